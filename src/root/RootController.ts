@@ -45,7 +45,7 @@ export class RootController implements RootScreen, PageController {
     this.splashAd.startTimeout();
     const { services } = this;
     runStartTasks(services);
-    services.links.openGate();
+    services.links.onRootOpened();
     return [
       trackLifecycle(services),
       services.device.lifecycle.whileVisible(() => void this.currentTab?.onAppResumed?.(services)),
@@ -54,7 +54,7 @@ export class RootController implements RootScreen, PageController {
 
   close(): void {
     this.splashAd.close();
-    this.services.links.closeGate();
+    this.services.links.onRootClosed();
     if (this.services.root === this) this.services.root = undefined;
   }
 

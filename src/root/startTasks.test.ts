@@ -35,7 +35,7 @@ async function saveRefusedName() {
   const { services } = await world.startApp(ann);
   await runStartTasks(services);
   const typed = { nickname: '官方客服', intro: '周末徒步' };
-  services.currentUser.profile.nickname = typed.nickname;
+  await services.currentUser.changeProfile({ nickname: typed.nickname });
   await mutationQueueOf(services).mutate('profile', ann.id, typed, { nickname: '安', intro: '' });
   return { services, typed };
 }

@@ -83,7 +83,7 @@ describe('a link from another app or a website', () => {
     'https://example.org/',
   ])('%s opens nothing', async (link) => {
     const { services, openLink } = await startTestApp();
-    services.links.openGate();
+    services.links.onRootOpened();
     openLink(link);
     expect(navigator.openLayers).toHaveLength(1);
   });
@@ -96,7 +96,7 @@ describe('a link from another app or a website', () => {
     '%s from a %s opens only after the user has agreed, because its owner learns who has opened it',
     async (link, source) => {
       const { services, openLink } = await startTestApp();
-      services.links.openGate();
+      services.links.onRootOpened();
       const answerQuestion = async (hasAgreed: boolean) => {
         if (source === 'website') openLink(link);
         else services.links.openWeChatExtMsg(link);
@@ -117,21 +117,21 @@ describe('AppLinks', () => {
     openLink('quonapp://user?id=5');
     services.links.handlePushClick({ data: '{"link":"quonapp://user?id=6"}' });
     expect(navigator.currentRouteName).toBe('/');
-    services.links.openGate();
+    services.links.onRootOpened();
     expect(navigator.openLayers).toHaveLength(2);
     expect(navigator.top?.props).toEqual({ userId: 6 });
   });
 
   it('ignores notifications with a damaged payload', async () => {
     const { services } = await startTestApp();
-    services.links.openGate();
+    services.links.onRootOpened();
     services.links.handlePushClick({ data: 'not JSON' });
     expect(navigator.currentRouteName).toBe('/');
   });
 
   it('opens a link only after the user has answered an open dialog', async () => {
     const { services, openLink } = await startTestApp();
-    services.links.openGate();
+    services.links.onRootOpened();
     void navigator.openLayer({ kind: 'dialog', barrierDismissible: false, closesOnBack: false });
     const update = navigator.top;
     openLink('/me_coin_history');
@@ -146,7 +146,7 @@ describe('AppLinks', () => {
       preferences: { token: 'token-7' },
       replies: { profile: { userId: 7, imUid: 'quon-7' } },
     });
-    services.links.openGate();
+    services.links.onRootOpened();
     const tap = (to: string) => {
       const link = `quonapp://convo/chat?imid=quon-5&type=1&to=${to}`;
       services.links.handleNotificationTap(JSON.stringify({ link }));

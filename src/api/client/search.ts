@@ -59,12 +59,12 @@ export const Search = {
 };
 
 /** Pictures that haven't been approved yet have the address of the object store. */
-export const isUnderReview = ({ avatar }: { avatar: string }): boolean =>
+export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 
 /** Users whose avatar is still under review count as users without one. */
 export const isDefaultAvatar = (user: { avatar: string }): boolean =>
-  isUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
+  isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
 /** The bounds of a map in degrees. When the map is zoomed out, they can lie beyond the poles or the date line. */
 export interface MapRegion {

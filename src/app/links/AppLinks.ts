@@ -15,7 +15,7 @@ interface Openers {
  * requires an answer.
  */
 export class AppLinks {
-  private isOpen = false;
+  private isRootOpen = false;
   /** The latest link that couldn't be opened yet. Older ones are dropped. */
   private pending?: () => unknown = undefined;
 
@@ -65,14 +65,14 @@ export class AppLinks {
     return to === null || to === this.currentUser.profile.imUid;
   }
 
-  openGate(): void {
-    this.isOpen = true;
+  onRootOpened(): void {
+    this.isRootOpen = true;
     this.openPending();
   }
 
   /** Links that arrive after a logout wait for the next root screen. */
-  closeGate(): void {
-    this.isOpen = false;
+  onRootClosed(): void {
+    this.isRootOpen = false;
   }
 
   private openOutside(text: string): void {
@@ -85,7 +85,7 @@ export class AppLinks {
   }
 
   private openPending(): void {
-    if (!this.isOpen || navigator.isBlocked) return;
+    if (!this.isRootOpen || navigator.isBlocked) return;
     const { pending } = this;
     this.pending = undefined;
     pending?.();

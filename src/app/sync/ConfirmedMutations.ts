@@ -1,7 +1,21 @@
 import type { PersistedValue } from '../stores/PersistedValue';
-import { type MutationName, overrides } from './mutations';
+import { type MutationName, overriddenFields } from './mutations';
 
-export type ConfirmedMutation = [name: MutationName, subject: unknown, value: unknown, createdAt: number];
+/** A change by the user that the server has confirmed. */
+export interface ConfirmedMutation {
+  readonly name: MutationName;
+  readonly subject: unknown;
+  readonly value: unknown;
+  /** Milliseconds since 1970. */
+  readonly createdAt: number;
+}
+
+export type StoredConfirmedMutation = [
+  name: MutationName,
+  subject: unknown,
+  value: unknown,
+  createdAt: number,
+];
 
 /** After this time, changes from other devices take precedence. */
 export const MUTATION_MAX_AGE_MS = 3 * 24 * 60 * 60 * 1000;
@@ -15,10 +29,10 @@ const MAX_ENTRIES = 200;
 export class ConfirmedMutations {
   private entries: readonly ConfirmedMutation[];
 
-  constructor(private readonly storage: PersistedValue<ConfirmedMutation[]>) {
-    this.entries = storage.initialValue.filter(
-      ([, , , createdAt]) => Date.now() - createdAt <= MUTATION_MAX_AGE_MS,
-    );
+  constructor(private readonly storage: PersistedValue<StoredConfirmedMutation[]>) {
+    this.entries = storage.initialValue
+      .map(([name, subject, value, createdAt]) => ({ name, subject, value, createdAt }))
+      .filter(({ createdAt }) => Date.now() - createdAt <= MUTATION_MAX_AGE_MS);
   }
 
   get all(): readonly ConfirmedMutation[] {
@@ -26,21 +40,29 @@ export class ConfirmedMutations {
   }
 
   add(confirmed: ConfirmedMutation): void {
-    const [name, subject] = confirmed;
+    const { name, subject } = confirmed;
     // Mutations of chats and settings have string ids. Their current state is already stored elsewhere.
     if (typeof subject === 'string' && name !== 'albumPhoto') return;
-    const others = this.entries.filter((entry) => entry[0] !== name || entry[1] !== subject);
-    this.entries = [...others.map((entry) => withoutOverridden(entry, confirmed)), confirmed].slice(
-      -MAX_ENTRIES,
-    );
-    this.storage.save([...this.entries]);
+    const others = this.entries
+      .filter((entry) => entry.name !== name || entry.subject !== subject)
+      .map((entry) => withoutOverriddenField(entry, confirmed));
+    this.entries = [...others, confirmed].slice(-MAX_ENTRIES);
+    this.storage.save(this.entries.map(toStored));
   }
 }
 
-/** Removes the field of an earlier mutation that the newly confirmed one has made invalid. */
-function withoutOverridden(entry: ConfirmedMutation, [name, subject]: ConfirmedMutation): ConfirmedMutation {
-  const [earlier, field = ''] = overrides[name] ?? [];
-  if (entry[0] !== earlier || entry[1] !== subject) return entry;
-  const { [field]: _, ...rest } = entry[2] as Record<string, unknown>;
-  return [entry[0], subject, rest, entry[3]];
+const toStored = ({ name, subject, value, createdAt }: ConfirmedMutation): StoredConfirmedMutation => [
+  name,
+  subject,
+  value,
+  createdAt,
+];
+
+/** Removes the field of an earlier mutation that a newer one has made invalid. */
+function withoutOverriddenField(earlier: ConfirmedMutation, newer: ConfirmedMutation): ConfirmedMutation {
+  const overridden = overriddenFields[newer.name];
+  if (!overridden || earlier.name !== overridden.mutation || earlier.subject !== newer.subject)
+    return earlier;
+  const { [overridden.field]: _, ...value } = earlier.value as Record<string, unknown>;
+  return { ...earlier, value };
 }

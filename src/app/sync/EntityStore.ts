@@ -3,7 +3,7 @@ import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import type { MutationQueue } from './MutationQueue';
 import type { MutationName, Subject, Value } from './mutations';
 
-/** How each mutation changes the record that it belongs to: `{ visible: (visible) => ({ visible }) }`. */
+/** For each mutation, how it changes the record that it belongs to, as in `{ visible: (visible) => ({ visible }) }`. */
 export type OptimisticUpdates<Entity> = {
   readonly [Name in MutationName]?: (value: Value<Name>, current: Entity) => Partial<Entity>;
 };
@@ -17,7 +17,7 @@ type OptimisticUpdate<Entity> = (value: unknown, current: Entity) => Partial<Ent
 export class EntityStore<Id extends number | string, Entity extends object> {
   private readonly entities = observable.map<Id, Entity>([], { deep: false });
   /** The logical time of each field's last patch, by id and field. */
-  private readonly changedAt = new Map<string, number>();
+  private readonly patchedAt = new Map<string, number>();
   private readonly optimisticUpdates: [MutationName, OptimisticUpdate<Entity>][];
   private readonly disposers: (() => void)[];
 
@@ -36,7 +36,8 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   }
 
   /**
-   * For stores that belong to a page. Session-scoped stores don't need it, because the mutation queue ends with them.
+   * Stops listening to the mutation queue. Call this if the store belongs to a page; a session-scoped store ends
+   * together with the queue.
    */
   end(): void {
     for (const dispose of this.disposers) dispose();
@@ -47,24 +48,21 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   }
 
   /**
-   * Merges a response. `requestedAt` is the timestamp from before its request; with `FROM_CACHE`, the reply only
-   * fills missing fields.
+   * Merges a response into the record. `requestedAt` is the logical time from before the request was sent. A cached
+   * reply (`FROM_CACHE`) only fills missing fields.
    */
   merge(id: Id, reply: Partial<Entity>, requestedAt = nextTimestamp()): void {
     const current = this.get(id);
     const changes = { ...reply };
     for (const [name, update] of this.optimisticUpdates) {
-      const localValue = this.mutationQueue.reconcile(
-        name,
-        id as Subject<MutationName>,
-        undefined,
-        requestedAt,
-      );
-      if (localValue !== undefined)
-        Object.assign(changes, update(localValue, { ...current, ...changes } as Entity));
+      const subject = id as Subject<MutationName>;
+      const localValue = this.mutationQueue.reconcile(name, subject, undefined, requestedAt);
+      if (localValue === undefined) continue;
+      Object.assign(changes, update(localValue, { ...current, ...changes } as Entity));
     }
     for (const field of Object.keys(changes)) {
-      if ((this.changedAt.get(`${id} ${field}`) ?? 0) > requestedAt) delete changes[field as keyof Entity];
+      const patchedAt = this.patchedAt.get(`${id} ${field}`) ?? 0;
+      if (patchedAt > requestedAt) delete changes[field as keyof Entity];
     }
     this.put(id, requestedAt === FROM_CACHE ? { ...changes, ...current } : { ...current, ...changes });
   }
@@ -72,7 +70,7 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   /** Applies a change that has just happened, by this user or by another one. */
   patch(id: Id, changes: Partial<Entity>): void {
     const time = nextTimestamp();
-    for (const field of Object.keys(changes)) this.changedAt.set(`${id} ${field}`, time);
+    for (const field of Object.keys(changes)) this.patchedAt.set(`${id} ${field}`, time);
     this.put(id, { ...this.get(id), ...changes });
   }
 

@@ -1,5 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
@@ -11,19 +11,25 @@ import { MutationQueue } from './MutationQueue';
 const POST = 1;
 const DEBOUNCE_MS = 2000;
 const RETRY_MS = 3000;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+const REFUSAL = '不行';
 
 type Answer = 'accept' | 'refuse' | 'lose reply' | 'delay reply';
 
-/** A phone that can be restarted, and a server that answers its calls as planned, and accepts all further ones. */
-function start(...plan: Answer[]) {
+/**
+ * Starts a phone that can be restarted, and a fake server. The server answers the calls one after the other as listed,
+ * and accepts all further ones. `calls` lists the calls that it has received.
+ */
+function start(...answers: Answer[]) {
   const calls: string[] = [];
-  const open: (() => void)[] = [];
-  const handle = (what: string) => async () => {
-    calls.push(what);
-    const answer = plan.shift() ?? 'accept';
-    if (answer === 'refuse') throw new ConnectError('不行', Code.FailedPrecondition);
+  const delayedReplies: (() => void)[] = [];
+  const handle = (call: string) => async () => {
+    calls.push(call);
+    const answer = answers.shift() ?? 'accept';
+    if (answer === 'refuse') throw new ConnectError(REFUSAL, Code.FailedPrecondition);
     if (answer === 'lose reply') throw new ConnectError('', Code.Unavailable);
-    if (answer === 'delay reply') await new Promise<void>((resolve) => open.push(resolve));
+    if (answer === 'delay reply') await new Promise<void>((resolve) => delayedReplies.push(resolve));
     return {};
   };
   const { toasts } = fakeApi((router) => {
@@ -38,13 +44,13 @@ function start(...plan: Answer[]) {
       updateBackground: handle('cover'),
     });
   });
-  const phone = { pending: '[]', confirmed: '[]' };
+  const stored = { pending: '[]', confirmed: '[]' };
   const run = () => {
-    const shown: unknown[] = [];
-    const storageOf = (name: keyof typeof phone) => ({
-      initialValue: JSON.parse(phone[name]),
+    const shownLikes: boolean[] = [];
+    const storageOf = (name: keyof typeof stored) => ({
+      initialValue: JSON.parse(stored[name]),
       save(value: unknown) {
-        phone[name] = JSON.stringify(value);
+        stored[name] = JSON.stringify(value);
       },
     });
     const session = new AbortController();
@@ -59,11 +65,11 @@ function start(...plan: Answer[]) {
       session.abort();
       return ended;
     };
-    mutationQueue.subscribe('like', (_, like) => shown.push(like));
-    const tap = (like: boolean) => void mutationQueue.mutate('like', POST, like, !like, DEBOUNCE_MS);
-    return { mutationQueue, shown, tap, logOut };
+    mutationQueue.subscribe('like', (_, like) => shownLikes.push(like));
+    const tapLike = (like: boolean) => void mutationQueue.mutate('like', POST, like, !like, DEBOUNCE_MS);
+    return { mutationQueue, shownLikes, tapLike, logOut };
   };
-  return { ...run(), restart: run, phone, calls, toasts, reply: () => open.shift()!() };
+  return { ...run(), restart: run, stored, calls, toasts, deliverReply: () => delayedReplies.shift()!() };
 }
 
 const pass = (time: number) => vi.advanceTimersByTimeAsync(time);
@@ -75,58 +81,75 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('sends one request after several quick taps, and none if the last tap restores the first value', async () => {
-  const { tap, calls, phone } = start();
-  for (const like of [true, false, true]) tap(like);
+it('sends one request after several quick taps', async () => {
+  const { tapLike, calls } = start();
+  for (const like of [true, false, true]) tapLike(like);
   await pass(DEBOUNCE_MS);
   expect(calls).toEqual(['like']);
-  for (const like of [false, true]) tap(like);
-  await pass(DEBOUNCE_MS);
-  expect([calls, phone.pending]).toEqual([['like'], '[]']);
 });
 
-it('sends a change after a restart if the app was killed right after the tap, and rolls it back if the server refuses', async () => {
-  const { tap, restart, calls, toasts } = start('refuse');
-  tap(true);
+it('sends nothing if the last of several quick taps restores the first value', async () => {
+  const { tapLike, calls, stored } = start();
+  for (const like of [true, false]) tapLike(like);
+  await pass(DEBOUNCE_MS);
+  expect(calls).toEqual([]);
+  expect(stored.pending).toBe('[]');
+});
+
+it('shows and sends a change after a restart if the app was killed right after the tap', async () => {
+  const { tapLike, restart, calls } = start();
+  tapLike(true);
   vi.clearAllTimers();
-  const { mutationQueue, shown } = restart();
+  const { mutationQueue } = restart();
   expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(true);
   await mutationQueue.flush();
-  expect([calls, shown, toasts]).toEqual([['like'], [true, false], ['不行']]);
-  expect(restart().shown).toEqual([]);
+  expect(calls).toEqual(['like']);
 });
 
-it('stores the first chat that was read immediately, and a thousand more in one write', async () => {
-  start();
-  const keep = vi.fn<(open: unknown[]) => void>();
-  const mutationQueue = new MutationQueue({ initialValue: [], save: keep });
-  const reading = { channelType: 1, newestSeq: 9, reader: 'me' };
-  for (let chat = 0; chat < 1000; chat++) void mutationQueue.mutate('read', `${chat}`, reading, undefined);
-  expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1]);
-  await pass(100);
-  expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1, 1000]);
-});
-
-it('retries after a lost reply with the latest value, without an error message', async () => {
-  const { tap, calls, shown, toasts } = start('lose reply');
-  tap(true);
+it('rolls a change back if the server refuses it', async () => {
+  const { tapLike, shownLikes, restart, toasts } = start('refuse');
+  tapLike(true);
   await pass(DEBOUNCE_MS);
-  // The first value again, but the server may have received the other one.
-  tap(false);
+  expect(shownLikes).toEqual([true, false]);
+  expect(toasts).toEqual([REFUSAL]);
+  expect(restart().shownLikes).toEqual([]);
+});
+
+it('stores a thousand chats that were read at once in two writes', async () => {
+  start();
+  const save = vi.fn<(pending: unknown[]) => void>();
+  const mutationQueue = new MutationQueue({ initialValue: [], save });
+  const readState = { channelType: 1, newestSeq: 9, reader: 'me' };
+  for (let chat = 0; chat < 1000; chat++) void mutationQueue.mutate('read', `${chat}`, readState, undefined);
+  const savedCounts = () => save.mock.calls.map(([pending]) => pending.length);
+  expect(savedCounts()).toEqual([1]);
+  await pass(100);
+  expect(savedCounts()).toEqual([1, 1000]);
+});
+
+it('sends the latest value after a lost reply, without an error message', async () => {
+  const { tapLike, calls, shownLikes, toasts } = start('lose reply');
+  tapLike(true);
+  await pass(DEBOUNCE_MS);
+  // This is the confirmed value, but it must be sent, because the server may have received the other one.
+  tapLike(false);
   await pass(RETRY_MS);
-  expect([calls, shown.at(-1), toasts]).toEqual([['like', 'unlike'], false, []]);
+  expect(calls).toEqual(['like', 'unlike']);
+  expect(shownLikes.at(-1)).toBe(false);
+  expect(toasts).toEqual([]);
 });
 
 it('doesn’t mistake its own unconfirmed change for one from another device', async () => {
   const { mutationQueue } = start();
   const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
-  let [visible, network] = [PUBLIC, 'loses replies'];
+  let visible = PUBLIC;
+  let network: 'works' | 'loses replies' | 'loses requests' = 'loses replies';
   fakeApi(({ service }) =>
     service(Post, {
       getDetail: () => ({ visible }),
-      modifyVisible(wanted) {
-        if (network !== 'loses requests') visible = wanted.visible;
-        if (network) throw new ConnectError('', Code.Unavailable);
+      modifyVisible(request) {
+        if (network !== 'loses requests') visible = request.visible;
+        if (network !== 'works') throw new ConnectError('', Code.Unavailable);
         return {};
       },
     }),
@@ -136,118 +159,138 @@ it('doesn’t mistake its own unconfirmed change for one from another device', a
   network = 'loses requests';
   void mutationQueue.mutate('visible', POST, PUBLIC, ONLY_FOLLOWERS);
   await pass(RETRY_MS);
-  network = '';
+  network = 'works';
   await pass(10 * RETRY_MS);
-  expect([visible, mutationQueue.pendingValue('visible', POST)]).toEqual([PUBLIC, undefined]);
+  expect(visible).toBe(PUBLIC);
+  expect(mutationQueue.pendingValue('visible', POST)).toBeUndefined();
 });
 
 it('waits longer before each retry if the server is reachable but its replies get lost', async () => {
-  const { tap, calls } = start(...Array<Answer>(99).fill('lose reply'));
-  tap(true);
+  const { tapLike, calls } = start(...Array<Answer>(99).fill('lose reply'));
+  tapLike(true);
   await pass(10 * 60_000);
   expect(calls.length).toBeLessThan(20);
 });
 
-it('sends a newer value only after the reply to the older one, and shows the confirmed value again if the newer one is refused', async () => {
-  const { mutationQueue, tap, calls, shown, reply } = start('delay reply', 'refuse');
-  tap(true);
-  const requestedAt = nextTimestamp();
+it('sends a newer value only after the reply to the older one', async () => {
+  const { tapLike, calls, deliverReply } = start('delay reply');
+  tapLike(true);
   await pass(DEBOUNCE_MS);
-  tap(false);
+  tapLike(false);
   await pass(DEBOUNCE_MS);
   expect(calls).toEqual(['like']);
-  reply();
+  deliverReply();
   await pass(0);
-  expect([calls, shown]).toEqual([
-    ['like', 'unlike'],
-    [true, false, true],
-  ]);
+  expect(calls).toEqual(['like', 'unlike']);
+});
+
+it('shows the older value again if the server accepts it and refuses the newer one', async () => {
+  const { mutationQueue, tapLike, shownLikes, deliverReply } = start('delay reply', 'refuse');
+  tapLike(true);
+  const requestedAt = nextTimestamp();
+  await pass(DEBOUNCE_MS);
+  tapLike(false);
+  await pass(DEBOUNCE_MS);
+  deliverReply();
+  await pass(0);
+  expect(shownLikes).toEqual([true, false, true]);
   expect(mutationQueue.reconcile('like', POST, false, requestedAt)).toBe(true);
   expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
 });
 
-it('sends changes about one user in order, and both requests of a block, even if the app was killed between them', async () => {
+const USER = 3;
+const blocked = { isBlocking: true, imUid: 'quon-3' };
+const notBlocked = { isBlocking: false, imUid: 'quon-3' };
+
+it('repeats all changes about a user in order if the app was killed before the last one was confirmed', async () => {
   const { mutationQueue, restart, calls } = start('lose reply', 'accept', 'delay reply');
-  void mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
-  void mutationQueue.mutate(
-    'block',
-    3,
-    { isBlocking: true, imUid: 'quon-3' },
-    { isBlocking: false, imUid: 'quon-3' },
-  );
+  void mutationQueue.mutate('follow', USER, { isFollowing: true }, { isFollowing: false });
+  void mutationQueue.mutate('block', USER, blocked, notBlocked);
   await pass(0);
+  expect(calls).toEqual(['follow', 'block', 'block messages']);
+  calls.length = 0;
   await restart().mutationQueue.flush();
-  const all = ['follow', 'block', 'block messages'];
-  expect(calls).toEqual([...all, ...all]);
+  expect(calls).toEqual(['follow', 'block', 'block messages']);
 });
 
 it('rolls back a block if only one of its two requests succeeds', async () => {
   const { mutationQueue, calls, toasts } = start('accept', 'refuse');
-  const [isBlocked, before] = [true, false].map((isBlocking) => ({ isBlocking, imUid: 'quon-3' }));
-  expect(await mutationQueue.mutate('block', 3, isBlocked!, before!)).toBe(false);
-  expect([calls, toasts]).toEqual([['block', 'block messages', 'unblock'], ['不行']]);
+  expect(await mutationQueue.mutate('block', USER, blocked, notBlocked)).toBe(false);
+  expect(calls).toEqual(['block', 'block messages', 'unblock']);
+  expect(toasts).toEqual([REFUSAL]);
 });
 
-it('sends pending changes after the account’s next login, and none after the logout', async () => {
-  const { logOut, tap, restart, calls } = start('lose reply');
-  tap(true);
+it('sends pending changes not after a logout, but after the account’s next login', async () => {
+  const { logOut, tapLike, restart, calls } = start('lose reply');
+  tapLike(true);
   await logOut();
-  tap(true);
+  tapLike(true);
   await pass(10 * RETRY_MS);
   expect(calls).toEqual(['like']);
   await restart().mutationQueue.flush();
   expect(calls).toEqual(['like', 'like']);
 });
 
-it('prefers a confirmed change to older cached replies for some days, but not to new replies', async () => {
-  const { tap, restart, phone } = start();
-  tap(true);
-  await pass(DEBOUNCE_MS);
-  expect(phone.pending).toBe('[]');
-  const { mutationQueue } = restart();
-  const latest = (requestedAt: number) => mutationQueue.reconcile('like', POST, false, requestedAt);
-  expect([latest(FROM_CACHE), latest(nextTimestamp())]).toEqual([true, false]);
-  vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
-  expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
+describe('after a restart, a confirmed change', () => {
+  async function restartAfterLike() {
+    const { tapLike, restart } = start();
+    tapLike(true);
+    await pass(DEBOUNCE_MS);
+    return restart;
+  }
+
+  it('takes precedence over cached replies, but not over new ones', async () => {
+    const { mutationQueue } = (await restartAfterLike())();
+    expect(mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(true);
+    expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
+  });
+
+  it('no longer takes precedence over cached replies after 4 days', async () => {
+    const restart = await restartAfterLike();
+    vi.setSystemTime(Date.now() + 4 * DAY_MS);
+    expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
+  });
 });
 
 it('doesn’t show a user as followed after a restart if they were blocked and unblocked meanwhile', async () => {
   const { mutationQueue, restart } = start();
-  await mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
-  expect(restart().mutationQueue.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({
-    isFollowing: true,
-  });
-  await mutationQueue.mutate('block', 3, { isBlocking: true, isFollowing: false }, { isBlocking: false });
-  await mutationQueue.mutate('block', 3, { isBlocking: false }, { isBlocking: true });
-  expect(restart().mutationQueue.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({});
+  const restoredFollow = () => restart().mutationQueue.reconcile('follow', USER, undefined, FROM_CACHE);
+  await mutationQueue.mutate('follow', USER, { isFollowing: true }, { isFollowing: false });
+  expect(restoredFollow()).toEqual({ isFollowing: true });
+  await mutationQueue.mutate('block', USER, { isBlocking: true, isFollowing: false }, { isBlocking: false });
+  await mutationQueue.mutate('block', USER, { isBlocking: false }, { isBlocking: true });
+  expect(restoredFollow()).toEqual({});
 });
 
 it('keeps the other confirmed changes of a profile when a new cover replaces the old one', async () => {
   const { mutationQueue, restart } = start();
-  await mutationQueue.mutate('profile', 3, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
-  await mutationQueue.mutate('background', 3, '', undefined);
-  expect(restart().mutationQueue.reconcile('profile', 3, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
+  await mutationQueue.mutate('profile', USER, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
+  await mutationQueue.mutate('background', USER, '', undefined);
+  expect(restart().mutationQueue.reconcile('profile', USER, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
 it('drops changes that couldn’t be sent for days, except those that protect the user', async () => {
-  const { mutationQueue, logOut, tap, restart, calls, toasts } = start(
+  const { mutationQueue, logOut, tapLike, restart, calls, toasts } = start(
     ...Array<Answer>(5).fill('lose reply'),
   );
-  tap(true);
+  tapLike(true);
   void mutationQueue.mutate('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
-  void mutationQueue.mutate('block', 3, { isBlocking: true }, { isBlocking: false });
+  void mutationQueue.mutate('block', USER, { isBlocking: true }, { isBlocking: false });
   await logOut();
-  vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
+  vi.setSystemTime(Date.now() + 4 * DAY_MS);
   calls.length = 0;
-  const { mutationQueue: later, shown } = restart();
-  await later.flush();
-  expect([calls.sort(), shown, toasts]).toEqual([['album', 'block'], [true, false], []]);
+
+  const restarted = restart();
+  await restarted.mutationQueue.flush();
+  expect(calls.sort()).toEqual(['album', 'block']);
+  expect(restarted.shownLikes).toEqual([true, false]);
+  expect(toasts).toEqual([]);
 });
 
 it('ignores stored changes of unknown kinds from a newer version of the app', async () => {
-  const { phone, restart, calls } = start();
-  phone.pending = JSON.stringify([
-    ['unknownKind', 3, true, false],
+  const { stored, restart, calls } = start();
+  stored.pending = JSON.stringify([
+    ['unknownKind', USER, true, false],
     ['like', POST, true, false],
   ]);
   await restart().mutationQueue.flush();

@@ -2,7 +2,7 @@ import { ConnectError } from '@connectrpc/connect';
 import { Backoff } from '@/api/client/untilReachable';
 import { sessionScoped } from '../session/sessionScoped';
 import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
-import { type ConfirmedMutation, ConfirmedMutations, MUTATION_MAX_AGE_MS } from './ConfirmedMutations';
+import { ConfirmedMutations, MUTATION_MAX_AGE_MS, type StoredConfirmedMutation } from './ConfirmedMutations';
 import { findConflict } from './conflicts';
 import { isSafetyCritical } from './isSafetyCritical';
 import { FROM_CACHE, nextTimestamp } from './logicalClock';
@@ -21,7 +21,7 @@ export const MUTATION_DEBOUNCE_MS = 2000;
 
 const WRITE_DELAY_MS = 100;
 
-/** Newer than cached replies, older than all requests of this run. */
+/** The logical time of mutations that an earlier run has confirmed: after cached replies, before all new requests. */
 const PREVIOUS_RUN = FROM_CACHE + 0.5;
 
 const noStorage = { initialValue: [], save() {} };
@@ -34,15 +34,15 @@ const noStorage = { initialValue: [], save() {} };
 export class MutationQueue {
   private readonly pending = new Map<string, PendingMutation>();
   /**
-   * The last request by scope. Requests of one scope are sent one after the other: a user who was followed and then
-   * blocked must not end up followed.
+   * The last request of each scope. Requests of one scope are sent one after the other: a user who was followed and
+   * then blocked must not end up followed.
    */
   private readonly inFlight = new Map<unknown, Promise<void>>();
   /**
-   * The latest value of each subject and the logical time of its confirmation. Pending values are newer than any
-   * reply.
+   * The latest value of each subject and the logical time at which the server has confirmed it. The time of a pending
+   * value is infinite, because the value is newer than any reply.
    */
-  private readonly localValues = new Map<string, { value: unknown; since: number }>();
+  private readonly localValues = new Map<string, { value: unknown; confirmedAt: number }>();
   private readonly confirmed: ConfirmedMutations;
   private readonly listeners = new Map<MutationName, Set<Listener>>();
   private writeTimer?: ReturnType<typeof setTimeout>;
@@ -50,19 +50,19 @@ export class MutationQueue {
 
   constructor(
     private readonly pendingStorage: PersistedValue<StoredMutation[]> = noStorage,
-    confirmedStorage: PersistedValue<ConfirmedMutation[]> = noStorage,
+    confirmedStorage: PersistedValue<StoredConfirmedMutation[]> = noStorage,
     private readonly reportError: (error: unknown) => void = () => {},
     private readonly signal = new AbortController().signal,
   ) {
     this.confirmed = new ConfirmedMutations(confirmedStorage);
-    for (const [name, subject, value] of this.confirmed.all)
-      this.localValues.set(keyOf(name, subject), { value, since: PREVIOUS_RUN });
+    for (const { name, subject, value } of this.confirmed.all)
+      this.localValues.set(keyOf(name, subject), { value, confirmedAt: PREVIOUS_RUN });
     for (const mutation of restorePendingMutations(pendingStorage.initialValue)) this.put(mutation);
   }
 
   /**
-   * Applies a change by the user. `previousValue` is what the user saw before. With a delay, several quick taps cause
-   * one request, or none if the last tap restores the first value. Changes that protect the user are always sent
+   * Applies a change by the user. `previousValue` is what the user saw before. With `debounceMs`, several quick taps
+   * cause one request, or none if the last tap restores the first value. Changes that protect the user are always sent
    * immediately. Resolves with false if the server refuses the change: the user was then told why, and sees the
    * previous value again.
    */
@@ -71,7 +71,7 @@ export class MutationQueue {
     subject: Subject<Name>,
     value: Value<Name>,
     previousValue: Value<Name> | undefined,
-    delay = 0,
+    debounceMs = 0,
   ): Promise<boolean> {
     const key = keyOf(name, subject);
     const pending = this.pending.get(key);
@@ -84,8 +84,8 @@ export class MutationQueue {
       confirmedValue: pending ? mergeConfirmedValues(pending.confirmedValue, previousValue) : previousValue,
       unconfirmedValues: pending?.unconfirmedValues,
     };
-    const isDebounced = delay > 0 && !isSafetyCritical(name, value, subject);
-    if (isDebounced) mutation.timer = setTimeout(() => void this.send(key), delay);
+    const isDebounced = debounceMs > 0 && !isSafetyCritical(name, value, subject);
+    if (isDebounced) mutation.timer = setTimeout(() => void this.send(key), debounceMs);
     this.put(mutation);
     this.save(mutation);
     this.notify(mutation, value);
@@ -93,7 +93,10 @@ export class MutationQueue {
     return this.localValues.get(key)?.value === value;
   }
 
-  /** The value to show when a response contains `serverValue`: the user's choice if it is newer than the request. */
+  /**
+   * Returns the value to show when a response contains `serverValue`: the user's own choice if they have made it after
+   * the request was sent, otherwise the server's value.
+   */
   reconcile<Name extends MutationName, ServerValue>(
     name: Name,
     subject: Subject<Name>,
@@ -101,17 +104,18 @@ export class MutationQueue {
     requestedAt: number,
   ) {
     const localValue = this.localValues.get(keyOf(name, subject));
-    return localValue && localValue.since > requestedAt ? (localValue.value as Value<Name>) : serverValue;
+    const isNewer = localValue !== undefined && localValue.confirmedAt > requestedAt;
+    return isNewer ? (localValue.value as Value<Name>) : serverValue;
   }
 
-  /** The user's choice while the server hasn't answered it, otherwise undefined. */
+  /** Returns the user's choice until the server has accepted or refused it, then undefined. */
   pendingValue<Name extends MutationName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
     return this.pending.get(keyOf(name, subject))?.value as Value<Name> | undefined;
   }
 
   /**
-   * Calls the listener for each new choice, and with the previous value if the server refuses it. Changes that are
-   * pending from an earlier run are passed to the listener immediately.
+   * Calls the listener with each new choice, and with the previous value if the server refuses the choice. The
+   * listener also receives the changes that are already pending, for example from an earlier run. Returns a disposer.
    */
   subscribe<Name extends MutationName>(
     name: Name,
@@ -126,8 +130,8 @@ export class MutationQueue {
   }
 
   /**
-   * Runs when the server has accepted or refused a change. Data that the server derives from the change is available
-   * only then.
+   * Calls back when the server has accepted or refused a change, for data that the server derives from the change.
+   * Returns a disposer.
    */
   onSettled<Name extends MutationName>(
     name: Name,
@@ -148,8 +152,8 @@ export class MutationQueue {
   }
 
   /**
-   * Part of a logout. Changes that can't be sent any more, and those that closing pages still make, are sent after
-   * the account's next login.
+   * Sends pending changes at a logout. Changes that can't be sent any more, and those that closing pages still make,
+   * are sent after the account's next login.
    */
   end(): Promise<void> {
     return this.flush();
@@ -186,23 +190,23 @@ export class MutationQueue {
     this.pending.delete(keyOf(mutation.name, mutation.subject));
     this.save(mutation);
     // After a logout, the phone stores no more history of the account.
-    if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(confirmedMutationOf(mutation));
+    if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(mutation);
     this.notify(mutation, mutation.confirmedValue);
   }
 
   private async execute(mutation: PendingMutation): Promise<'confirmed' | 'refused' | 'unanswered'> {
     const { name, subject, value, confirmedValue, createdAt, unconfirmedValues } = mutation;
     const unconfirmed = unconfirmedValues && { confirmedValue, unconfirmedValues };
-    // The user has restored the server's value before anything was sent.
-    if (value === confirmedValue && !unconfirmed) return 'confirmed';
-    if (Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(name, value, subject))
-      return 'refused';
+    const isRestored = value === confirmedValue && !unconfirmed;
+    if (isRestored) return 'confirmed';
+    const isExpired = Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(name, value, subject);
+    if (isExpired) return 'refused';
     try {
-      const conflict = unconfirmed && (await findConflict(mutation, unconfirmed));
+      const remoteValue = unconfirmed && (await findConflict(mutation, unconfirmed));
       // The user may have changed the value again meanwhile.
       const latest = this.pending.get(keyOf(name, subject))!;
-      if (conflict !== undefined) {
-        latest.confirmedValue = conflict;
+      if (remoteValue !== undefined) {
+        latest.confirmedValue = remoteValue;
         return 'refused';
       }
       latest.unconfirmedValues = [...new Set(unconfirmedValues).add(value)];
@@ -224,13 +228,16 @@ export class MutationQueue {
     // Moves the mutation to the end, because pending ones are sent in this order.
     this.pending.delete(key);
     this.pending.set(key, mutation);
-    this.localValues.set(key, { value: mutation.value, since: Number.POSITIVE_INFINITY });
+    this.localValues.set(key, { value: mutation.value, confirmedAt: Number.POSITIVE_INFINITY });
   }
 
-  private notify({ name, subject, value: newValue }: PendingMutation, value: unknown): void {
+  /** Passes the value to the listeners. It differs from the mutation's own value if the mutation is rolled back. */
+  private notify(mutation: PendingMutation, value: unknown): void {
+    const { name, subject } = mutation;
     const key = keyOf(name, subject);
-    if (!this.pending.has(key)) this.localValues.set(key, { value, since: nextTimestamp() });
-    for (const listener of this.listeners.get(name) ?? []) listener(subject, value, value !== newValue);
+    if (!this.pending.has(key)) this.localValues.set(key, { value, confirmedAt: nextTimestamp() });
+    const isRolledBack = value !== mutation.value;
+    for (const listener of this.listeners.get(name) ?? []) listener(subject, value, isRolledBack);
   }
 
   /**
@@ -250,16 +257,9 @@ export class MutationQueue {
   }
 }
 
-/** A later change can contain fields that an earlier one didn't, for example of a profile. */
+/** Merges objects, because a later change can have fields that the earlier one didn't have, for example of a profile. */
 const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
-
-const confirmedMutationOf = ({ name, subject, value, createdAt }: PendingMutation): ConfirmedMutation => [
-  name,
-  subject,
-  value,
-  createdAt,
-];
 
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 

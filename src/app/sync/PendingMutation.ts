@@ -9,7 +9,7 @@ export interface PendingMutation {
   readonly createdAt: number;
   /** The server's last known value, which is shown again if the server refuses the change. */
   confirmedValue: unknown;
-  /** All values that the server may have received without its answer reaching the phone. */
+  /** All values that the phone has sent without getting an answer. The server may have received them. */
   unconfirmedValues?: readonly unknown[];
   /** Set while the change is debounced. */
   timer?: ReturnType<typeof setTimeout>;
@@ -29,7 +29,7 @@ export const storePendingMutation = (mutation: PendingMutation): StoredMutation 
   return [name, subject, value, confirmedValue, createdAt, unconfirmedValues];
 };
 
-/** Leaves out unknown mutations, which a newer version of the app may have stored. */
+/** Ignores unknown mutations, which a newer version of the app may have stored. */
 export const restorePendingMutations = (stored: readonly StoredMutation[]): PendingMutation[] =>
   stored.filter(([name]) => Object.hasOwn(mutations, name)).map(restoreMutation);
 
@@ -39,7 +39,7 @@ function restoreMutation(stored: StoredMutation): PendingMutation {
     name,
     subject,
     value,
-    // JSON has turned undefined into null.
+    // JSON stores undefined as null.
     confirmedValue: confirmedValue ?? undefined,
     createdAt,
     unconfirmedValues: unconfirmedValues ?? [value],

@@ -1,6 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
 import { startTestApp } from '@/start/startTestApp';
+import { createDeferred } from '../createDeferred';
 import { submissionsOf } from './Submissions';
 
 async function openSubmissions() {
@@ -32,22 +33,24 @@ it('resume leaves a submission alone if the user sends it again meanwhile', asyn
   const kind = { name: 'test', findExisting: findNothing, onSuccess };
   await submissions.submit({ ...kind, send: sendWithoutReply }, 'input');
 
-  let reply = (_: string) => {};
-  const replied = new Promise<string>((resolve) => (reply = resolve));
-  const send = () => replied;
-  let sending: Promise<unknown> | undefined;
+  const reply = createDeferred<string>();
+  const send = () => reply.promise;
+  let sendingAgain: Promise<unknown> | undefined;
   const findExisting = async () => {
-    sending = submissions.submit({ ...kind, send }, 'input');
+    sendingAgain = submissions.submit({ ...kind, send }, 'input');
     return 'created';
   };
   await submissions.resume([{ ...kind, send, findExisting }]);
-  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([0, true]);
-  reply('created');
-  await sending;
-  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([1, false]);
+  expect(onSuccess).not.toHaveBeenCalled();
+  expect(submissions.hasPending).toBe(true);
+
+  reply.resolve('created');
+  await sendingAgain;
+  expect(onSuccess).toHaveBeenCalledOnce();
+  expect(submissions.hasPending).toBe(false);
 });
 
-it('keeps a submission pending if the user logs out while it is being checked', async () => {
+it('a submission stays pending if the user logs out while the app checks whether it has arrived', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, onSuccess };
@@ -57,10 +60,11 @@ it('keeps a submission pending if the user logs out while it is being checked', 
     return 'created';
   };
   await submissions.resume([{ ...kind, findExisting }]);
-  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([0, true]);
+  expect(onSuccess).not.toHaveBeenCalled();
+  expect(submissions.hasPending).toBe(true);
 });
 
-it('doesn’t send a submission again after the user has logged out', async () => {
+it('a submission without a reply isn’t sent again after the user has logged out', async () => {
   const { submissions, logOut } = await openSubmissions();
   const send = vi.fn(sendWithoutReply);
   const findExisting = async () => {
@@ -68,5 +72,6 @@ it('doesn’t send a submission again after the user has logged out', async () =
     return undefined;
   };
   await submissions.submit({ name: 'test', send, findExisting }, 'input');
-  expect([send.mock.calls.length, submissions.hasPending]).toEqual([1, true]);
+  expect(send).toHaveBeenCalledOnce();
+  expect(submissions.hasPending).toBe(true);
 });

@@ -6,17 +6,18 @@ import { sessionScoped } from '../session/sessionScoped';
 import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
 import type { SubmissionKind } from './SubmissionKind';
 
-interface Attempt {
+/** A submission that the server hasn't confirmed yet. */
+interface PendingSubmission {
   readonly name: string;
   readonly input: unknown;
-  /** When the input was first sent, in milliseconds since 1970. */
-  readonly since: number;
+  /** Milliseconds since 1970. */
+  readonly firstSentAt: number;
   /** The user was told that the submission failed and has the input back. Only the user can send it again. */
   readonly needsManualRetry?: true;
 }
 
-/** An attempt as the phone stores it. */
-interface StoredAttempt {
+/** A pending submission as the phone stores it. */
+interface StoredSubmission {
   readonly name: string;
   readonly what: unknown;
   readonly since: number;
@@ -30,16 +31,16 @@ const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
 /**
  * Submits things that must arrive exactly once. Each submission is stored with its time before it is sent. If no
- * answer arrives, or the app is closed meanwhile, the app first checks whether the item exists, and sends it again
- * only if it doesn't.
+ * answer arrives, or the app is closed meanwhile, the app first checks whether the item exists, and sends the input
+ * again only if it doesn't.
  */
 export class Submissions {
-  private readonly storage: PersistedValue<StoredAttempt[]>;
-  private readonly pending = new Map<string, Attempt>();
+  private readonly storage: PersistedValue<StoredSubmission[]>;
+  private readonly pending = new Map<string, PendingSubmission>();
   private readonly running = new Map<string, Promise<unknown>>();
   /**
-   * When the submission was first sent, for items that exist although the user was told otherwise. The user may be
-   * about to send them again.
+   * When each submission was first sent whose item exists although the user was told that it failed. The user may be
+   * about to submit the same input again.
    */
   private readonly foundLater = new Map<string, number>();
 
@@ -49,29 +50,31 @@ export class Submissions {
     private readonly signal: AbortSignal,
   ) {
     this.storage = persistedValueAt(services, services.currentUser.unsentKey('submissions'), []);
-    for (const attempt of this.storage.initialValue.map(attemptOf))
-      this.pending.set(keyOf(attempt, attempt.input), attempt);
+    for (const stored of this.storage.initialValue) {
+      const submission = restoreSubmission(stored);
+      this.pending.set(keyOf(submission.name, submission.input), submission);
+    }
   }
 
   /** Resolves with what the server has created, or with undefined after the user was told why it failed. */
   submit<Input, Result>(kind: SubmissionKind<Input, Result>, input: Input): Promise<Result | undefined> {
-    const key = keyOf(kind, input);
-    const submission =
-      this.running.get(key) ?? this.attempt(kind, input).finally(() => this.running.delete(key));
-    this.running.set(key, submission);
-    return submission as Promise<Result | undefined>;
+    const key = keyOf(kind.name, input);
+    const submitting =
+      this.running.get(key) ?? this.submitOnce(kind, input).finally(() => this.running.delete(key));
+    this.running.set(key, submitting);
+    return submitting as Promise<Result | undefined>;
   }
 
   /** Removes a submission that is complete or that the user has withdrawn. */
   forget({ name }: Pick<SubmissionKind, 'name'>, input: unknown): void {
-    this.pending.delete(keyOf({ name }, input));
+    this.pending.delete(keyOf(name, input));
     this.save();
   }
 
   /** Whether the submission is being sent, or will be sent once the server can be reached. */
   isPending(name: string, input: unknown): boolean {
-    const attempt = this.pending.get(keyOf({ name }, input));
-    return attempt !== undefined && !attempt.needsManualRetry;
+    const submission = this.pending.get(keyOf(name, input));
+    return submission !== undefined && !submission.needsManualRetry;
   }
 
   get hasPending(): boolean {
@@ -80,41 +83,47 @@ export class Submissions {
 
   /** Completes the submissions of earlier runs of the app. */
   async resume(kinds: readonly SubmissionKind[]): Promise<void> {
-    for (const attempt of [...this.pending.values()]) {
-      const { name, input, since, needsManualRetry } = attempt;
-      const kind = kinds.find((one) => one.name === name);
+    for (const submission of [...this.pending.values()]) {
+      const kind = kinds.find(({ name }) => name === submission.name);
       // A newer version of the app may have stored kinds that this one doesn't know.
       if (!kind) continue;
       await untilReachable(0);
       if (this.signal.aborted) return;
-      // Meanwhile the submission may be complete, or the user has sent it again or withdrawn it.
-      if (this.pending.get(keyOf(attempt, input)) !== attempt) continue;
-      if (needsManualRetry || Date.now() - since > MAX_AGE_MS) await this.checkExisting(kind, attempt);
-      else
-        await this.submit(kind, input).catch((error) => {
-          this.services.reportError(error);
-          kind.onAbandoned?.(this.services, input);
-        });
+      if (this.isStillPending(submission)) await this.resumeSubmission(kind, submission);
     }
   }
 
-  private async attempt<Input, Result>(
+  private async resumeSubmission(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
+    const { input, firstSentAt, needsManualRetry } = submission;
+    if (needsManualRetry || Date.now() - firstSentAt > MAX_AGE_MS) {
+      await this.checkExisting(kind, submission);
+      return;
+    }
+    try {
+      await this.submit(kind, input);
+    } catch (error) {
+      this.services.reportError(error);
+      kind.onAbandoned?.(this.services, input);
+    }
+  }
+
+  private async submitOnce<Input, Result>(
     kind: SubmissionKind<Input, Result>,
     input: Input,
   ): Promise<Result | undefined> {
-    const key = keyOf(kind, input);
-    const firstSentAt = this.pending.get(key)?.since ?? this.foundLater.get(key);
+    const key = keyOf(kind.name, input);
+    const previouslySentAt = this.pending.get(key)?.firstSentAt ?? this.foundLater.get(key);
     this.foundLater.delete(key);
-    const attempt = { name: kind.name, input, since: firstSentAt ?? Date.now() };
-    this.put(attempt);
+    const submission = { name: kind.name, input, firstSentAt: previouslySentAt ?? Date.now() };
+    this.put(submission);
     try {
-      const result = await this.sendIfMissing(kind, attempt, firstSentAt !== undefined);
+      const result = await this.sendIfMissing(kind, submission, previouslySentAt !== undefined);
       if (result !== undefined) void this.checkUnconfirmed(kind);
-      return await this.settle(kind, attempt, result);
+      return await this.settle(kind, submission, result);
     } catch (error) {
       if (this.signal.aborted) return undefined;
       if (error instanceof ConnectError) {
-        await this.onNoReply(kind, attempt, error);
+        await this.onNoReply(kind, submission, error);
         return undefined;
       }
       await kind.rollback?.(this.services, input);
@@ -123,40 +132,50 @@ export class Submissions {
     }
   }
 
-  private async onNoReply(kind: SubmissionKind, attempt: Attempt, error: ConnectError): Promise<void> {
+  private async onNoReply(
+    kind: SubmissionKind,
+    submission: PendingSubmission,
+    error: ConnectError,
+  ): Promise<void> {
     // The session has expired. The submission stays pending until the account's next login.
     if (error.code === Code.Unauthenticated) return;
-    await kind.rollback?.(this.services, attempt.input);
-    this.put({ ...attempt, needsManualRetry: true });
-    if (kind.onUnconfirmed) await kind.onUnconfirmed(this.services, attempt.input);
+    await kind.rollback?.(this.services, submission.input);
+    this.put({ ...submission, needsManualRetry: true });
+    if (kind.onUnconfirmed) await kind.onUnconfirmed(this.services, submission.input);
     else reportRpcError(error, true);
   }
 
-  /** Sends the input up to two times. Before sending it again, checks whether an earlier attempt has arrived. */
+  /**
+   * Sends the input up to two times. If an earlier attempt may have arrived, first checks whether the item exists, and
+   * returns the existing one.
+   */
   private async sendIfMissing<Input, Result>(
     kind: SubmissionKind<Input, Result>,
-    { input, since }: { input: Input; since: number },
-    isUnconfirmed: boolean,
+    { input, firstSentAt }: { input: Input; firstSentAt: number },
+    wasSentBefore: boolean,
   ): Promise<Result | undefined> {
-    let lastError: ConnectError | undefined;
-    for (let attempt = 1; ; attempt++) {
+    const findExisting = async () => {
       this.signal.throwIfAborted();
-      const existing =
-        isUnconfirmed || lastError ? await kind.findExisting(this.services, input, since) : undefined;
-      if (existing !== undefined) return existing;
-      // Another user may have logged in while `findExisting` was waiting.
+      const existing = await kind.findExisting(this.services, input, firstSentAt);
+      // Another user may have logged in meanwhile.
       this.signal.throwIfAborted();
-      if (lastError && attempt > MAX_ATTEMPTS) throw lastError;
+      return existing;
+    };
+    this.signal.throwIfAborted();
+    let existing = wasSentBefore ? await findExisting() : undefined;
+    for (let attempt = 1; existing === undefined; attempt++) {
       try {
         return await kind.send(this.services, input);
       } catch (error) {
         if (!(error instanceof ConnectError)) throw error;
-        lastError = error;
+        existing = await findExisting();
+        if (existing === undefined && attempt === MAX_ATTEMPTS) throw error;
       }
     }
+    return existing;
   }
 
-  /** After a logout, the submission stays pending until the account's next login. */
+  /** Removes a submission after the server's answer. After a logout, it stays pending until the next login. */
   private async settle<Input, Result>(
     kind: SubmissionKind<Input, Result>,
     { input, needsManualRetry }: { input: Input; needsManualRetry?: true },
@@ -170,27 +189,27 @@ export class Submissions {
   }
 
   /**
-   * Call this when the server can be reached again. The submission that was just sent may be a corrected version of
-   * one that got no answer.
+   * Checks the submissions of this kind that got no answer, now that the server can be reached: the one that has just
+   * succeeded may be a corrected version of one of them.
    */
   private async checkUnconfirmed(kind: SubmissionKind): Promise<void> {
-    for (const attempt of [...this.pending.values()])
-      if (attempt.needsManualRetry && attempt.name === kind.name) await this.checkExisting(kind, attempt);
+    for (const submission of [...this.pending.values()]) {
+      if (submission.needsManualRetry && submission.name === kind.name)
+        await this.checkExisting(kind, submission);
+    }
   }
 
-  /** Checks whether an item exists that won't be sent again. */
-  private async checkExisting(kind: SubmissionKind, attempt: Attempt): Promise<void> {
-    const { input, since, needsManualRetry } = attempt;
-    const key = keyOf(kind, input);
+  /** Finds out whether the item of a submission exists that won't be sent again, and reports that to its kind. */
+  private async checkExisting(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
+    const { input, firstSentAt, needsManualRetry } = submission;
     try {
-      const result = await kind.findExisting(this.services, input, since);
-      // The user has sent it again or withdrawn it meanwhile.
-      if (this.pending.get(key) !== attempt) return;
+      const result = await kind.findExisting(this.services, input, firstSentAt);
+      if (!this.isStillPending(submission)) return;
       if (result !== undefined) {
-        this.foundLater.set(key, since);
+        this.foundLater.set(keyOf(kind.name, input), firstSentAt);
         if (needsManualRetry) await kind.onFoundLater?.(this.services, input, result);
       }
-      await this.settle(kind, attempt, result);
+      await this.settle(kind, submission, result);
       if (result === undefined && !needsManualRetry && !this.signal.aborted)
         kind.onAbandoned?.(this.services, input);
     } catch (error) {
@@ -199,30 +218,35 @@ export class Submissions {
     }
   }
 
-  private put(attempt: Attempt): void {
-    this.pending.set(keyOf(attempt, attempt.input), attempt);
+  /** False if the submission was completed meanwhile, or if the user has sent it again or withdrawn it. */
+  private isStillPending(submission: PendingSubmission): boolean {
+    return this.pending.get(keyOf(submission.name, submission.input)) === submission;
+  }
+
+  private put(submission: PendingSubmission): void {
+    this.pending.set(keyOf(submission.name, submission.input), submission);
     this.save();
   }
 
   private save(): void {
-    this.storage.save([...this.pending.values()].map(storedAttemptOf));
+    this.storage.save([...this.pending.values()].map(toStored));
   }
 }
 
-const attemptOf = ({ name, what, since, isLeft }: StoredAttempt): Attempt => ({
+const restoreSubmission = ({ name, what, since, isLeft }: StoredSubmission): PendingSubmission => ({
   name,
   input: what,
-  since,
+  firstSentAt: since,
   needsManualRetry: isLeft,
 });
 
-const storedAttemptOf = ({ name, input, since, needsManualRetry }: Attempt): StoredAttempt => ({
+const toStored = ({ name, input, firstSentAt, needsManualRetry }: PendingSubmission): StoredSubmission => ({
   name,
   what: input,
-  since,
+  since: firstSentAt,
   isLeft: needsManualRetry,
 });
 
-const keyOf = ({ name }: Pick<SubmissionKind, 'name'>, input: unknown) => `${name} ${JSON.stringify(input)}`;
+const keyOf = (name: string, input: unknown) => `${name} ${JSON.stringify(input)}`;
 
 export const submissionsOf = sessionScoped((services, signal) => new Submissions(services, signal));

@@ -6,7 +6,7 @@ import { isSafetyCritical } from './isSafetyCritical';
 import type { MutationName, ProfileChanges, Subject, Value } from './mutations';
 import { photoKey } from './photoKey';
 
-/** A change that was sent without an answer. */
+/** What the phone knows about a value after it has sent a change and got no answer. */
 export interface UnconfirmedWrite {
   /** The server's value before the change, undefined if it isn't known. */
   readonly confirmedValue: unknown;
@@ -15,8 +15,8 @@ export interface UnconfirmedWrite {
 }
 
 /**
- * Fetches the server's current value of changes that have more than two states. Resolves with undefined if the server
- * refuses.
+ * Fetches the server's current value. Only changes with more than two states are listed, because the others can't
+ * conflict. Resolves with undefined if the server refuses.
  */
 const fetchRemoteValue: {
   readonly [Name in MutationName]?: (
@@ -40,47 +40,42 @@ const fetchRemoteValue: {
 const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, unanswered: 'throw' });
 
 /**
- * Returns the server's value if another device has changed it since this phone last knew it. That value wins, unless
- * this phone's change protects the user more.
+ * Returns the server's value if it must win over this phone's change: another device has set it since, and this
+ * phone's change doesn't protect the user more. Otherwise returns undefined.
  */
 export async function findConflict(
   { name, subject, value }: { name: MutationName; subject: unknown; value: unknown },
   unconfirmed: UnconfirmedWrite,
 ): Promise<unknown> {
   const remote = await fetchRemoteValue[name]?.(subject as never, value as never);
-  const counts =
-    remote !== undefined &&
-    isChangedRemotely(remote, value, unconfirmed) &&
-    !isSafetyCritical(name, value, subject, remote);
-  return counts ? remote : undefined;
+  if (remote === undefined || !isChangedRemotely(remote, value, unconfirmed)) return undefined;
+  return isSafetyCritical(name, value, subject, remote) ? undefined : remote;
 }
 
 /**
- * The fields of a profile that another device has changed. `isFace` describes the avatar, so it counts as changed if
- * the avatar is.
+ * Returns the fields of the server's profile that another device has changed and this phone would overwrite. `isFace`
+ * describes the avatar, so it counts as changed if the avatar is.
  */
 export function remotelyChangedFields(
   profile: ProfileChanges,
   changes: ProfileChanges,
   unconfirmed: UnconfirmedWrite,
 ): ProfileChanges {
-  const [remote, local, confirmedValue] = [
-    withComparablePictures(profile),
-    withComparablePictures(changes),
-    withComparablePictures(unconfirmed.confirmedValue),
-  ];
+  const remote = withComparablePictures(profile);
+  const local = withComparablePictures(changes);
+  const confirmedValue = withComparablePictures(unconfirmed.confirmedValue);
   const unconfirmedValues = unconfirmed.unconfirmedValues.map(withComparablePictures);
   const isFieldChangedRemotely = (field: string) =>
     field in local &&
     field in confirmedValue &&
     isChangedRemotely({ [field]: remote[field] }, local, { confirmedValue, unconfirmedValues });
-  const others = Object.entries(profile).filter(([field]) =>
+  const changedFields = Object.entries(profile).filter(([field]) =>
     isFieldChangedRemotely(field === 'isFace' ? 'avatar' : field),
   );
-  return Object.fromEntries(others);
+  return Object.fromEntries(changedFields);
 }
 
-/** Reduces the addresses of pictures to their file names, because their signatures differ from reply to reply. */
+/** Replaces the URLs of pictures with their file names, because signed URLs differ from reply to reply. */
 function withComparablePictures(profile: unknown): Record<string, unknown> {
   const entries = Object.entries(Object(profile)).map(([field, value]) => {
     const isPicture = field === 'avatar' || field === 'backgroundImage';
@@ -89,14 +84,15 @@ function withComparablePictures(profile: unknown): Record<string, unknown> {
   return Object.fromEntries(entries);
 }
 
-/** Whether the server's value can't come from this phone. */
+/** Whether another device has set the server's value: it is none of the values that this phone knows or has sent. */
 function isChangedRemotely(
   remote: unknown,
   value: unknown,
   { confirmedValue, unconfirmedValues }: UnconfirmedWrite,
 ): boolean {
-  // The phone's value can have more fields than the server's.
-  const isPartOf = (state: unknown) =>
-    state === remote || compareStructural({ ...(state as object), ...(remote as object) }, state);
-  return confirmedValue !== undefined && ![confirmedValue, ...unconfirmedValues, value].some(isPartOf);
+  if (confirmedValue === undefined) return false;
+  // This phone's value can have more fields than the server's.
+  const containsRemote = (known: unknown) =>
+    known === remote || compareStructural({ ...(known as object), ...(remote as object) }, known);
+  return ![confirmedValue, ...unconfirmedValues, value].some(containsRemote);
 }

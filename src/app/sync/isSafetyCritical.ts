@@ -1,12 +1,9 @@
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { MutationName, Subject, Value } from './mutations';
 
-/**
- * Changes that protect the user. They are sent without a delay and never expire. They override a change from another
- * device only if they protect more than its value, `than`.
- */
+/** Which changes protect the user. `remoteValue` was set on another device and may protect the user more. */
 const safetyRules: {
-  [Name in MutationName]?: (value: Value<Name>, subject: Subject<Name>, than?: Value<Name>) => boolean;
+  [Name in MutationName]?: (value: Value<Name>, subject: Subject<Name>, remoteValue?: Value<Name>) => boolean;
 } = {
   block: ({ isBlocking }) => isBlocking,
   clearing: () => true,
@@ -15,8 +12,8 @@ const safetyRules: {
   commentDeletion: () => true,
   messageDeletion: () => true,
   recall: () => true,
-  visible: (visible, _, than = PostVisible.PUBLIC) => visible > than,
-  albumPhoto: (address) => address === '',
+  visible: (visible, _, remoteValue = PostVisible.PUBLIC) => visible > remoteValue,
+  albumPhoto: (url) => url === '',
   albumAccess: (isAllowed) => !isAllowed,
   pinPlace: ({ latitude }) => latitude === 0,
   pinPower: (isOn) => !isOn,
@@ -24,9 +21,13 @@ const safetyRules: {
   setting: (isOn, name) => (isOn ? /^(hidden|prevent)/i : /^open/).test(name),
 };
 
+/**
+ * Whether a change protects the user. Such a change is sent without a delay, never expires, and overrides a value from
+ * another device, unless that value protects the user more.
+ */
 export const isSafetyCritical = (
   name: MutationName,
   value: unknown,
   subject: unknown,
-  than?: unknown,
-): boolean => safetyRules[name]?.(value as never, subject as never, than as never) ?? false;
+  remoteValue?: unknown,
+): boolean => safetyRules[name]?.(value as never, subject as never, remoteValue as never) ?? false;

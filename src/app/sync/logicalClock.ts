@@ -1,10 +1,10 @@
 let time = 0;
 
 /**
- * Returns the next timestamp of a logical clock, which orders requests and user actions; the phone's clock can give
+ * Returns the next timestamp of a logical clock. It orders requests and user actions; the phone's clock could give
  * both the same time. Take a timestamp before you send a request, so that its response can't override later changes.
  */
 export const nextTimestamp = () => ++time;
 
-/** The timestamp of cached replies. They are older than everything else. */
+/** The timestamp of cached replies, which are older than everything else. */
 export const FROM_CACHE = 0;

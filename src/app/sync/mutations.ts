@@ -13,8 +13,9 @@ import { photoKey } from './photoKey';
 import { requireReply } from './requireReply';
 
 /**
- * How each kind of change is sent to the server. Each call sets a state, so it can be repeated. Resolves with false
- * if the server refuses. The names, subjects and values are stored on phones: their format can't change.
+ * Sends each kind of change to the server. Each function sets a state, so it can be called again, and resolves with
+ * false if the server refuses the change. The names, subjects and values are stored on phones: their format can't
+ * change.
  */
 export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
@@ -34,18 +35,19 @@ export const mutations = {
     ImUser.setRemark(alias, imUid),
   /** Posts and messages are blocked by separate requests. The user is blocked only if both succeed. */
   block: async (userId: number, { isBlocking, imUid }: Block) => {
-    const change = (isBlocked: boolean) =>
+    const blockPosts = (isBlocked: boolean) =>
       isBlocked ? SnsBlacklist.add(userId) : SnsBlacklist.delete(userId);
-    if (!(await change(isBlocking))) return false;
-    const isDone =
+    if (!(await blockPosts(isBlocking))) return false;
+    const areMessagesChanged =
       !imUid || (await (isBlocking ? ImUser.addBlacklist(imUid) : ImUser.removeBlacklist(imUid)));
-    // The app would show a block with only one of them as no block at all.
-    if (!isDone) await change(!isBlocking);
-    return isDone;
+    // The app doesn't show a user as blocked if only their posts or only their messages are.
+    if (!areMessagesChanged) await blockPosts(!isBlocking);
+    return areMessagesChanged;
   },
 
   /**
-   * The server only replaces whole profiles. The current one is fetched first, to keep what other devices have saved.
+   * Saves changed fields of the profile. The server only replaces whole profiles, so the current one is fetched first,
+   * to keep what other devices have saved.
    */
   profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
     const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
@@ -56,12 +58,17 @@ export const mutations = {
     });
   },
   background: (_userId: number, picture: string) => User.updateBackground(picture),
-  /** The private album, too, is only replaced as a whole. An address adds the photo, an empty text removes it. */
-  albumPhoto: async (name: string, address: string) => {
+  /**
+   * Adds the photo with this URL to the private album, or removes the photo if the URL is empty. The server only
+   * replaces whole albums, so the current one is fetched first.
+   */
+  albumPhoto: async (fileName: string, url: string) => {
     const { privateAlbum } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
-    const others = privateAlbum.filter((photo) => photoKey(photo) !== name);
-    const isThere = others.length < privateAlbum.length;
-    return isThere === (address !== '') || User.updateAlbum(address ? [...others, address] : others);
+    const others = privateAlbum.filter((photo) => photoKey(photo) !== fileName);
+    const isInAlbum = others.length < privateAlbum.length;
+    const shouldBeInAlbum = url !== '';
+    if (isInAlbum === shouldBeInAlbum) return true;
+    return User.updateAlbum(shouldBeInAlbum ? [...others, url] : others);
   },
   /** Whether another user may open the private album. */
   albumAccess: (userId: number, isAllowed: boolean) =>
@@ -85,16 +92,16 @@ export const mutations = {
   /** Hides the messages of a chat up to this one, only for this user. */
   clearing: (channelId: string, newestSeq: number) => ImMessage.offset(channelId, newestSeq),
   /**
-   * Deletes a conversation up to this message. The server can only delete a whole conversation, so it isn't asked to
-   * if there are newer messages.
+   * Deletes a conversation up to this message. The server can only delete whole conversations, so with newer messages
+   * the conversation stays, and only the older messages are hidden.
    */
   deletion: async (channelId: string, newestSeq: number) => {
     if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
     return (await hasNews(channelId, newestSeq)) || ImConversation.delete(channelId);
   },
   /**
-   * Marks a conversation as read. The server can only mark all of its messages, so it isn't asked to if others have
-   * written since.
+   * Marks a conversation as read up to this message. The server can only mark whole conversations, so the conversation
+   * stays unread if others have written since.
    */
   read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) =>
     (await hasNews(channelId, newestSeq, reader)) || ImConversation.clearUnread(channelId, channelType, true),
@@ -109,8 +116,8 @@ export const mutations = {
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
   /**
-   * Requests an answer from the support. This request must not be repeated: if an earlier one got no reply, the app
-   * first checks whether the answer has arrived as a message.
+   * Requests an answer from the support. An answer must not be requested twice, so after a request without a reply,
+   * the app first checks whether the answer has arrived as a message.
    */
   question: async (
     _clientMsgNo: string,
@@ -126,8 +133,8 @@ export const mutations = {
 const MAX_CALL_MS = 10_000;
 
 /**
- * Whether somebody other than `reader` has written after this message. Checks again if the phone was asleep
- * meanwhile, because the reply may be outdated.
+ * Whether anybody except `reader` has written after this message. If the phone was asleep during the request, the
+ * reply may be outdated, so the server is asked again.
  */
 async function hasNews(channelId: string, newestSeq: number, reader?: string): Promise<boolean> {
   const requestedAt = Date.now();
@@ -150,10 +157,12 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
 /** Changes with the same scope are sent one after the other. */
 export const scopeOf = (name: MutationName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
 
-/** Fields of earlier confirmed changes that become invalid: blocking a user also ends following them. */
-export const overrides: { readonly [Name in MutationName]?: readonly [name: MutationName, field: string] } = {
-  block: ['follow', 'isFollowing'],
-  background: ['profile', 'backgroundImage'],
+/** The field of an earlier change that becomes invalid: for example, blocking a user also ends following them. */
+export const overriddenFields: {
+  readonly [Name in MutationName]?: { readonly mutation: MutationName; readonly field: string };
+} = {
+  block: { mutation: 'follow', field: 'isFollowing' },
+  background: { mutation: 'profile', field: 'backgroundImage' },
 };
 
 export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;

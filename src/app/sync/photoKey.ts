@@ -1,2 +1,5 @@
-/** Identifies a photo by its file name: each reply signs its address again. */
-export const photoKey = (address: string) => address.split('?', 1)[0]!.split('/').at(-1)!;
+/** Identifies a photo by its file name, because its signed URL differs in each reply. */
+export function photoKey(url: string): string {
+  const [path = ''] = url.split('?', 1);
+  return path.slice(path.lastIndexOf('/') + 1);
+}

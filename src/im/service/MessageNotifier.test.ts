@@ -100,7 +100,7 @@ it('in the background, a message causes a notification instead of a banner, and 
   await eventually(() => expect(app.notifications).toHaveLength(1));
   expect(app.notifications[0]).toMatchObject({ title: '本', body: '晚上见[微笑]' });
   expect(banner()).toBeUndefined();
-  app.services.links.openGate();
+  app.services.links.onRootOpened();
   app.services.links.handleNotificationTap(app.notifications[0]!.payload);
   expect(navigator.top?.props).toMatchObject({ channelID: ben.uid });
 

@@ -3,7 +3,7 @@ import { action, compareStructural, makeAutoObservable, reaction, runInAction } 
 import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
 import { cachedReply } from '@/api/client/callApi';
-import { isUnderReview } from '@/api/client/search';
+import { isAvatarUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
 import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
 import type { Disposer } from '@/app/navigation/Layer';
@@ -163,7 +163,7 @@ export class ProfileEditController {
 
   async checkAvatarChangeAllowed(): Promise<boolean> {
     if (!(await this.checkEditAllowed())) return false;
-    const isInReview = isUnderReview(this.profile ?? { avatar: '' });
+    const isInReview = isAvatarUnderReview(this.profile ?? { avatar: '' });
     if (isInReview) showToast(t('avatarReviewWait'));
     return !isInReview;
   }

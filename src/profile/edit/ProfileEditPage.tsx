@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { fetchFaceModels } from '@/account/face/findFace';
-import { isUnderReview } from '@/api/client/search';
+import { isAvatarUnderReview } from '@/api/client/search';
 import { openScreen } from '@/app/navigation/openScreen';
 import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -160,7 +160,7 @@ const AvatarRow = observer(function AvatarRow({ editor }: EditorProps) {
     if (photo) editor.setAvatar(photo);
   };
   const picture = (
-    <span className={styles.avatar} data-waits={isUnderReview({ avatar })}>
+    <span className={styles.avatar} data-waits={isAvatarUnderReview({ avatar })}>
       <AppImage
         source={avatar ? 'network' : 'asset'}
         path={avatar || 'assets/source/avatar_user.webp'}

@@ -60,7 +60,7 @@ it('turns teen mode on with a PIN of four digits, and off only with the same PIN
 it('opens the settings but no other page in teen mode, also from links and notifications', async () => {
   const { enter, services, openLink } = await start();
   await enter('7391').submit();
-  services.links.openGate();
+  services.links.onRootOpened();
   const lockedPages = [
     () => openNamedRoute('/user_user_home', { userId: 5 }),
     () => openNamedRoute('/me_setting_delete'),
