@@ -1,5 +1,12 @@
-import { type MouseEvent, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { LikeBurst } from '@/ui_kit/motion/LikeBurst';
+
+/** The parts of React's and the browser's mouse events that a burst needs. */
+export interface TapEvent {
+  currentTarget: EventTarget | null;
+  clientX: number;
+  clientY: number;
+}
 
 interface Burst {
   id: number;
@@ -11,10 +18,10 @@ interface Burst {
  * Returns a function that shows a heart animation where the user tapped. The component renders `hearts` in a
  * positioned element with the attribute `data-card`.
  */
-export function useLikeBursts(): { hearts: ReactNode[]; burst: (event: MouseEvent) => void } {
+export function useLikeBursts(): { hearts: ReactNode[]; burst: (event: TapEvent) => void } {
   const [bursts, setBursts] = useState<readonly Burst[]>([]);
-  const burst = ({ currentTarget, clientX, clientY }: MouseEvent) => {
-    const card = currentTarget.closest('[data-card]')!.getBoundingClientRect();
+  const burst = ({ currentTarget, clientX, clientY }: TapEvent) => {
+    const card = (currentTarget as Element).closest('[data-card]')!.getBoundingClientRect();
     const id = performance.now();
     setBursts((others) => [...others, { id, x: clientX - card.left, y: clientY - card.top }]);
   };

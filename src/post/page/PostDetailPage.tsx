@@ -20,7 +20,6 @@ import { PostDetailController } from './PostDetailController';
 import styles from './PostDetailPage.module.css';
 import { PostDetailSkeleton } from './PostDetailSkeleton';
 
-/** These icons appear only after the post has loaded, so they are fetched in advance. */
 const icons = [
   'common_left',
   'button_more_44',

@@ -10,7 +10,7 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { CommentDraft } from '../writing/CommentDraft';
 
-/** A page for writing one reply to a post or comment. */
+/** The page for writing a single reply, which opens from a notice about a post or comment. */
 export class FastReply implements PageController {
   private readonly key: UnsentKey;
   private readonly draft: CommentDraft;
@@ -21,7 +21,7 @@ export class FastReply implements PageController {
     private readonly postId: number,
     /** 0 for a reply to the post itself. */
     commentId: number,
-    private readonly finish: () => void,
+    private readonly onSent: () => void,
   ) {
     this.key = services.currentUser.unsentKey('reply_text', postId, commentId);
     this.draft = new CommentDraft(services, this.key);
@@ -33,8 +33,7 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // Leaving the page discards the text, after a question. It is kept only if the app or the session has
-      // ended.
+      // The user has confirmed that leaving the page discards the text. A session that ends keeps it.
       () => services.currentUser.token && draft.input.reset(),
       ...draft.ready(),
       // Restores a text that an older version of the app has stored in another format.
@@ -59,12 +58,19 @@ export class FastReply implements PageController {
     if (this.isEmpty) return showToast(t('replyEmpty'));
     await this.action.run(async () => {
       const reply = { postId, replyId: draft.replyTo?.id, content: text };
-      if (!(await draft.send(reply))) return;
-      this.finish();
+      const commentId = await draft.send(reply);
+      if (!commentId) return;
+      this.onSent();
       showToast(t('replySent'));
       postStoreOf(this.services).adjustCommentCount(postId, 1);
-      // If the post's page is open below this one, it shows the new reply.
-      for (const page of navigator.openLayers) if (page.props.postId === postId) page.reopen({ postId });
+      this.refreshPostPage();
     });
+  }
+
+  /** If the page of the post is open below this one, it loads the new reply. */
+  private refreshPostPage(): void {
+    const { postId } = this;
+    const postPages = navigator.openLayers.filter((page) => page.props.postId === postId);
+    for (const page of postPages) page.reopen({ postId });
   }
 }

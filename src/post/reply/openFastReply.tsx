@@ -17,10 +17,10 @@ export async function openFastReply(
   postId: number,
   commentId = 0,
 ): Promise<boolean> {
-  const { top } = navigator;
+  const topBefore = navigator.top;
   const ban = await bans.getCommentBan();
   // During the request, the user may have tapped again or opened another page.
-  if (navigator.top !== top) return false;
+  if (navigator.top !== topBefore) return false;
   if (ban.isBan) {
     await showBanNotice(ban);
     return false;

@@ -11,15 +11,13 @@ import type { VideoPostController } from './VideoPostController';
 /** If the user lets go of the sheet while less than this share of it is visible, it closes. */
 const MIN_OPEN_SHARE = 0.6;
 /** In pixels per second. A faster downward swipe closes the sheet. */
-const FLING_VELOCITY = 700;
-/**
- * The video takes at most this share of the room above the sheet. It always shrinks, even if it would fit.
- */
-const VIDEO_SHARE = 0.95;
+const CLOSING_SPEED = 700;
+/** Above the open sheet, the video always shrinks at least to this share of its size. */
+const MAX_VIDEO_SCALE = 0.95;
 
 interface CommentsSheetProps {
   page: VideoPostController;
-  /** Contains the video, which moves and shrinks into the room above the sheet. */
+  /** The `VideoStage`. While the sheet is open, it moves and shrinks into the space above the sheet. */
   stage: RefObject<HTMLElement | null>;
 }
 
@@ -33,7 +31,7 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
   useLayoutEffect(() => {
     const update = () => moveSheet(sheet.current!, stage.current!, areCommentsOpen ? 1 : 0);
     update();
-    // The positions are in pixels, so they change when the phone is rotated. The keyboard doesn't resize the
+    // The positions are in pixels, so they change when the phone is rotated. An open keyboard doesn't resize the
     // stage.
     const resized = new ResizeObserver(update);
     resized.observe(stage.current!);
@@ -52,22 +50,26 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
 });
 
 /**
- * Moves the sheet so that a share of it from 0 to 1 is visible, and the video into the room above it. A
+ * Moves the sheet so that a share of it from 0 to 1 is visible, and the video into the space above it. A
  * dragged sheet moves without a transition.
  */
 function moveSheet(sheet: HTMLElement, stage: HTMLElement, openShare: number, isDragged = false): void {
-  const video = stage.firstElementChild as HTMLElement;
-  const top = statusBarHeight(sheet);
-  const room = stage.offsetHeight - sheet.offsetHeight - top;
-  const openScale = VIDEO_SHARE * Math.min(room / video.offsetHeight, 1);
-  const scale = 1 - openShare * (1 - openScale);
   const transition = isDragged ? 'none' : '';
   sheet.style.transition = transition;
   stage.style.transition = transition;
   sheet.style.transform = `translateY(${(1 - openShare) * 100}%)`;
-  stage.style.transform = openShare
-    ? `translateY(${(openShare / 2) * (top - sheet.offsetHeight)}px) scale(${scale})`
-    : '';
+  stage.style.transform = openShare > 0 ? stageTransform(sheet, stage, openShare) : '';
+}
+
+/** Centers the video between the status bar and the open sheet, and shrinks it so that it fits there. */
+function stageTransform(sheet: HTMLElement, stage: HTMLElement, openShare: number): string {
+  const video = stage.firstElementChild as HTMLElement;
+  const statusBar = statusBarHeight(sheet);
+  const spaceAboveSheet = stage.offsetHeight - sheet.offsetHeight - statusBar;
+  const openScale = MAX_VIDEO_SCALE * Math.min(spaceAboveSheet / video.offsetHeight, 1);
+  const openOffset = (statusBar - sheet.offsetHeight) / 2;
+  const scale = 1 - openShare * (1 - openScale);
+  return `translateY(${openShare * openOffset}px) scale(${scale})`;
 }
 
 /** The page's header has a padding as high as the phone's status bar. */
@@ -81,15 +83,15 @@ function closeOnDrag(sheet: HTMLElement, stage: HTMLElement, page: VideoPostCont
     onStart: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
     onMove: ({ y }) => moveSheet(sheet, stage, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
     onEnd: ({ y, speedY }) => {
-      const staysOpen = speedY < FLING_VELOCITY && 1 - y / sheet.offsetHeight >= MIN_OPEN_SHARE;
-      if (!staysOpen) page.closeComments();
+      const openShare = 1 - y / sheet.offsetHeight;
+      if (speedY >= CLOSING_SPEED || openShare < MIN_OPEN_SHARE) page.closeComments();
       // The user may have closed the sheet with the back button during the drag.
       moveSheet(sheet, stage, page.areCommentsOpen ? 1 : 0);
     },
   });
 }
 
-/** Whether an element or one of its ancestors in the sheet is scrolled down. A drag scrolls it then. */
+/** Returns whether an element or one of its ancestors in the sheet is scrolled down. A drag then scrolls it up. */
 function isScrolled(target: Element, sheet: Element): boolean {
   for (let part: Element | null = target; part && part !== sheet; part = part.parentElement)
     if (part.scrollTop > 0) return true;

@@ -10,7 +10,7 @@ export class VideoPostController implements PageController {
   readonly detail: PostDetailController;
   readonly playback: Playback;
   areCommentsOpen = false;
-  /** While the post's text is expanded over the video, the video is darkened. */
+  /** The post's whole text is shown over the video, which is darkened meanwhile. */
   isTextExpanded = false;
 
   constructor(services: Services, props: PageProps<'/community_post_video'>) {
@@ -21,9 +21,14 @@ export class VideoPostController implements PageController {
 
   ready(): Disposer[] {
     const { comments } = this.detail;
-    // A user who has opened a notice about a comment must see that comment.
-    const openIfHighlighted = (id?: number) => id && this.openComments();
-    return [...this.detail.ready(), reaction(() => comments.highlightedId, openIfHighlighted)];
+    return [
+      ...this.detail.ready(),
+      // Show the comment that the user has opened from a notice.
+      reaction(
+        () => comments.highlightedId,
+        (commentId) => commentId !== undefined && this.openComments(),
+      ),
+    ];
   }
 
   onReopen(props: PageProps<'/community_post_video'>): void {
