@@ -25,8 +25,8 @@ function open({ isTouch = true } = {}) {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-describe('on a phone', () => {
-  it('a panel replaces the keyboard', () => {
+describe('the chat input on a phone', () => {
+  it('replaces the keyboard by a panel', () => {
     const { draft, panels } = open();
     draft.focus();
     panels.toggle('emoji');
@@ -34,26 +34,30 @@ describe('on a phone', () => {
     expect(draft.isFocused).toBe(false);
   });
 
-  it('a panel replaces the other panel', () => {
+  it('shows only one panel at a time', () => {
     const { panels } = open();
     panels.toggle('emoji');
     panels.toggle('functions');
     expect(panels.panel).toBe('functions');
   });
 
-  it.each(['a second tap on its button', 'a tap on the text field'])(
-    'the keyboard replaces a panel after %s',
-    (tap) => {
-      const { draft, panels } = open();
-      panels.toggle('emoji');
-      if (tap === 'a tap on the text field') draft.focus();
-      else panels.toggle('emoji');
-      expect(panels.panel).toBeUndefined();
-      expect(draft.isFocused).toBe(true);
-    },
-  );
+  it('returns to the keyboard on a second tap on the button of a panel', () => {
+    const { draft, panels } = open();
+    panels.toggle('emoji');
+    panels.toggle('emoji');
+    expect(panels.panel).toBeUndefined();
+    expect(draft.isFocused).toBe(true);
+  });
 
-  it('a closed panel stays closed when the text field loses the focus', () => {
+  it('returns to the keyboard on a tap on the text field', () => {
+    const { draft, panels } = open();
+    panels.toggle('emoji');
+    draft.focus();
+    expect(panels.panel).toBeUndefined();
+    expect(draft.isFocused).toBe(true);
+  });
+
+  it('keeps a closed panel closed when the text field loses the focus', () => {
     const { draft, panels } = open();
     panels.toggle('emoji');
     draft.focus();
@@ -61,7 +65,7 @@ describe('on a phone', () => {
     expect(panels.panel).toBeUndefined();
   });
 
-  it('the input bar stays in place when the keyboard and the panels replace each other', () => {
+  it('stays in place when the keyboard and the panels replace each other', () => {
     const { draft, keyboard, panels, setKeyboardOpen } = open();
     const heightBelowBar = () => (panels.reservesSpace ? keyboard.lastHeight : keyboard.currentHeight);
     draft.focus();
@@ -84,7 +88,7 @@ describe('on a phone', () => {
     expect(heightBelowBar()).toBe(0);
   });
 
-  it('the input bar moves down after a while if no on-screen keyboard replaces the panel', () => {
+  it('moves down after a while if no on-screen keyboard replaces the panel', () => {
     const { draft, panels } = open();
     panels.toggle('emoji');
     draft.focus();
@@ -94,8 +98,8 @@ describe('on a phone', () => {
   });
 });
 
-describe('on a desktop', () => {
-  it('the text field keeps the focus while a panel is open', () => {
+describe('the chat input on a desktop', () => {
+  it('keeps the focus in the text field while a panel is open', () => {
     const { draft, panels } = open({ isTouch: false });
     panels.toggle('emoji');
     panels.toggle('functions');
@@ -103,7 +107,7 @@ describe('on a desktop', () => {
     expect(draft.isFocused).toBe(true);
   });
 
-  it('the input bar moves down as soon as a panel closes', () => {
+  it('moves down as soon as a panel closes', () => {
     const { panels } = open({ isTouch: false });
     panels.toggle('emoji');
     panels.toggle('emoji');

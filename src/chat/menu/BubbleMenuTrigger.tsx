@@ -2,7 +2,7 @@ import { type MouseEvent, type ReactNode, useRef } from 'react';
 import styles from './BubbleMenuTrigger.module.css';
 import type { MenuState } from './MenuState';
 
-interface BubbleMenuHandleProps {
+interface BubbleMenuTriggerProps {
   menu: MenuState;
   clientMsgNo: string;
   /** The name of the menu for screen readers. */
@@ -13,7 +13,7 @@ interface BubbleMenuHandleProps {
 /**
  * Opens the menu of a bubble after a long press or a right click, or with a button that only keyboards reach.
  */
-export function BubbleMenuTrigger({ menu, clientMsgNo, label, children }: BubbleMenuHandleProps) {
+export function BubbleMenuTrigger({ menu, clientMsgNo, label, children }: BubbleMenuTriggerProps) {
   const box = useRef<HTMLDivElement>(null);
   const toggle = (event: MouseEvent) => {
     const { type, pointerType } = event.nativeEvent as PointerEvent;

@@ -75,32 +75,6 @@ describe('Composer', () => {
     );
   });
 
-  describe('when the user sends two texts and goes on writing', () => {
-    const sendTwoAndGoOn = async (chat: ChatModel) => {
-      const sending = [send(chat, 'hello'), send(chat, 'are you there')];
-      chat.composer.draft.applyInput('half a sent', 11);
-      await Promise.all(sending);
-    };
-
-    it('sends two messages and keeps the new text', async () => {
-      const chat = openChat(await world.startApp(ann));
-      await eventually(() => expect(chat.history.noMore).toBe(true));
-      await sendTwoAndGoOn(chat);
-      expect(textsOf(chat)).toEqual(['hello', 'are you there']);
-      expect(chat.composer.draft.text).toBe('half a sent');
-    });
-
-    it('returns both texts to the field if the database cannot store them', async () => {
-      const app = await world.startApp(ann);
-      const chat = openChat(app);
-      await eventually(() => expect(chat.history.noMore).toBe(true));
-      vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
-      await sendTwoAndGoOn(chat);
-      expect(textsOf(chat)).toEqual([]);
-      expect(chat.composer.draft.text).toBe('hello\nare you there\nhalf a sent');
-    });
-  });
-
   it('sends a text that was written offline when the network returns', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
@@ -180,5 +154,31 @@ describe('Composer', () => {
     await app.im.end();
     expect(await sending).toBe(true);
     expect(overlay.toast?.text).not.toBe(t('errorOccurred'));
+  });
+
+  describe('when the user sends two texts and goes on writing', () => {
+    const sendTwoAndGoOn = async (chat: ChatModel) => {
+      const sending = [send(chat, 'hello'), send(chat, 'are you there')];
+      chat.composer.draft.applyInput('half a sent', 11);
+      await Promise.all(sending);
+    };
+
+    it('sends two messages and keeps the new text', async () => {
+      const chat = openChat(await world.startApp(ann));
+      await eventually(() => expect(chat.history.noMore).toBe(true));
+      await sendTwoAndGoOn(chat);
+      expect(textsOf(chat)).toEqual(['hello', 'are you there']);
+      expect(chat.composer.draft.text).toBe('half a sent');
+    });
+
+    it('returns both texts to the field if the database cannot store them', async () => {
+      const app = await world.startApp(ann);
+      const chat = openChat(app);
+      await eventually(() => expect(chat.history.noMore).toBe(true));
+      vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
+      await sendTwoAndGoOn(chat);
+      expect(textsOf(chat)).toEqual([]);
+      expect(chat.composer.draft.text).toBe('hello\nare you there\nhalf a sent');
+    });
   });
 });
