@@ -62,7 +62,7 @@ export class ChatPartner {
 
   async restore(): Promise<void> {
     const info = await cachedReply(() => ImChannel.getInfo(this.context.channel.channelId));
-    runInAction(() => info && !this.info && this.show(info, FROM_CACHE));
+    runInAction(() => info && !this.info && this.merge(info, FROM_CACHE));
   }
 
   /** Like `refresh`, but retries until the server answers or the chat is closed. */
@@ -80,7 +80,7 @@ export class ChatPartner {
     const requestedAt = nextTimestamp();
     const info = await ImChannel.getInfo(channel.channelId, throwIfUnanswered);
     if (!info) return false;
-    runInAction(() => this.show(info, requestedAt));
+    runInAction(() => this.merge(info, requestedAt));
     if (this.isFrozen) return true;
     im.users.markLoaded(channel.channelId);
     const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
@@ -88,8 +88,7 @@ export class ChatPartner {
     return true;
   }
 
-  // Optimistic updates: they show immediately, and are rolled back if the server refuses.
-
+  /** Shows the partner as blocked immediately. Resolves to false if the server refuses. */
   async block(): Promise<boolean> {
     return (await this.identify()) && this.people.block(this.userId);
   }
@@ -111,7 +110,7 @@ export class ChatPartner {
     return this.userId !== 0;
   }
 
-  private show(info: GetChannelInfoReply, requestedAt: number): void {
+  private merge(info: GetChannelInfoReply, requestedAt: number): void {
     const { name: nickname, logo: avatar, remark, user } = info;
     this.info = info;
     const { channelId: imUid } = this.context.channel;
