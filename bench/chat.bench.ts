@@ -10,7 +10,9 @@ import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const MESSAGES = 20_000;
-/** The most messages that a connected phone receives at once. Any more would have to wait for its next sync. */
+/**
+ * The most messages that a connected phone receives at once. Any more would have to wait for its next sync.
+ */
 const BATCH = 5000;
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 9;
@@ -121,8 +123,8 @@ const callControl = ({ store }: TestServers, command: string, body: object) =>
   fetch(`${store}/control/${command}`, { method: 'POST', body: JSON.stringify(body) });
 
 /**
- * Resolves with the time, in ms since 1970, at which a message with this text was first visible. Without a text, any
- * message counts.
+ * Resolves with the time, in ms since 1970, at which a message with this text was first visible. Without a
+ * text, any message counts.
  */
 const watchForMessage = (page: Page, text = '') =>
   page.evaluateHandle((text) => {
@@ -226,8 +228,8 @@ async function timeOpenings(page: Page): Promise<number[]> {
 }
 
 /**
- * Returns what changes when a message arrives in the open chat: the test ids of messages and conversation rows, and
- * the HTML of other elements.
+ * Returns what changes when a message arrives in the open chat: the test ids of messages and conversation
+ * rows, and the HTML of other elements.
  */
 async function listRerendered(servers: TestServers, page: Page): Promise<string[]> {
   await page.waitForTimeout(2000);

@@ -61,7 +61,10 @@ declare global {
   }
 }
 
-/** Runs in the page. Records when camera frames are sent to the worker, and how long tasks block the main thread. */
+/**
+ * Runs in the page. Records when camera frames are sent to the
+ * worker, and how long tasks block the main thread.
+ */
 function watch(): void {
   const recorded = { frameTimes: [] as number[], tasks: [0] };
   window.recorded = recorded;

@@ -19,7 +19,8 @@ export async function openPostsTab({ app, gateway }: TestServers, account = test
   await storeLogin(page, gateway, account);
   await page.goto('about:blank');
   await page.goto(app);
-  // A tap, not a click: with a mouse on the page, the browser would check what is under it in each scrolled frame.
+  // A tap, not a click: with a mouse on the page, the browser would check what is under it in each scrolled
+  // frame.
   await page.getByTestId('tab_post').tap();
   await page.locator('[data-testid^=fall_post_] img').first().waitFor();
   return page;

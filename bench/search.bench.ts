@@ -10,7 +10,9 @@ import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const MESSAGES = 100_000;
-/** The most messages that a connected phone receives at once. Any more would have to wait for its next sync. */
+/**
+ * The most messages that a connected phone receives at once. Any more would have to wait for its next sync.
+ */
 const BATCH = 5000;
 /** The demo accounts' user ids. */
 const [ANN, BEN] = [1001, 1002];

@@ -58,8 +58,8 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /**
- * Selects the given rows alternately. Returns how long each change took to be visible, and how many changes were made
- * to covered pages.
+ * Selects the given rows alternately. Returns how long each change took to be visible, and how many changes
+ * were made to covered pages.
  */
 async function timeChoices(page: Page, route: string, rows: number[]) {
   await page.evaluate((hash) => {

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Measures the time in milliseconds from a tap to the frame in which an element with text appears. If that is the
- * first frame after the tap, uses the browser's own event timing, which isn't affected by later work but is rounded
- * to 8 ms.
+ * Measures the time in milliseconds from a tap to the frame in which an element with text
+ * appears. If that is the first frame after the tap, uses the browser's own event timing, which
+ * isn't affected by later work but is rounded to 8 ms.
  */
 export async function timeTap(page: Page, selector: string, tap: () => Promise<void>): Promise<number> {
   const times = await page.evaluateHandle((selector) => {

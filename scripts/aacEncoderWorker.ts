@@ -3,12 +3,15 @@ import type { Plugin } from 'vite';
 const PACKAGE = /mediabunny-aac-encoder\.mjs/;
 const WORKER_TEXT = /return inlineWorker\((`(?:[^`\\]|\\[\s\S])*`)\);/;
 const WORKER_URL = '/build/aacEncoderWorker-1.64.0.js';
-/** Loads the worker together with the encoder, because the phone may be offline when the first recording starts. */
+/**
+ * Loads the worker together with the encoder, because the phone
+ * may be offline when the first recording starts.
+ */
 const PREFETCH = `fetch('${WORKER_URL}').then((file) => file.blob()).catch(() => {});`;
 
 /**
- * The encoder for voice messages contains its worker as a text. The app's content security policy only allows scripts
- * from files, so this plugin writes the worker to a file.
+ * The encoder for voice messages contains its worker as a text. The app's content security policy only allows
+ * scripts from files, so this plugin writes the worker to a file.
  */
 export function aacEncoderWorker(): Plugin {
   let script = '';

@@ -23,8 +23,8 @@ interface Result {
 }
 
 /**
- * Runs all benchmarks, or those with the given names, one after the other. Exits with an error if one of them fails
- * or exceeds a limit.
+ * Runs all benchmarks, or those with the given names, one after the other. Exits with an error if one of them
+ * fails or exceeds a limit.
  */
 export default async function bench(names: string[]): Promise<void> {
   const files = readdirSync('bench').filter((file) => file.endsWith('.bench.ts'));

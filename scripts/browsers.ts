@@ -4,19 +4,24 @@ import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
 /**
- * The browser for journeys and benchmarks: CHROME_PATH, the first Chromium on the PATH, or the one that Playwright
- * has installed.
+ * The browser for journeys and benchmarks: CHROME_PATH, the first Chromium on the PATH, or the one that
+ * Playwright has installed.
  */
 export const findChromium = (): string | undefined =>
   process.env.CHROME_PATH ||
   findTool('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable') ||
   [chromium.executablePath()].find(existsSync);
 
-/** Headless Chromium starts and renders with half the work, but supports no camera, microphone or notifications. */
+/**
+ * Headless Chromium starts and renders with half the work, but
+ * supports no camera, microphone or notifications.
+ */
 export const findHeadlessShell = (): string | undefined =>
   process.env.CHROME_PATH || findTool('chromium-headless-shell');
 
-/** Installs missing browsers if it runs as root on Debian, as in CI. Otherwise explains how to install one. */
+/**
+ * Installs missing browsers if it runs as root on Debian, as in CI. Otherwise explains how to install one.
+ */
 export function prepareBrowsers(): void {
   const missing = [!findChromium() && 'chromium', !findHeadlessShell() && 'chromium-headless-shell'];
   const packages = missing.filter((name) => name !== false);

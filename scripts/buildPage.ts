@@ -1,7 +1,10 @@
 import { join, resolve } from 'node:path';
 import { build } from 'vite';
 
-/** Builds a page that shows only a part of the app. The app's pictures are included only if the page needs them. */
+/**
+ * Builds a page that shows only a part of the app. The app's
+ * pictures are included only if the page needs them.
+ */
 export async function buildPage(
   folder: string,
   page: string,

@@ -3,8 +3,8 @@ import type { Plugin } from 'vite';
 const FACADE = /^export\{([^}]+)\}from"\.\/([^"]+)";\s*$/;
 
 /**
- * If a module that loads on demand shares its file with others, the bundler adds a small file that only re-exports
- * it. This plugin removes these files and loads the larger ones directly.
+ * If a module that loads on demand shares its file with others, the bundler adds a small file that only
+ * re-exports it. This plugin removes these files and loads the larger ones directly.
  */
 export function removeFacadeChunks(): Plugin {
   return {
@@ -23,7 +23,8 @@ export function removeFacadeChunks(): Plugin {
           for (const file of files) {
             file.code = file.code
               .replaceAll(`import(\`./${name}\`)`, `import(\`./${target}\`).then(e=>({${module}}))`)
-              // Also in the lists of files that load together with a page. The larger file is already in them.
+              // Also in the lists of files that load together with a page. The larger file is already in
+              // them.
               .replaceAll(`"${facade.fileName}"`, `"${facade.fileName.replace(name, target)}"`);
           }
           delete bundle[facade.fileName];

@@ -8,8 +8,8 @@ interface Servers {
 }
 
 /**
- * Starts the simulated back end and the host with the given environment. Resolves when both accept connections. They
- * end together with this process, even if it is killed.
+ * Starts the simulated back end and the host with the given environment. Resolves when both accept
+ * connections. They end together with this process, even if it is killed.
  */
 export async function startServers(
   environment: NodeJS.ProcessEnv,

@@ -4,8 +4,8 @@ import { startServers } from './servers';
 import { buildApp } from './steps';
 
 /**
- * Builds the app and starts it with its back end on this machine. With --dev, open pages are updated when the code
- * changes.
+ * Builds the app and starts it with its back end on this machine.
+ * With --dev, open pages are updated when the code changes.
  */
 export default async function start(options: string[]): Promise<void> {
   exitWithParent();

@@ -3,8 +3,8 @@ import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 
 /**
- * Runs one of the project's tools and shows its output. The tools are added to the PATH, so that they can start each
- * other.
+ * Runs one of the project's tools and shows its output. The tools
+ * are added to the PATH, so that they can start each other.
  */
 export function runTool(tool: string, ...options: string[]): void {
   const PATH = [resolve('node_modules/.bin'), process.env.PATH].join(delimiter);
@@ -24,8 +24,8 @@ export function generateApi(): void {
 }
 
 /**
- * Builds the app into "dist". The new build replaces the old one only when it is complete, because running apps still
- * load their pages from there.
+ * Builds the app into "dist". The new build replaces the old one only when it is complete, because running
+ * apps still load their pages from there.
  */
 export function buildApp(logLevel: 'warn' | 'error' = 'warn'): void {
   const [next, last] = ['node_modules/.dist-next', 'node_modules/.dist-last'];

@@ -40,7 +40,10 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-/** Creates a video like those of phones: 1920 x 1080, 30 frames and about 17 megabits per second, always in motion. */
+/**
+ * Creates a video like those of phones: 1920 x 1080, 30 frames and
+ * about 17 megabits per second, always in motion.
+ */
 async function record(seconds: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(1920, 1080);
   const context = canvas.getContext('2d')!;

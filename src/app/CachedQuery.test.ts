@@ -6,22 +6,24 @@ import { startTestApp } from '@/start/startTestApp';
 import { CachedQuery } from './CachedQuery';
 
 it('shows the cached reply until the server answers, and keeps the last reply if a request fails', async () => {
-  let name: string | undefined;
+  let serverReply: { name: string } | undefined;
   const getCooperationData = () => {
-    if (!name) throw new ConnectError('', Code.Unavailable);
-    return { name };
+    if (!serverReply) throw new ConnectError('', Code.Unavailable);
+    return serverReply;
   };
   await startTestApp({
     replies: { biz_partner: { name: 'cached' } },
     backEnd: (router) => void router.service(SystemService, { getCooperationData }),
   });
-  const partner = new CachedQuery(System.getCooperationData);
-  await partner.open();
-  expect([partner.reply?.name, partner.hasFailed]).toEqual(['cached', true]);
-  name = 'new';
-  await partner.open();
-  expect([partner.reply?.name, partner.hasFailed]).toEqual(['new', false]);
-  name = undefined;
-  await partner.load();
-  expect([partner.reply?.name, partner.hasFailed]).toEqual(['new', true]);
+  const query = new CachedQuery(System.getCooperationData);
+  await query.open();
+  expect(query).toMatchObject({ reply: { name: 'cached' }, hasFailed: true });
+
+  serverReply = { name: 'new' };
+  await query.open();
+  expect(query).toMatchObject({ reply: { name: 'new' }, hasFailed: false });
+
+  serverReply = undefined;
+  await query.load();
+  expect(query).toMatchObject({ reply: { name: 'new' }, hasFailed: true });
 });

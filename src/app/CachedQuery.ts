@@ -2,14 +2,14 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/callApi';
 
 /**
- * The server's reply to one request of a page. Shows the cached reply until the server answers, and keeps the last
- * known reply if the request fails.
+ * Loads data for a page and holds the server's reply. Until the server answers, `reply` is the cached one. If
+ * the request fails, the last known reply stays.
  */
 export class CachedQuery<Reply> {
   /** Undefined until a cached reply or the server's reply was loaded. */
   reply?: Reply = undefined;
   hasFailed = false;
-  /** The server reports that the requested item doesn't exist. */
+  /** True if the server has reported that the requested item doesn't exist. */
   isMissing = false;
   private latestRequest?: Promise<Reply | undefined> = undefined;
 
@@ -50,7 +50,7 @@ export class CachedQuery<Reply> {
     return reply;
   }
 
-  /** Shows a change by the user without another request. */
+  /** Replaces the reply, to show a change by the user without another request. */
   setReply(reply: Reply): void {
     this.reply = reply;
   }

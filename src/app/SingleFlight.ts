@@ -1,4 +1,4 @@
-/** Runs an operation once for all callers that request it at the same time. */
+/** Runs an operation only once at a time. Callers that request it meanwhile get the same result. */
 export class SingleFlight<Result, Args extends unknown[] = []> {
   private running?: Promise<Result>;
 
@@ -17,7 +17,7 @@ export class SingleFlight<Result, Args extends unknown[] = []> {
     return running;
   }
 
-  /** The next call of `run` starts the operation again, even if it is still running. */
+  /** Makes the next call of `run` start the operation again, even if it is still running. */
   forget(): void {
     this.running = undefined;
   }

@@ -28,7 +28,7 @@ export const staffIds: readonly number[] = (import.meta.env?.VITE_STAFF_IDS ?? '
 /** Websites that open inside the app: the product's own, and those that a build sets, separated by commas. */
 export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMAINS?.split(',') ?? [])];
 
-/** Domains that serve uploaded files. Users could upload a web page, so these domains are never trusted. */
+/** Domains that serve uploaded files. They are never trusted, because users could upload a web page. */
 export const uploadDomains = ['oss', 'cdn', 'media'].map((name) => `${name}.${webDomain}`);
 
 /** Links to app stores open outside the app. */
@@ -51,7 +51,7 @@ export const isUnderReview = (url: string) => url.startsWith(mediaHosts.underRev
 /** Whether the user can't see a picture because it is under review. Only its uploader gets a signed URL. */
 export const isUnapproved = (url: string) => isUnderReview(url) && !isSigned(url);
 
-/** Serves the map tiles in both of the product's styles. */
+/** Serves the map tiles, in a light and a dark style. */
 export const tileHost = `https://tiles.${webDomain}`;
 
 /** Serves the place searches of two other companies: one for China, one for all other countries. */

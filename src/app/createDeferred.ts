@@ -1,4 +1,4 @@
-/** For tests: creates a promise that the test settles itself, for example to delay a response. */
+/** For tests: creates a promise that the test resolves or rejects itself, for example to delay a response. */
 export function createDeferred<Value = void>() {
   let resolve!: (value: Value) => void;
   let reject!: (error: unknown) => void;

@@ -34,9 +34,9 @@ export interface Services {
   readonly push: PushService;
   /** Loads a picture, voice message or video by its media reference. Rejects if it isn't available. */
   readonly openMedia: (reference: string, fromCacheOnly?: boolean) => Promise<Blob>;
-  /** Returns an address at which a video or sound can be played while it loads. */
+  /** Returns a URL from which a video or sound can be played while it loads. */
   readonly streamMedia: (reference: string) => Promise<string>;
-  /** For errors that are caught but not expected. */
+  /** Reports a caught error that nobody expected to the developers. */
   readonly reportError: ReportError;
   readonly leaveApp: () => void;
   /** Defined only while the root screen is open. */

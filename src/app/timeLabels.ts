@@ -3,16 +3,16 @@ import { clockListeners, serverNow } from '@/device/serverClock';
 import { formatDate, isWithinPastWeek } from './dates';
 import { t, texts } from './texts/texts';
 
-/** The service opened at this time. Conversations without a message have an earlier one. */
+/** When the service opened. Conversations without a message have an earlier time. */
 const SERVICE_OPENED_AT = 1_775_692_798_993;
 
-/** The time of a conversation's last message, as the conversation list shows it. */
+/** Returns the time of a conversation's last message for the conversation list. */
 export function conversationTimeLabel(epochSeconds: number): string {
   const time = epochSeconds * 1000;
   return time < SERVICE_OPENED_AT ? '' : dayLabel(time) || clockTime(time);
 }
 
-/** A day and a time of day, for notices and between the messages of a chat. */
+/** Returns a day and a time of day. Notices show it, and chats show it between messages. */
 export function formatChatTime(epochMs: number): string {
   return `${dayLabel(epochMs)} ${clockTime(epochMs)}`.trim();
 }
@@ -24,7 +24,7 @@ const DAY = 24 * HOUR;
 /** Milliseconds since 1970, or a date that the server has formatted. */
 export type TimeOrLabel = number | string;
 
-/** How long ago something was, such as "3 min ago", or its date after a week. */
+/** Returns how long ago something happened, such as "3 min ago". After a week, returns the date. */
 export function relativeTimeText(time: TimeOrLabel): string {
   if (typeof time === 'string') return time;
   midnight.reportObserved();
@@ -40,6 +40,7 @@ export function relativeTimeText(time: TimeOrLabel): string {
   return formatDate(date, isThisYear ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
 }
 
+/** The units of the server's relative times, in Chinese and English. */
 const units = { 分钟: MINUTE, min: MINUTE, 小时: HOUR, h: HOUR, 天: DAY, d: DAY };
 
 /** Parses the server's relative times, such as "3分钟前" or "3 hr ago". Returns undefined for a date. */
@@ -51,9 +52,9 @@ export function parseAgeMs(label: string): number | undefined {
 }
 
 /**
- * Converts the server's relative time, such as "3 min ago", to a timestamp, because the label would soon be wrong.
- * Dates stay texts. The known timestamp is kept as long as it gives the same label, so that it doesn't change with
- * each reply.
+ * Converts the server's relative time, such as "3 min ago", to a timestamp, because the label would soon be
+ * wrong. Dates stay texts. If the `known` timestamp of an earlier reply has the same label, returns that one,
+ * so that the timestamp doesn't change with each reply.
  */
 export function parseTimeLabel(label: string, known: TimeOrLabel = ''): TimeOrLabel {
   const age = label ? parseAgeMs(label) : undefined;
@@ -62,15 +63,15 @@ export function parseTimeLabel(label: string, known: TimeOrLabel = ''): TimeOrLa
 }
 
 /**
- * Whether something with the server's relative time `label` may have happened after `time`. The label's age is
- * rounded down.
+ * Whether something with the server's relative time `label`, such
+ * as "3 min ago", may have happened after `time`.
  */
 export const canBeAfter = (label: string, time: number): boolean =>
   (parseAgeMs(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;
 
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 
-/** Empty for today. */
+/** Returns the day of a time, such as "Yesterday" or "Monday", and an empty text for today. */
 function dayLabel(time: number): string {
   midnight.reportObserved();
   const isOnDay = (daysFromToday: number) =>
@@ -83,7 +84,7 @@ function dayLabel(time: number): string {
   return calendarDay(date, date.getFullYear() !== new Date().getFullYear());
 }
 
-/** A date in the app's language, such as 05月20日 or 20 May. */
+/** Returns a date in the app's language, such as 05月20日 or 20 May. */
 export function calendarDay(date: Date, hasYear = true): string {
   if (texts.language === 'zh') return formatDate(date, hasYear ? 'yyyy年MM月dd日' : 'MM月dd日');
   const year = hasYear ? 'numeric' : undefined;
@@ -95,12 +96,12 @@ function startOfDay(daysFromToday: number): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday).getTime();
 }
 
-/** Re-renders all visible time labels at midnight, when "today" becomes "yesterday". */
+/** Changes at midnight, when "today" becomes "yesterday", so that all visible time labels re-render. */
 const midnight = createAtom('midnight', startMidnightTimer, () => {
   clearTimeout(midnightTimer);
   midnightTimer = undefined;
 });
-/** Set only while a label is visible. */
+/** Runs only while a label is visible. */
 let midnightTimer: ReturnType<typeof setTimeout> | undefined;
 
 function startMidnightTimer(): void {
@@ -108,7 +109,10 @@ function startMidnightTimer(): void {
   midnightTimer = setTimeout(refreshTimeLabels, startOfDay(1) - serverNow());
 }
 
-/** Call this when the user returns to the app: timers pause while the phone sleeps, so midnight may have passed. */
+/**
+ * Call this when the user returns to the app: timers pause while
+ * the phone sleeps, so midnight may have passed.
+ */
 export function refreshTimeLabels(): void {
   if (midnightTimer === undefined) return;
   startMidnightTimer();

@@ -29,8 +29,8 @@ export class NearbyFilter {
   }
 
   /**
-   * Changes when a search would find other people, for example because the user has become a member. Lists
-   * reload when it changes.
+   * Changes when a search would find other people, for example because
+   * the user has become a member. Lists reload when it changes.
    */
   get queryKey(): string {
     const { profile } = this.services.currentUser;

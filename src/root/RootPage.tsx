@@ -77,8 +77,8 @@ async function preloadApp(): Promise<void> {
 }
 
 /**
- * Shows a tab's page while the tab is selected. The page is created when the tab is first selected, and keeps its
- * state while another tab is shown.
+ * Shows a tab's page while the tab is selected. The page is created when the tab is first selected, and keeps
+ * its state while another tab is shown.
  */
 function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
   const services = useServices();

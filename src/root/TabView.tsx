@@ -18,8 +18,8 @@ export async function loadTabView(tab: RootTab) {
 }
 
 /**
- * Loads a tab's page and renders it. If the page's code has already loaded, the page appears immediately; with
- * React's `lazy`, the tab would first stay blank for a third of a second.
+ * Loads a tab's page and renders it. If the page's code has already loaded, the page appears immediately;
+ * with React's `lazy`, the tab would first stay blank for a third of a second.
  */
 export function TabView({ tab }: RootTabProps) {
   const [View, setView] = useState(() => loadedViews.get(tab));

@@ -8,7 +8,10 @@ import { isAppVisible } from '@/device/lifecycle';
 /** Connections that were unused for longer than this may be broken. */
 const STALE_CONNECTION_MS = 120_000;
 
-/** Pauses and resumes services when the app goes to the background and returns. Returns a function that ends this. */
+/**
+ * Pauses and resumes services when the app goes to the background
+ * and returns. Returns a function that ends this.
+ */
 export function trackLifecycle(services: Services): () => void {
   const { currentUser, device, im, location, push, notifications, reportError } = services;
   let pausedAt: number | undefined;
@@ -32,8 +35,8 @@ export function trackLifecycle(services: Services): () => void {
     // The membership may have ended meanwhile, and the server doesn't report that.
     if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
   };
-  // The last user may have been logged out in the background. Nothing has then resumed the instant messaging when the
-  // app returned.
+  // The last user may have been logged out in the background. Nothing has then resumed the instant messaging
+  // when the app returned.
   im.onAppResumed();
   return device.lifecycle.listen((state) => {
     // A visible window counts as active even without the focus.

@@ -249,8 +249,8 @@ it.each(
 });
 
 /**
- * Publishes a post whose reply doesn't arrive, and returns what Ben can do with the restored draft once the network
- * works again.
+ * Publishes a post whose reply doesn't arrive, and returns what
+ * Ben can do with the restored draft once the network works again.
  */
 async function publishWithoutReply(fault: NetworkFault) {
   const { services, network } = await world.openApp(ben);
@@ -289,7 +289,9 @@ async function publishWithoutReply(fault: NetworkFault) {
   };
 }
 
-/** Waits for the warning that an earlier version may exist, and closes it. Only its own buttons can close it. */
+/**
+ * Waits for the warning that an earlier version may exist, and closes it. Only its own buttons can close it.
+ */
 async function dismissDuplicateWarning(content: string) {
   await vi.waitFor(
     () => expect(navigator.top?.props).toMatchObject({ title: '之前的版本可能已经发布', content }),

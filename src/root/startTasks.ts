@@ -45,8 +45,8 @@ const tasks: StartTask[] = [
 const PROFILE_DELAY_MS = 1000;
 
 /**
- * Sends pending changes of earlier runs. A saved nickname is shown immediately, even before the server has received
- * it. When the server has accepted or refused the profile, it is loaded again.
+ * Sends pending changes of earlier runs. A saved nickname is shown immediately, even before the server has
+ * received it. When the server has accepted or refused the profile, it is loaded again.
  */
 async function flushMutations(services: Services): Promise<void> {
   const mutationQueue = mutationQueueOf(services);

@@ -37,8 +37,8 @@ const BrowserTooOld = () => (
 );
 
 /**
- * On addresses other than localhost, browsers allow a page without https neither storage nor encryption, camera or
- * location.
+ * On addresses other than localhost, browsers allow a page without
+ * https neither storage nor encryption, camera or location.
  */
 function NeedsLocalhost() {
   const port = location.port || 80;

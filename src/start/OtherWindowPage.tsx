@@ -5,8 +5,8 @@ import { PhoneFrame } from '@/ui_kit/layout/PhoneFrame';
 import styles from './SplashPage.module.css';
 
 /**
- * Shown if the app already runs in another window. Two windows would overwrite each other's messages, so the user
- * chooses one.
+ * Shown if the app already runs in another window. Two windows
+ * would overwrite each other's messages, so the user chooses one.
  */
 export const OtherWindowPage = observer(function OtherWindowPage({ onUseHere }: { onUseHere: () => void }) {
   return (

@@ -8,7 +8,10 @@ import { ConsentSheet } from './ConsentSheet';
 import { hasAcceptedConsent } from './consent';
 import styles from './SplashPage.module.css';
 
-/** The first page. It asks for the privacy consent if needed, and then opens the login page or the root screen. */
+/**
+ * The first page. It asks for the privacy consent if needed, and
+ * then opens the login page or the root screen.
+ */
 export function SplashPage() {
   usePageController((services) => new SplashController(services));
   return <div className={styles.splash} data-testid="splash" />;

@@ -43,8 +43,8 @@ export interface Phone {
 }
 
 /**
- * Creates the permanent services, each after those that it needs. Services that read the phone's identity, ads,
- * analytics and crash reports are only created here; they start after the privacy consent.
+ * Creates the permanent services, each after those that it needs. Services that read the phone's identity,
+ * ads, analytics and crash reports are only created here; they start after the privacy consent.
  */
 export async function bootstrapServices(phone: Phone): Promise<Services> {
   const { device, leaveApp } = phone;

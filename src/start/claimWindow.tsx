@@ -8,8 +8,8 @@ import { singleInstance } from '@/device/singleInstance';
 import { OtherWindowPage } from './OtherWindowPage';
 
 /**
- * Resolves when the app may run in this window. Two windows would overwrite each other's messages, so the user
- * chooses one. The other window then reloads and offers the same choice.
+ * Resolves when the app may run in this window. Two windows would overwrite each other's messages, so the
+ * user chooses one. The other window then reloads and offers the same choice.
  */
 export async function claimWindow(screen: Root, device: Device): Promise<void> {
   const stop = () => location.reload();

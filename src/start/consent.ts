@@ -10,8 +10,8 @@ export async function recordConsentAccepted(store: KeyValueStore): Promise<void>
 }
 
 /**
- * Starts the services that read the phone's identity or send data to other companies. They may run only after the
- * privacy consent.
+ * Starts the services that read the phone's identity or send data
+ * to other companies. They may run only after the privacy consent.
  */
 export async function startAfterConsent(services: Services): Promise<void> {
   const { deviceInfo, ads, analytics, device, reportError } = services;

@@ -5,15 +5,19 @@ import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { openAppLink } from './openAppLink';
 
-/** Pages about the signed-in user. Opening them tells nobody anything, and they don't do anything by themselves. */
+/**
+ * Pages about the signed-in user. Opening them tells nobody
+ * anything, and they don't do anything by themselves.
+ */
 const ownPages = /^\/(me_|convo_message_|convo_calling$)/;
 
 /** The owner of these pages learns who has opened them. */
 const visitRecordingHosts = ['user', 'convo'];
 
 /**
- * Opens a link from another app or a website. Any website can send the browser here, so these links open neither
- * forms nor other websites. If the page's owner would learn about the visit, the user has to agree first.
+ * Opens a link from another app or a website. Any website can send the browser here,
+ * so these links open neither forms nor other websites. If the page's owner would
+ * learn about the visit, the user has to agree first.
  */
 export async function openOutsideLink(text: string, isVip: boolean): Promise<void> {
   const link = parseAppLink(text);

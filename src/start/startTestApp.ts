@@ -25,8 +25,8 @@ export interface TestAppOptions {
 }
 
 /**
- * For tests: starts the app's services on a fake phone in memory. `calls` lists the calls to the phone, the SDKs and
- * the server in order.
+ * For tests: starts the app's services on a fake phone in memory. `calls` lists the calls to the phone, the
+ * SDKs and the server in order.
  */
 export async function startTestApp(options: TestAppOptions = {}) {
   const { preferences = {}, replies = {}, backEnd = () => {}, language = 'zh-CN', isDark = false } = options;

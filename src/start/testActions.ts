@@ -33,9 +33,9 @@ export interface Scene {
 }
 
 /**
- * A user's action must take effect on their phone, on their next phone and for others, even if the app is killed
- * right after it, the phone is offline, the reply gets lost, or an older reply arrives after the action. `readState`
- * asks the server for news and returns what the phone then shows.
+ * A user's action must take effect on their phone, on their next phone and for others, even if the app is
+ * killed right after it, the phone is offline, the reply gets lost, or an older reply arrives after the
+ * action. `readState` asks the server for news and returns what the phone then shows.
  */
 export interface Action {
   act(app: TestApp, scene: Scene): unknown;
@@ -258,8 +258,8 @@ export async function openScene(): Promise<Scene> {
 }
 
 /**
- * Collects the timers that start from now on. The returned function stops them, as if the app were killed: in a
- * single process, they would go on.
+ * Collects the timers that start from now on. The returned function stops them, as if the app were killed: in
+ * a single process, they would go on.
  */
 export function trackTimers() {
   const begin = globalThis.setTimeout;

@@ -5,8 +5,8 @@ import { apiEnvironment } from './environment';
 export const DEADLINE_MS = 10_000;
 
 /**
- * Returns the headers and the timeout of one attempt. Call it again for each retry, which must contain the latest
- * token.
+ * Returns the headers and the timeout of one attempt. Call it
+ * again for each retry, which must contain the latest token.
  */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
   const { session, ui, isUsedOnOtherDevice } = apiEnvironment();

@@ -6,8 +6,8 @@ export function userKey(suffix: string): string {
 }
 
 /**
- * Call options that cache the first page of a list, to show it when the list is opened next time. Empty pages are
- * cached, too, because the items of the previous one may have been deleted.
+ * Call options that cache the first page of a list, to show it when the list is opened next time. Empty pages
+ * are cached, too, because the items of the previous one may have been deleted.
  */
 export const cacheFirstPage = (key: string | undefined, isFirst: boolean) => ({
   cache: key,

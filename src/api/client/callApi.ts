@@ -1,8 +1,8 @@
 /**
- * The app's API client. Each API function, such as `FeedPost.likePost`, calls `callApi` with a method, a request and
- * its own options. `callApi` does what all calls have in common: it retries broken connections, caches replies for
- * pages that open later, and shows errors to the user. It resolves with the reply, or with undefined if there is
- * none. Methods with an empty reply resolve with true or false.
+ * The app's API client. Each API function, such as `FeedPost.likePost`, calls `callApi` with a method, a
+ * request and its own options. `callApi` does what all calls have in common: it retries broken connections,
+ * caches replies for pages that open later, and shows errors to the user. It resolves with the reply, or with
+ * undefined if there is none. Methods with an empty reply resolve with true or false.
  */
 import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
@@ -27,8 +27,8 @@ export interface ApiCallOptions<Reply> {
   /** For data that many callers request at once: see `throttle`. */
   throttle?: true;
   /**
-   * Caches the reply under this key, so that a page can show it immediately when it opens. The reply is removed if
-   * the server reports that the item doesn't exist or that this user may not see it.
+   * Caches the reply under this key, so that a page can show it immediately when it opens. The reply is
+   * removed if the server reports that the item doesn't exist or that this user may not see it.
    */
   cache?: string;
   /** Which replies are cached. By default, all are. */
@@ -37,14 +37,19 @@ export interface ApiCallOptions<Reply> {
   onReply?: (reply: Reply) => void;
   /** Sends no headers: a login through WeChat or QQ must not contain the token of an older session. */
   withoutHeaders?: boolean;
-  /** Handlers for errors that the caller expects, by the server's exact message. The user doesn't see these errors. */
+  /**
+   * Handlers for errors that the caller expects, by the server's
+   * exact message. The user doesn't see these errors.
+   */
   expectedErrors?: Record<string, () => void>;
   /**
-   * Runs when the server refuses the request, for example because the input is wrong, but not when it can't be
-   * reached. The code tells whether the input is invalid or just not possible at the moment.
+   * Runs when the server refuses the request, for example because the input is wrong, but not when it can't
+   * be reached. The code tells whether the input is invalid or just not possible at the moment.
    */
   onRefused?: (code: Code) => void;
-  /** What happens if no reply arrives. By default, broken connections are retried, and then the call fails. */
+  /**
+   * What happens if no reply arrives. By default, broken connections are retried, and then the call fails.
+   */
   unanswered?: Unanswered;
   /** Shows no error to the user if the server refuses. */
   silent?: boolean;
@@ -56,13 +61,15 @@ export interface ApiCallOptions<Reply> {
 export type Unanswered =
   /** The call fails after the first attempt. */
   | 'fail without retry'
-  /** A timeout is retried, too. Only for calls that can be repeated without harm, because they set a state. */
+  /**
+   * A timeout is retried, too. Only for calls that can be repeated without harm, because they set a state.
+   */
   | 'retry after timeout'
   /** Throws a ConnectError and shows no message. For callers that retry until the server answers. */
   | 'throw'
   /**
-   * Throws after the first attempt. For calls that must not be repeated: before retrying, the caller checks whether
-   * the first attempt was executed.
+   * Throws after the first attempt. For calls that must not be repeated: before retrying, the caller checks
+   * whether the first attempt was executed.
    */
   | 'throw without retry';
 
@@ -107,7 +114,8 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
     if (!isUnanswered(error)) recordReply();
-    // If another user has logged in meanwhile, they must not see this error, and it must not end their session.
+    // If another user has logged in meanwhile, they must not see this error, and it must not end their
+    // session.
     if (session.token === token) handleFailure(error, options, hasEmptyReply(method));
     else if (throwsUnanswered(options)) throw error;
     return undefined;
@@ -166,8 +174,8 @@ function handleFailure<Reply>(
 }
 
 /**
- * Whether the user counts on the result, because they have changed something. Pages that load data retry by
- * themselves.
+ * Whether the user counts on the result, because they have changed
+ * something. Pages that load data retry by themselves.
  */
 const isAwaited = (unanswered: Unanswered | undefined, isChange: boolean): boolean =>
   unanswered === 'throw' ? isChange : unanswered !== undefined && unanswered !== 'fail without retry';
@@ -175,8 +183,8 @@ const isAwaited = (unanswered: Unanswered | undefined, isChange: boolean): boole
 let isReadingCache = false;
 
 /**
- * Returns the cached reply of a call without sending it, as in `cachedReply(() => SnsRelation.getFollower(0))`. The
- * function has to call the API before its first `await`.
+ * Returns the cached reply of a call without sending it, as in `cachedReply(() =>
+ * SnsRelation.getFollower(0))`. The function has to call the API before its first `await`.
  */
 export function cachedReply<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
   isReadingCache = true;

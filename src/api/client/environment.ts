@@ -4,8 +4,8 @@ import type { Transport } from '@connectrpc/connect';
 /** What the API client needs from the app, which sets it once at start-up. */
 export interface ApiEnvironment {
   /**
-   * Connects to the gateway. All errors arrive as gRPC statuses, with "unavailable" for a gateway that can't be
-   * reached.
+   * Connects to the gateway. All errors arrive as gRPC statuses,
+   * with "unavailable" for a gateway that can't be reached.
    */
   transport: Transport;
   session: ApiSession;

@@ -4,8 +4,8 @@ import { configureApi } from './environment';
 import { mergeProto3Json } from './protoJson';
 
 /**
- * For tests: connects the API client to a fake server with the given routes, and to fake app state that tests can
- * read and change.
+ * For tests: connects the API client to a fake server with the given
+ * routes, and to fake app state that tests can read and change.
  */
 export function fakeApi(routes: (router: ConnectRouter) => void) {
   const calls: { path: string; request: Message; headers: Headers }[] = [];

@@ -7,8 +7,8 @@ const conversation = schema.Conversation.method;
 const channel = schema.Channel.method;
 
 /**
- * The server identifies channels by their id. It expects this type even for groups, except where a function takes the
- * type as an argument.
+ * The server identifies channels by their id. It expects this type even for groups, except where a function
+ * takes the type as an argument.
  */
 const channelType = schema.ChannelType.ChannelTypePerson;
 
@@ -118,8 +118,8 @@ export interface MessageRange {
 }
 
 /**
- * Message ids are texts in the app and signed 64-bit integers in the protocol. Messages that haven't been sent yet
- * have none.
+ * Message ids are texts in the app and signed 64-bit integers in
+ * the protocol. Messages that haven't been sent yet have none.
  */
 function isMessageId(text: string): boolean {
   return /^-?\d+$/.test(text) && BigInt.asIntN(64, BigInt(text)) === BigInt(text);

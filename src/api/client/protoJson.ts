@@ -8,8 +8,8 @@ import {
 } from '@bufbuild/protobuf';
 
 /**
- * Converts a message to a JSON object. Unset fields are left out, 64-bit integers become texts, and enum values
- * become names.
+ * Converts a message to a JSON object. Unset fields are left out,
+ * 64-bit integers become texts, and enum values become names.
  */
 export function messageToJsonMap<Desc extends DescMessage>(
   schema: Desc,
@@ -19,8 +19,8 @@ export function messageToJsonMap<Desc extends DescMessage>(
 }
 
 /**
- * Fills a message from a JSON object. Unknown fields are an error unless `ignoreUnknownFields` is set, as for replies
- * that an older version of the app has cached.
+ * Fills a message from a JSON object. Unknown fields are an error unless `ignoreUnknownFields` is set, as for
+ * replies that an older version of the app has cached.
  */
 export function mergeProto3Json<Desc extends DescMessage>(
   schema: Desc,

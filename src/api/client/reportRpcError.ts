@@ -12,8 +12,8 @@ const TEXT_KEYS: Partial<Record<Code, string>> = {
 };
 
 /**
- * True after the user was told that the server can't be reached. The message isn't repeated until the server answers
- * again.
+ * True after the user was told that the server can't be reached.
+ * The message isn't repeated until the server answers again.
  */
 let isOutageReported = false;
 
@@ -29,7 +29,9 @@ export function recordCall(): void {
   if (apiEnvironment().ui.hasJustTapped) shownErrors.clear();
 }
 
-/** Shows the error of a failed call to the user, and logs the user out if the server has ended the session. */
+/**
+ * Shows the error of a failed call to the user, and logs the user out if the server has ended the session.
+ */
 export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
   if (session.loggingOut) return;
@@ -45,8 +47,8 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
 }
 
 /**
- * Whether to show an error to a user who isn't waiting for this call. Pages retry by themselves, so an outage is
- * reported only to active users, and a refusal is repeated only after a tap.
+ * Whether to show an error to a user who isn't waiting for this call. Pages retry by themselves, so an outage
+ * is reported only to active users, and a refusal is repeated only after a tap.
  */
 function isWorthReporting(error: ConnectError, text: string): boolean {
   const { hasJustTapped } = apiEnvironment().ui;
@@ -88,7 +90,9 @@ const notRefusalCodes = new Set([
   Code.Internal,
 ]);
 
-/** Whether the same call may succeed later, when the server can be reached or the user has logged in again. */
+/**
+ * Whether the same call may succeed later, when the server can be reached or the user has logged in again.
+ */
 export const isUnanswered = (error: ConnectError): boolean =>
   isProxyError(error) || unansweredCodes.has(error.code);
 
@@ -104,8 +108,8 @@ function isBan({ code, rawMessage }: ConnectError): boolean {
 }
 
 /**
- * The token of the session that was ended last. All of its open calls fail, but the user must be logged out only
- * once.
+ * The token of the session that was ended last. All of its open
+ * calls fail, but the user must be logged out only once.
  */
 let endedToken = '';
 

@@ -2,7 +2,9 @@ import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 
 const RETRY_DELAYS_MS = [150, 400];
 
-/** Parts of error messages that mean that the connection has failed, not that the server has refused the call. */
+/**
+ * Parts of error messages that mean that the connection has failed, not that the server has refused the call.
+ */
 const BROKEN_CONNECTION_PHRASES = [
   'can therefore be retried',
   'remote end was telling us to stop',

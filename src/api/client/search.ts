@@ -23,7 +23,9 @@ export const Search = {
       query,
       cacheFirstPage(`nearby_user_list_${query.adminCode}`, !query.cursor),
     ),
-  /** Returns only users with an avatar of their own. The reply is cached for the region in which the user is. */
+  /**
+   * Returns only users with an avatar of their own. The reply is cached for the region in which the user is.
+   */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(
       search.queryActiveUserByCode,
@@ -66,7 +68,9 @@ export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
 export const isDefaultAvatar = (user: { avatar: string }): boolean =>
   isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
-/** The bounds of a map in degrees. When the map is zoomed out, they can lie beyond the poles or the date line. */
+/**
+ * The bounds of a map in degrees. When the map is zoomed out, they can lie beyond the poles or the date line.
+ */
 export interface MapRegion {
   latMin: number;
   latMax: number;

@@ -7,9 +7,9 @@ const lastCalls = new Map<DescMethodUnary, { token: string; time: number }>();
 const queued = new Map<DescMethodUnary, Promise<unknown>>();
 
 /**
- * Lets one call of a method start per interval. Callers that come too early share one later call, so that all of them
- * get current data. Failed calls count, too. A new session isn't throttled, because the data of the last one was
- * removed.
+ * Lets one call of a method start per interval. Callers that come too early share one later
+ * call, so that all of them get current data. Failed calls count, too. A new session isn't
+ * throttled, because the data of the last one was removed.
  */
 export function throttle<Answer>(method: DescMethodUnary, call: () => Promise<Answer>): Promise<Answer> {
   const { token } = apiEnvironment().session;

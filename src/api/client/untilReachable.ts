@@ -13,8 +13,8 @@ const MAX_RETRY_DELAY_MS = 60_000;
 const SAME_FAILURE_MS = 30_000;
 
 /**
- * Resolves when the gateway answers, even with an error. Polls with exponential backoff and shows nothing to the
- * user.
+ * Resolves when the gateway answers, even with an error. Polls
+ * with exponential backoff and shows nothing to the user.
  */
 export async function untilReachable(firstDelayMs: number): Promise<void> {
   for (let delayMs = firstDelayMs; ; delayMs = Math.min(delayMs * 2 || FIRST_DELAY_MS, MAX_POLL_DELAY_MS)) {
@@ -23,7 +23,10 @@ export async function untilReachable(firstDelayMs: number): Promise<void> {
   }
 }
 
-/** Delays retries until the gateway answers. If a call fails although the gateway answers, each retry waits longer. */
+/**
+ * Delays retries until the gateway answers. If a call fails
+ * although the gateway answers, each retry waits longer.
+ */
 export class Backoff {
   private delay = FIRST_DELAY_MS;
   private isWaiting = false;
@@ -50,8 +53,8 @@ export class Backoff {
 }
 
 /**
- * Repeats a call until the server answers, as long as `isWanted` returns true. The call must throw a ConnectError if
- * no reply arrives.
+ * Repeats a call until the server answers, as long as `isWanted` returns true. The call must throw a
+ * ConnectError if no reply arrives.
  */
 export async function retryUntilAnswered<Reply>(
   call: () => Promise<Reply>,
@@ -90,9 +93,9 @@ let lastRetryAt = Number.NEGATIVE_INFINITY;
 let delay = RETRY_DELAY_MS;
 
 /**
- * For data that couldn't be loaded: calls `retry` once when the phone is online again or the gateway answers. If
- * loading fails although the gateway answers, the next retries wait longer. Returns a function that cancels the
- * retry.
+ * For data that couldn't be loaded: calls `retry` once when the phone is online again or the
+ * gateway answers. If loading fails although the gateway answers, the next retries wait
+ * longer. Returns a function that cancels the retry.
  */
 export function retryOnReconnect(retry: () => void): () => void {
   let isOver = false;

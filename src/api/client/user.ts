@@ -19,8 +19,9 @@ const areaCode = '86';
 
 export const User = {
   /**
-   * Ends a session, perhaps long after the user has logged out on this phone. The request contains only the token,
-   * because all other headers belong to the current user. Rejects with a ConnectError if no reply arrives.
+   * Ends a session, perhaps long after the user has logged out on this phone. The request
+   * contains only the token, because all other headers belong to the current user.
+   * Rejects with a ConnectError if no reply arrives.
    */
   async logout(token: string): Promise<void> {
     const headers = { Authorization: `Bearer ${token}` };
@@ -39,8 +40,8 @@ export const User = {
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
     callApi(user.initProfile, profile, { unanswered: 'retry after timeout' }),
   /**
-   * Resolves with false if the server rejects this phone, and with undefined after an error that was shown to the
-   * user.
+   * Resolves with false if the server rejects this phone, and with
+   * undefined after an error that was shown to the user.
    */
   initComplete: async () =>
     (
@@ -184,7 +185,9 @@ const withoutHiddenValues = ({
   likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
 });
 
-/** Some phones have stored latitude and longitude in the wrong order, which shows if the latitude is above 90. */
+/**
+ * Some phones have stored latitude and longitude in the wrong order, which shows if the latitude is above 90.
+ */
 function registrationRequest(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
   const { guid, version, os, osVersion, manufacturer, model } = deviceFields();
   const { lng, lat } = storedPosition();

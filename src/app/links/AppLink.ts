@@ -2,7 +2,10 @@
 export interface AppLink {
   text: string;
   scheme: string;
-  /** Not converted to lower case: unlike web addresses, the app's own links are case-sensitive. */
+  /**
+   * Not converted to lower case, because the app's own links are
+   * case-sensitive, unlike the hosts of websites.
+   */
   host: string;
   path: string;
   query: URLSearchParams;
@@ -15,10 +18,13 @@ export function parseAppLink(text: string): AppLink | undefined {
   return { text, scheme: scheme.toLowerCase(), host, path, query: new URLSearchParams(query) };
 }
 
-/** A response from WeChat, which the WeChat SDK handles. */
+/** Whether the link is a response from WeChat, which the WeChat SDK handles. */
 export const isWeChatLink = ({ scheme }: AppLink) => scheme.startsWith('wx');
 
-/** The link in a notification's payload: either directly, or inside `data`, which can be an object or JSON. */
+/**
+ * Returns the link in a notification's payload: `link`, or
+ * `data.link`, where `data` can be an object or JSON.
+ */
 export function linkOfNotification(payload: Record<string, unknown>): AppLink | undefined {
   const link = payload.link ?? asObject(payload.data)?.link;
   return typeof link === 'string' ? parseAppLink(link) : undefined;

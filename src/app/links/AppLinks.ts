@@ -11,8 +11,8 @@ interface Openers {
 }
 
 /**
- * Opens links from notifications and other apps. A link waits until the root screen is open and no open dialog
- * requires an answer.
+ * Opens links from notifications and other apps, once the root
+ * screen is open and no dialog requires an answer.
  */
 export class AppLinks {
   private isRootOpen = false;
@@ -42,12 +42,13 @@ export class AppLinks {
   }
 
   /**
-   * Opens the link in a message that the user tapped in WeChat. Anybody can have written it. Usually it is a link of
-   * this app without the scheme.
+   * Opens the link in a WeChat message that the user has tapped. The link can't be trusted, because anybody
+   * can have written the message. Usually it is a link to this app without the scheme.
    */
   openWeChatExtMsg(text: string): void {
-    const name = text.trim();
-    this.openOutside(/^quonapp|:\/\//.test(name) ? name : `quonapp://${name}`);
+    const link = text.trim();
+    const hasScheme = link.startsWith('quonapp') || link.includes('://');
+    this.openOutside(hasScheme ? link : `quonapp://${link}`);
   }
 
   open(text: string): void {
@@ -59,7 +60,7 @@ export class AppLinks {
     this.openWhenReady(() => this.isForUser(link) && this.openers.openAppLink(link, this.currentUser.isVip));
   }
 
-  /** A notification may be from a time when another account was logged in. */
+  /** False for a notification that was sent to another account, which was logged in earlier. */
   private isForUser({ query }: AppLink): boolean {
     const to = query.get('to');
     return to === null || to === this.currentUser.profile.imUid;

@@ -3,7 +3,7 @@ import type { Position, positioning } from '@/device/positioning';
 import { SingleFlight } from '../SingleFlight';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** A position that was found this recently is reused. */
+/** A newer position is reused instead of locating the phone again. */
 const MAX_AGE_SECONDS = 15;
 
 /** Within this time, the user won't have reached another city. */
@@ -26,8 +26,8 @@ export class LocationService {
   }
 
   /**
-   * Must run before the first API call, which would contain the stored position: the user may have revoked the
-   * permission since the last start, and can revoke it at any time.
+   * Removes the stored position if the user has revoked the permission, now or later. Must run before the
+   * first API call, which would contain the position.
    */
   async start(): Promise<void> {
     const updatePermission = () => this.checkPermission({ mayAsk: false });
@@ -35,7 +35,9 @@ export class LocationService {
     await this.phone.onPermissionChange(updatePermission);
   }
 
-  /** The last known position. It survives a restart, but is removed at a logout and when the permission ends. */
+  /**
+   * The last known position. It survives a restart, but is removed at a logout and when the permission ends.
+   */
   get position(): Position | undefined {
     const latitude = this.store.getDouble('location_latitude');
     const longitude = this.store.getDouble('location_longtitude');
@@ -44,10 +46,10 @@ export class LocationService {
 
   /** The last known position, unless the user may be in another city by now. */
   get positionInCity(): Position | undefined {
-    return this.age < MAX_AGE_IN_CITY_SECONDS ? this.position : undefined;
+    return this.ageSeconds < MAX_AGE_IN_CITY_SECONDS ? this.position : undefined;
   }
 
-  /** The phone may be showing its permission dialog. */
+  /** True while the phone may be showing its permission dialog. */
   get isRequestingPermission(): boolean {
     return this.checking !== undefined;
   }
@@ -70,17 +72,17 @@ export class LocationService {
   }
 
   /**
-   * Resolves with the current position, or with the last known one. Can show the permission dialog, but not after a
-   * refusal: browsers block apps that keep asking.
+   * Resolves with the current position, or with the last known one. Can show the permission dialog, but not
+   * after a refusal: browsers block apps that keep asking.
    */
   locate(): Promise<Position | undefined> {
-    if (this.position && this.age < MAX_AGE_SECONDS) return Promise.resolve(this.position);
+    if (this.position && this.ageSeconds < MAX_AGE_SECONDS) return Promise.resolve(this.position);
     return this.locating.run();
   }
 
   /**
-   * For users who want to share their position: asks for the permission even after a refusal. Resolves with the last
-   * known position if locating takes too long.
+   * Locates a user who wants to share their position, so it asks for the permission even after a refusal.
+   * Resolves with the last known position if locating takes too long.
    */
   async locateWithTimeout(): Promise<Position | undefined> {
     const timeout = new Promise<void>((resolve) => setTimeout(resolve, LOCATE_TIMEOUT_MS));
@@ -88,8 +90,8 @@ export class LocationService {
     return this.position;
   }
 
-  /** The age of the position in seconds. Infinite if the phone's clock was set back since. */
-  private get age(): number {
+  /** The age of the position. Infinite if the phone's clock was set back since the phone was located. */
+  private get ageSeconds(): number {
     const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
     return age >= 0 ? age : Number.POSITIVE_INFINITY;
   }
@@ -101,7 +103,7 @@ export class LocationService {
     return isAllowed ?? false;
   }
 
-  /** API requests read the position from the store, so it has to be removed there. */
+  /** Removes the position from the store, because API requests read it there. */
   private removePosition(): void {
     const keys = ['location_time', 'location_longtitude', 'location_latitude'] as const;
     void Promise.allSettled(keys.map((key) => this.store.remove(key)));

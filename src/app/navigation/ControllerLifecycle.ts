@@ -10,8 +10,8 @@ export class ControllerLifecycle {
   constructor(readonly controller: PageController) {}
 
   /**
-   * Call this when the view was rendered, and the returned function when the view unmounts. While a page closes, its
-   * view can still mount for the exit animation; the controller then doesn't start.
+   * Call this when the view was rendered, and the returned function when the view unmounts. While a page
+   * closes, its view can still mount for the exit animation; the controller then doesn't start.
    */
   mount(isClosing: boolean): () => void {
     if (this.isMounted) throw new Error('A page has one controller: pass it to the views inside the page');
@@ -32,10 +32,8 @@ export class ControllerLifecycle {
     this.controller.close?.();
   }
 
-  /**
-   * Sets `disposers` before it calls `ready`, so that a page that failed and is rendered again doesn't start twice.
-   */
   private start(): void {
+    // Set before `ready` runs: if `ready` throws, the page is rendered again, and must not start twice.
     this.disposers = [];
     const disposers = this.controller.ready?.();
     if (Array.isArray(disposers)) this.disposers = disposers;

@@ -8,21 +8,26 @@ export type Disposer = () => unknown;
 /** The lifecycle of a page's controller. Requests and listeners start in `ready`, not in the constructor. */
 export interface PageController {
   /**
-   * Runs once, after the page was first rendered. The returned disposers run when the page is closed, as in `return
-   * [reaction(…), device.lifecycle.listen(…)]`.
+   * Runs once, after the page was first rendered. The returned disposers run when the page is closed, as in
+   * `return [reaction(…), device.lifecycle.listen(…)]`.
    */
   ready?(): unknown;
   /**
-   * Runs whenever the page becomes visible: when it opens and when the page above it closes. The returned disposer
-   * runs when another page covers this one or it is closed. Cameras and microphones belong here.
+   * Runs whenever the page becomes visible: when it opens and when the page above it closes. The returned
+   * disposer runs when another page covers this one or it is closed. Cameras and microphones belong here.
    */
   onVisible?(): Disposer | undefined;
-  /** Runs when the page is opened again while it is still open. The props can differ from those of the first time. */
+  /**
+   * Runs when the page is opened again while it is still open. The
+   * props can differ from those of the first time.
+   */
   onReopen?(props: Record<string, unknown>): unknown;
   close?(): unknown;
 }
 
-/** A viewer covers the screen like a page, but the page below stays visible while the viewer opens and closes. */
+/**
+ * A viewer covers the screen like a page, but the page below stays visible while the viewer opens and closes.
+ */
 export type LayerKind = 'page' | 'sheet' | 'dialog' | 'viewer';
 
 export interface LayerOptions {
@@ -40,8 +45,8 @@ export interface LayerOptions {
 let lastId = 0;
 
 /**
- * A page, sheet, dialog or viewer on the navigator's stack. It owns the controllers of its views, so that they live
- * until the layer is closed, even while its views are hidden.
+ * A page, sheet, dialog or viewer on the navigator's stack. It owns the controllers of its views, so that
+ * they live until the layer is closed, even while its views are hidden.
  */
 export class Layer {
   readonly id = ++lastId;
@@ -50,19 +55,25 @@ export class Layer {
   readonly props: Record<string, unknown>;
   readonly animated: boolean;
   readonly barrierDismissible: boolean;
-  /** Only its own buttons can close it. */
+  /** Whether only the layer's own buttons can close it. */
   readonly requiresAnswer: boolean;
   /** Undefined until the page's code has loaded. */
   view?: ComponentType<Record<string, unknown>>;
-  /** Its view was rendered, so that closing it takes as long as its exit animation. */
+  /**
+   * Whether the view was rendered. If so, the closed layer stays on
+   * the stack until its exit animation has ended.
+   */
   isMounted = false;
-  /** The enter animation has ended and nobody drags the layer: the layers below can be hidden. */
+  /**
+   * Whether the enter animation has ended and the user isn't
+   * dragging the layer. The layers below can be hidden.
+   */
   isSettled = false;
-  /** Closed, but its exit animation may still run. */
+  /** Whether the layer was closed. Its exit animation may still run. */
   isClosed = false;
   /**
-   * Asks the user whether unsaved input may be lost, and then closes the layer. All code that leaves this layer has
-   * to call it.
+   * Asks the user whether unsaved input may be lost, and then closes the layer. Code that leaves the layer
+   * calls this function instead of closing the layer itself.
    */
   confirmLeave?: () => unknown;
   private drags = 0;
@@ -85,14 +96,16 @@ export class Layer {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Aborted when the layer is closed. Code that waits for a response checks it before it continues. */
+  /**
+   * Aborted when the layer is closed. Code that waits for a response checks the signal before it continues.
+   */
   get signal(): AbortSignal {
     return this.abortController.signal;
   }
 
   /**
-   * What the system's back button does instead of closing the layer. The newest handler wins, `confirmLeave` comes
-   * last.
+   * What the system's back button does instead of closing the layer: the handler that was added last, or
+   * `confirmLeave` if there is none.
    */
   get onBack(): (() => unknown) | undefined {
     return this.backHandlers.at(-1) ?? this.confirmLeave;
@@ -113,7 +126,9 @@ export class Layer {
     this.isSettled = this.drags === 0;
   }
 
-  /** A drag can begin during the enter animation. The layers below stay visible until all drags have ended. */
+  /**
+   * A drag can begin during the enter animation. The layers below stay visible until all drags have ended.
+   */
   startDrag() {
     this.drags++;
     this.isSettled = false;
@@ -125,8 +140,9 @@ export class Layer {
   }
 
   /**
-   * The controller of one part of the layer, created when the part's view is first rendered. If the view fails and is
-   * rendered again, it gets the same controller. Most layers have one part; the root screen has one for each tab.
+   * The controller of one part of the layer, created when the part's view is first
+   * rendered. If the view fails and is rendered again, it gets the same controller. Most
+   * layers have one part; the root screen has one for each tab.
    */
   controller<C extends object>(part: string, create: () => C): C {
     const lifecycle = this.controllers.get(part) ?? new ControllerLifecycle(untracked(create));
@@ -135,7 +151,8 @@ export class Layer {
   }
 
   /**
-   * Call this when a view that uses the part's controller was rendered, and the returned function when it unmounts.
+   * Call this when a view that uses the part's controller was
+   * rendered, and the returned function when it unmounts.
    */
   mountView(part: string): () => void {
     return this.controllers.get(part)!.mount(this.isClosed);

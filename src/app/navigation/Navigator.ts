@@ -2,7 +2,7 @@ import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
 import { Layer, type LayerOptions } from './Layer';
 import { PageRegistry } from './PageRegistry';
 import type { LoadView } from './page';
-import { perCallerRoutes, routeIdArguments } from './routeTable';
+import { perCallerRoutes, type RouteName, routeIdArguments } from './routeTable';
 
 export interface PageOptions {
   /** If the current page has the same route, it is replaced, for example by the page of another post. */
@@ -10,14 +10,15 @@ export interface PageOptions {
 }
 
 /**
- * Why a page doesn't open: its route isn't registered, its code didn't load, or teen mode locks it. `replaceFailed`
- * means that `replaceAll` couldn't load the code: the user has no other page to continue with.
+ * Why a page doesn't open: its route isn't registered, its code couldn't be loaded,
+ * or teen mode locks the page. After `replaceFailed`, the code couldn't be loaded
+ * either, and the user has no other page to continue with.
  */
 export type OpenFailure = 'notFound' | 'loadFailed' | 'replaceFailed' | 'locked';
 
 /**
- * The stack of all open pages, sheets, dialogs and viewers. It has no access to the DOM: `LayerStack` renders it, and
- * tests run it in Node.
+ * The stack of all open pages, sheets, dialogs and viewers. It has no access to the DOM: `LayerStack` renders
+ * it, and tests run it in Node.
  */
 export class Navigator {
   /** From bottom to top, including closed layers whose exit animation still runs. */
@@ -46,28 +47,28 @@ export class Navigator {
   }
 
   /**
-   * True while a layer is open that only its own buttons can close, such as a forced update. Nothing else may open
-   * above it.
+   * True while a layer is open that only its own buttons can close,
+   * such as a forced update. Nothing else may open above it.
    */
   get isBlocked(): boolean {
     return this.openLayers.some(({ requiresAnswer }) => requiresAnswer);
   }
 
   /**
-   * Whether a page or viewer lies above the layer. A covered layer can still be rendered: under a viewer, and while
-   * the user drags the page above it.
+   * Whether a page or viewer lies above the layer. A covered layer can still be rendered: under a viewer, and
+   * while the user drags the page above it.
    */
   isCovered(layer: Layer): boolean {
     return this.above(layer).some(({ kind }) => kind === 'viewer' || kind === 'page');
   }
 
   /**
-   * Opens a page and resolves with its result when it closes. If a page with the same route and id is already open,
-   * the user returns to that page instead.
+   * Opens a page and resolves with its result when it closes. If a page with the same route and id is already
+   * open, the user returns to that page instead.
    */
   async openPage(
     name: string,
-    given: Record<string, unknown> = {},
+    args: Record<string, unknown> = {},
     { replaceCurrent = false }: PageOptions = {},
   ): Promise<unknown> {
     const page = this.pages.get(name);
@@ -76,13 +77,8 @@ export class Navigator {
       return undefined;
     }
     const { load, animated } = page;
-    const props: Record<string, unknown> = { ...page.defaults, ...given };
-    const idArgument = routeIdArguments[page.name];
-    const isSamePage = (layer: Layer) =>
-      layer.name === name && (!idArgument || layer.props[idArgument] === props[idArgument]);
-    // Pages that return a result to their caller are reused only on top of the stack, so that a double tap opens one.
-    const reusable = perCallerRoutes.includes(page.name) ? this.openLayers.slice(-1) : this.openLayers;
-    const openPage = reusable.findLast(isSamePage);
+    const props: Record<string, unknown> = { ...page.defaults, ...args };
+    const openPage = this.findOpenPage(page.name, props);
     if (openPage) {
       void this.returnToPage(openPage, props);
       return undefined;
@@ -91,7 +87,9 @@ export class Navigator {
     return this.openLazy({ kind: 'page', name, props, animated }, load);
   }
 
-  /** Opens the layer immediately and loads its view afterwards, so that a second tap can't open another layer. */
+  /**
+   * Opens the layer immediately and loads its view afterwards, so that a second tap can't open another layer.
+   */
   async openLazy(options: LayerOptions, load: LoadView): Promise<unknown> {
     // A view whose code has loaded before renders immediately.
     const { layer, result } = this.push({ ...options, view: this.pages.loadedView(load) });
@@ -112,8 +110,8 @@ export class Navigator {
   }
 
   /**
-   * Loads code and then opens a layer with it. Does nothing if the user has opened or closed another layer meanwhile,
-   * for example with a double tap.
+   * Loads code and then opens a layer with it. Does nothing if the user has opened or closed another layer
+   * meanwhile, for example with a double tap.
    */
   async loadThenOpen<Code>(load: () => Promise<Code>, open: (code: Code) => unknown): Promise<void> {
     const { top } = this;
@@ -129,8 +127,9 @@ export class Navigator {
   }
 
   /**
-   * Replaces all open layers with one page: at start-up, after a login and after a logout. The results of closed
-   * layers are undefined. If it is called again before the page has loaded, only the latest call takes effect.
+   * Replaces all open layers with one page: at start-up, after a login and after a
+   * logout. The results of closed layers are undefined. If it is called again before the
+   * page has loaded, only the latest call takes effect.
    */
   async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
     const page = this.pages.get(name);
@@ -177,8 +176,8 @@ export class Navigator {
   }
 
   /**
-   * Handles the system's back button or gesture. The topmost layer can override what happens, and the last page
-   * stays.
+   * Handles the system's back button or gesture. The topmost layer
+   * can override what happens, and the last page stays.
    */
   back() {
     const { top } = this;
@@ -187,8 +186,8 @@ export class Navigator {
   }
 
   /**
-   * Handles the Escape key. It closes sheets, dialogs, viewers and panels inside a page, but never a page: on some
-   * pages, going back logs the user out.
+   * Handles the Escape key. It closes sheets, dialogs, viewers and panels inside a page, but never a page: on
+   * some pages, going back logs the user out.
    */
   escape() {
     const { top } = this;
@@ -199,6 +198,17 @@ export class Navigator {
   /** Call this when the exit animation has ended. */
   removeLayer(layer: Layer) {
     this.layers = this.layers.filter((other) => other !== layer);
+  }
+
+  /** Returns the open page with the same route and, if the route has an id, the same id. */
+  private findOpenPage(name: RouteName, props: Record<string, unknown>): Layer | undefined {
+    const idArgument = routeIdArguments[name];
+    // A page that returns a result to its caller can't be reused for another caller. Only the topmost one is,
+    // so that a double tap doesn't open two.
+    const candidates = perCallerRoutes.includes(name) ? this.openLayers.slice(-1) : this.openLayers;
+    return candidates.findLast(
+      (layer) => layer.name === name && (!idArgument || layer.props[idArgument] === props[idArgument]),
+    );
   }
 
   /** Closes all layers above the page. If one of them has unsaved input, the user is asked first. */
@@ -217,7 +227,10 @@ export class Navigator {
     return this.openLayers.slice(this.openLayers.indexOf(layer) + 1);
   }
 
-  /** Only the visible layers animate: the topmost page and the layers above it. The others are removed immediately. */
+  /**
+   * Only the visible layers animate: the topmost page and the
+   * layers above it. The others are removed immediately.
+   */
   private closeAbove(layer: Layer) {
     // Includes layers that the user has just agreed to leave: they are closed, but still in `layers`.
     const above = this.layers.slice(this.layers.indexOf(layer) + 1);

@@ -26,19 +26,22 @@ export class PageRegistry {
     return view;
   }
 
-  /** The view if its code has already loaded. */
+  /** Returns the view if its code has already loaded. */
   loadedView(load: LoadView): LayerOptions['view'] {
     return this.loadedViews.get(load);
   }
 
-  /** Loads a page's code before the user opens it. Errors are ignored here, because opening the page reports them. */
+  /**
+   * Loads a page's code before the user opens it. Errors are
+   * ignored here, because opening the page reports them.
+   */
   preload(name: string): void {
     this.loadView(this.get(name).load).catch(() => {});
   }
 
   /**
-   * Loads the code of all pages while the browser is idle. Pages then open immediately, even offline or after a newer
-   * version of the app has replaced the files on the host.
+   * Loads the code of all pages while the browser is idle. Pages then open immediately, even offline or after
+   * a newer version of the app has replaced the files on the host.
    */
   async preloadAll(): Promise<void> {
     for (const { load } of this.pages.values()) {

@@ -1,7 +1,10 @@
 import type { KeyOf } from '../stores/storedKeys';
 import type { TabName } from './RootScreen';
 
-/** The guides that explain the root screen's tabs to new users. `dismissedKey` is stored once the user closes a guide. */
+/**
+ * The guides that explain the root screen's tabs to new users.
+ * `dismissedKey` is stored once the user closes a guide.
+ */
 export const guides = {
   map: { tab: 'map', dismissedKey: 'is_show_guid_map' },
   near: { tab: 'map', dismissedKey: 'is_show_guid_near' },

@@ -11,7 +11,7 @@ export interface PageDefinition<Name extends RouteName = RouteName> {
   animated?: boolean;
 }
 
-/** Defines the page of a route. Its code loads when it is first opened. */
+/** Defines the page of a route. The page's code loads when the page is first opened. */
 export function page<Name extends RouteName>(name: Name, load: LoadView): PageDefinition<Name> {
   const defaults: Partial<Record<RouteName, Record<string, unknown>>> = routeDefaults;
   return { name, load, defaults: defaults[name], animated: !routesWithoutSlide.includes(name) };

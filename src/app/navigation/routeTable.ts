@@ -154,8 +154,8 @@ export const routeDefaults = {
 } satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
 
 /**
- * The argument that identifies what a page shows, for routes that can be open several times: one page per post, one
- * page per chat. Other routes have at most one open page.
+ * The argument that identifies what a page shows, for routes that can be open several times: one page per
+ * post, one page per chat. Other routes have at most one open page.
  */
 export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name> } = {
   '/community_post_image': 'postId',
@@ -180,8 +180,8 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
 };
 
 /**
- * Pages that return a result to the page that opened them. An open one isn't reused for another caller, because the
- * result would go to the wrong page.
+ * Pages that return a result to the page that opened them. An open one isn't reused for another caller,
+ * because the result would go to the wrong page.
  */
 export const perCallerRoutes: readonly RouteName[] = [
   '/nearby_club_update',

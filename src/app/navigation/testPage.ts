@@ -1,8 +1,8 @@
 import { Layer, type PageController } from './Layer';
 
 /**
- * For tests: runs a page controller as a real page would, from the first render until `end`. `cover` and `uncover`
- * open and close another page above it.
+ * For tests: opens a page with this controller but without a view. `cover` and `uncover` open and close
+ * another page above it, and `end` closes the page.
  */
 export function openController<C extends PageController>(create: (signal: AbortSignal) => C) {
   const page = new Layer({ kind: 'page' }, () => {});

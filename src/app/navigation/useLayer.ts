@@ -12,8 +12,8 @@ export function useLayer(): Layer {
 }
 
 /**
- * Returns a function that closes this view's page, sheet or dialog. Its argument becomes the result for the page that
- * opened it.
+ * Returns a function that closes this view's page, sheet or dialog.
+ * Its argument becomes the result for the page that opened it.
  */
 export function useClose<Result = unknown>() {
   const layer = useLayer();
@@ -24,10 +24,10 @@ export function useClose<Result = unknown>() {
 export const PartContext = createContext('');
 
 /**
- * Returns the page's controller. It is created once per page, even if the view fails and is rendered again; child
- * views get it from their parent. It starts with `ready` after the first render and ends when the page is closed.
- * React stops effects while another page covers this one, so work that must continue belongs in the controller. The
- * signal is aborted when the page is closed.
+ * Returns the page's controller, which is created once per page, even if the view fails and is rendered
+ * again. Child views get the controller from their parent. The controller starts with `ready` after the first
+ * render and ends when the page is closed; the signal is aborted then. React stops effects while another page
+ * covers this one, so work that must continue belongs in the controller.
  */
 export function usePageController<C extends object>(
   create: (services: Services, signal: AbortSignal) => C,
@@ -47,8 +47,8 @@ export function useBackHandler(handler: (() => unknown) | undefined) {
 }
 
 /**
- * Runs instead of closing the page when the user wants to leave it, for example to confirm that unsaved input may be
- * lost. The back button reaches this handler last, after the handlers of `useBackHandler`.
+ * Runs `confirmLeave` instead of closing the page when the user wants to leave it, for example to confirm
+ * that unsaved input may be lost. Handlers of `useBackHandler` take precedence when the user presses back.
  */
 export function useLeaveHandler(confirmLeave: (() => unknown) | undefined) {
   const layer = useLayer();

@@ -22,13 +22,13 @@ const messageChannel = {
 };
 
 /**
- * Notifications while the app is in the background: from the phone's push service or, if there is none, from the app
- * itself.
+ * Notifications while the app is in the background: from the
+ * phone's push service or, if there is none, from the app itself.
  */
 export class PushService {
   /**
-   * True until a push service can reach this phone. The app then keeps its connection in the background and shows
-   * notifications of new messages itself.
+   * True until a push service can reach this phone. The app then keeps its connection in the background and
+   * shows notifications of new messages itself.
    */
   needsLocalNotifications = true;
 

@@ -35,9 +35,9 @@ export class Bans {
   }
 
   /**
-   * Always resolves with an item, whose `isBan` is false if there is no ban. Users without a ban don't wait for the
-   * server. The server doesn't report the end of a ban, so an active one is fetched again. If that fails, the ban's
-   * end time decides.
+   * Always resolves with an item, whose `isBan` is false if there is no ban. Users without a ban don't wait
+   * for the server. The server doesn't report the end of a ban, so an active one is fetched again. If that
+   * fails, the ban's end time decides.
    */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
     await this.restore();
@@ -63,8 +63,8 @@ export class Bans {
   }
 
   /**
-   * Sending a message doesn't wait until the bans are loaded, because the server rejects messages from banned users
-   * anyway.
+   * Sending a message doesn't wait until the bans are loaded,
+   * because the server rejects messages from banned users anyway.
    */
   async checkImBan(): Promise<BanInfoItem> {
     await this.restore();

@@ -41,13 +41,14 @@ export class CurrentUserController implements ApiSession {
   loggingOut = false;
   firstRegister: boolean;
   /**
-   * Set from the request to delete the account until the server answers. If the server ends the session meanwhile, it
-   * has deleted the account and only the response got lost. The user is then logged out with these options.
+   * Set from the request to delete the account until the server answers. If the server
+   * ends the session meanwhile, it has deleted the account and only the response got
+   * lost. The user is then logged out with these options.
    */
   pendingDeletion?: LogoutOptions = undefined;
   /**
-   * Replaced at a login, not at a logout, because the pages that close during a logout still render data of the old
-   * session.
+   * Replaced at a login, not at a logout, because the pages that
+   * close during a logout still render data of the old session.
    */
   session = new SessionScope();
 
@@ -97,8 +98,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   /**
-   * Restores the account from the last run of the app. If the app was closed during a logout, finishes the logout
-   * instead.
+   * Restores the account from the last run of the app. If the app
+   * was closed during a logout, finishes the logout instead.
    */
   async restore(): Promise<void> {
     if (this.store.has('leaving_user')) await this.removeAccountData(this.store.getInt('leaving_user'));
@@ -130,8 +131,8 @@ export class CurrentUserController implements ApiSession {
       this.token = token;
       if (token) this.loggingOut = false;
     });
-    // Caches the user id for the next start, in case the profile can't be loaded until then: drafts are stored under
-    // this id.
+    // Caches the user id for the next start, in case the profile can't be loaded until then: drafts are
+    // stored under this id.
     if (token && this.userId) await this.changeProfile({});
   }
 
@@ -154,31 +155,39 @@ export class CurrentUserController implements ApiSession {
     return true;
   }
 
-  /** Applies a change that the server has confirmed, and caches it so that the next start shows it even offline. */
+  /**
+   * Applies a change that the server has confirmed, and caches it
+   * so that the next start shows it even offline.
+   */
   async changeProfile(changes: Partial<GetProfileReply>): Promise<void> {
     Object.assign(this.profile, changes);
     await this.cache.cacheReplyJson('profile', messageToJsonMap(GetProfileReplySchema, this.profile));
   }
 
   /**
-   * For services that aren't session-scoped: the callback removes the account's data from them. Callbacks run in the
-   * order of registration, after the session's own objects have ended. API calls still work.
+   * For services that aren't session-scoped: the callback removes the account's data from them. Callbacks run
+   * in the order of registration, after the session's own objects have ended. API calls still work.
    */
   onLogout(end: () => unknown): void {
     this.logoutCallbacks.push(end);
   }
 
-  /** Ends the session on the phone and on the server and opens the login page. Continues if one of the steps fails. */
+  /**
+   * Ends the session on the phone and on the server and opens the
+   * login page. Continues if one of the steps fails.
+   */
   async logout(options: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
-    // Only a session that the server has ended comes with a message.
-    const { isAccountDeleted = false, message } = (options.message && this.pendingDeletion) || options;
+    // A message means that the server has ended the session.
+    const isExpired = Boolean(options.message);
+    const { isAccountDeleted = false, message } = (isExpired && this.pendingDeletion) || options;
     this.loggingOut = true;
     const { token, userId } = this;
     const { avatar, nickname } = this.profile;
     await this.runSteps([
-      // If the app is closed during the logout, the next start completes it. If the server has ended the session, the
-      // next start uses the old token once more instead, so that the user gets to see the server's message.
+      // If the app is closed during the logout, the next start completes it. If the server has ended the
+      // session, the next start uses the old token once more instead, so that the user gets to see the
+      // server's message.
       () => !message && this.store.setInt('leaving_user', userId),
       () => !isAccountDeleted && this.pendingLogouts.add(token),
       () => this.session.end(this.reportError),
@@ -197,7 +206,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   private finishLogout(message: string | undefined): Promise<void> {
-    // Only now: `loggingOut` hides the errors of API calls, which fail while the account's pages are still open.
+    // Only now: `loggingOut` hides the errors of API calls, which fail while the account's pages are still
+    // open.
     this.loggingOut = false;
     return showSessionExpiredLogin(message);
   }
@@ -247,13 +257,16 @@ export class CurrentUserController implements ApiSession {
   private async restorePart(part: AccountPart, fetch: () => Promise<unknown>): Promise<void> {
     const before = this[part];
     const cached = await cachedReply(fetch);
-    runInAction(() => cached && this[part] === before && Object.assign(this, { [part]: cached }));
+    const isReplaced = this[part] !== before;
+    if (!cached || isReplaced) return;
+    runInAction(() => Object.assign(this, { [part]: cached }));
   }
 
   /** Resolves with false if the server didn't answer, or if the session has ended meanwhile. */
   private async refreshPart(part: AccountPart, fetch: () => Promise<unknown>): Promise<boolean> {
     const { token } = this;
-    const reply = token && (await fetch());
+    if (!token) return false;
+    const reply = await fetch();
     if (!reply || this.token !== token) return false;
     runInAction(() => Object.assign(this, { [part]: reply, pendingDeletion: undefined }));
     return true;

@@ -2,13 +2,16 @@
 export interface ImSession {
   /** The observable number of unread messages in all conversations. */
   readonly totalUnread: number;
-  /** Observable. Increases whenever the phone has synced the messages that it missed while it was disconnected. */
+  /**
+   * Observable. Increases whenever the phone has synced the
+   * messages that it missed while it was disconnected.
+   */
   readonly syncCount: number;
   /** The user has logged in on another device and hasn't returned to this one. */
   readonly isUsedOnOtherDevice: boolean;
   /**
-   * Connects the signed-in user. Further calls have no effect. Resolves with false if no messages can be read or
-   * sent.
+   * Connects the signed-in user. Further calls have no effect.
+   * Resolves with false if no messages can be read or sent.
    */
   ensureStarted(): Promise<boolean>;
   /** Without push notifications, the connection stays open so that the app can show new messages itself. */

@@ -2,7 +2,10 @@ import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** Logouts that the server hasn't confirmed yet. Until then, the session's token still gives access to the account. */
+/**
+ * Logouts that the server hasn't confirmed yet. Until then, the
+ * session's token still gives access to the account.
+ */
 export class PendingLogouts {
   constructor(private readonly store: KeyValueStore) {}
 

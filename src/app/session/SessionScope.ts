@@ -9,7 +9,10 @@ export class SessionScope {
   private readonly instances = new Map<unknown, SessionScoped>();
   private readonly abortController = new AbortController();
 
-  /** Aborted at a logout. Code that waits for a response checks it, because another user may be logged in by then. */
+  /**
+   * Aborted at a logout. Code that waits for a response checks it,
+   * because another user may be logged in by then.
+   */
   get signal(): AbortSignal {
     return this.abortController.signal;
   }

@@ -2,8 +2,8 @@ import type { StoredKey } from '../stores/storedKeys';
 import { isUnsentKey } from '../stores/unsentKeys';
 
 /**
- * Stored values that belong to the phone and survive a logout: its settings, teen mode, and the avatar and name on
- * the login page. All other values are private to the account and are removed.
+ * Stored values that belong to the phone and survive a logout: its settings, teen mode, and the avatar and
+ * name on the login page. All other values are private to the account and are removed.
  */
 export const deviceKeys = new Set<string>([
   'first_open',
@@ -47,9 +47,9 @@ export const deviceKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * Which of the account's values survive a logout: unsent data always, and if the session has expired, also the
- * browsing history and the search filters, until another account logs out. After a logout by the user, no history
- * stays.
+ * Which of the account's values survive a logout: unsent data always, and if the session
+ * has expired, also the browsing history and the search filters, until another account logs
+ * out. After a logout by the user, no history stays.
  */
 export const survivesLogout =
   (userId: number, hasExpired = false) =>

@@ -3,9 +3,9 @@ import { type Services, useServices } from '../services';
 export type { SessionScoped } from './SessionScope';
 
 /**
- * Creates one instance for each login, as in `export const postStoreOf = sessionScoped((services) => new
- * PostStore(services))`. All callers get the same instance until the user logs out. The signal is aborted at the
- * logout.
+ * Creates one instance for each login, as in `export const postStoreOf =
+ * sessionScoped((services) => new PostStore(services))`. All callers get the same instance until
+ * the user logs out. The signal is aborted at the logout.
  */
 export function sessionScoped<Instance extends object>(
   create: (services: Services, signal: AbortSignal) => Instance,

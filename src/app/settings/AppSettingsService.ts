@@ -15,8 +15,8 @@ export interface SystemSettings {
 const themeCodes: Record<ThemeMode, string> = { system: '0', light: '1', dark: '2' };
 
 /**
- * The app's theme, its language and the size of chat texts. Theme and language follow the phone until the user
- * chooses others.
+ * The app's theme, its language and the size of chat texts. Theme
+ * and language follow the phone until the user chooses others.
  */
 export class AppSettingsService {
   themeMode: ThemeMode;
@@ -60,7 +60,8 @@ export class AppSettingsService {
   /** Pass undefined to follow the phone's language. */
   async setLanguage(language: Language | undefined): Promise<void> {
     this.chosenLanguage = language;
-    // Stored before the texts load, so that quick changes are stored in the order in which the user made them.
+    // Stored before the texts load, so that quick changes are stored in the order in which the user made
+    // them.
     const stored = language
       ? this.store.setString('language_code', language)
       : this.store.remove('language_code');

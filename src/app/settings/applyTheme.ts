@@ -8,7 +8,9 @@ export function applyTheme(isDark: boolean): void {
   display.setBarColour(isDark ? '#0d0d0d' : '#ffffff');
 }
 
-/** The launch screen renders before the app's stores are loaded, so the theme is also kept in `localStorage`. */
+/**
+ * The launch screen renders before the app's stores are loaded, so the theme is also kept in `localStorage`.
+ */
 export const storeThemeMode = (mode: ThemeMode): void => localStorage.setItem(STORED_MODE_KEY, mode);
 
 export function applyStoredTheme(): void {

@@ -3,10 +3,10 @@ import type { TextStorage } from '@/device/storage/TextStorage';
 import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './storedKeys';
 
 /**
- * Stores small values by key, such as settings, flags and the session's token. All values are read into memory once,
- * so that reading is synchronous. Views re-render when a value that they read changes. Setters resolve with true when
- * the phone has stored the value, and with false if its storage is full: the value then lasts until the app is
- * closed.
+ * Stores small values by key, such as settings, flags and the session's token. All values
+ * are read into memory once, so that reading is synchronous, and views re-render when a
+ * value that they read changes. Setters resolve with false if the phone's storage is full;
+ * the value then lasts only until the app is closed.
  */
 export class KeyValueStore {
   private constructor(
@@ -87,7 +87,7 @@ export class KeyValueStore {
     await Promise.all(others.map((key) => this.remove(key as StoredKey)));
   }
 
-  /** All values as one text, to find the files that they mention. */
+  /** All values as one text, which is searched for the files that they mention. */
   get texts(): string {
     return JSON.stringify([...this.values.values()]);
   }
@@ -106,7 +106,7 @@ export class KeyValueStore {
   }
 }
 
-/** Resolves with false if the phone's storage is full. In that case, removing values fails, too. */
+/** Resolves with false if the phone's storage is full. Even removing a value fails then. */
 async function wasSaved(change: Promise<void>): Promise<boolean> {
   try {
     await change;

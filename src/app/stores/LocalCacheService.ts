@@ -1,10 +1,17 @@
-import type { DescMessage, JsonObject, JsonValue, MessageShape } from '@bufbuild/protobuf';
-import { create } from '@bufbuild/protobuf';
+import {
+  create,
+  type DescMessage,
+  type JsonObject,
+  type JsonValue,
+  type MessageShape,
+} from '@bufbuild/protobuf';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
+import { isJsonObject, readJson } from './readJson';
 import { refreshRelativeTimes } from './refreshRelativeTimes';
 import { isUnsentKey } from './unsentKeys';
+import { WRITTEN_DAYS_KEY, WrittenDays } from './WrittenDays';
 
 /** Entries that stay when the user clears the cache: the user would miss them, or see an empty page. */
 const persistentKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
@@ -18,62 +25,50 @@ const persistentUserKeys = [
   '_user_info',
 ];
 
-/** The entry with the days on which all others were written. */
-const WRITTEN_DAYS_KEY = 'written';
-/** The list of days gets large, so it isn't rewritten for each page that the user opens. */
-const SAVE_DAYS_DELAY_MS = 60_000;
-const MAX_AGE_DAYS = 30;
-const dayOf = (time: number) => Math.floor(time / (24 * 60 * 60 * 1000));
-
 /** Whether the entry belongs to an account. All other entries are copies of public data. */
 const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
 
 /**
- * Caches the server's latest replies, so that pages can show something immediately. The cache may lose entries:
- * damaged ones count as missing, and errors while writing are ignored.
+ * Caches the server's latest replies, so that pages can show something immediately. The cache may lose
+ * entries: damaged ones count as missing, and errors while writing are ignored.
  */
 export class LocalCacheService {
-  private writtenDays?: Promise<Record<string, number>>;
-  private saveDaysTimer?: ReturnType<typeof setTimeout>;
+  private readonly writtenDays: WrittenDays;
   /** True from a logout to the next login. Replies that still arrive then belong to the previous account. */
   private isClosed = false;
 
   constructor(
     private readonly replies: Table<string>,
     private readonly imUsers: Table<string>,
-  ) {}
+  ) {
+    this.writtenDays = new WrittenDays(replies);
+  }
 
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
     if (this.isClosed) return;
-    // Before any `await`, so that the next read finds it.
+    // The write starts before the first `await`, so that the next read finds the new value.
     const writing = ignoreErrors(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
-    if (!isAccountKey(key)) await this.recordWrite(key);
+    if (!isAccountKey(key)) await this.writtenDays.record(key);
     await writing;
   }
 
-  /** Deletes pages of others that weren't loaded for a month. The account's own entries stay. */
+  /** Removes public data that wasn't loaded for a month. The entries of accounts stay. */
   async evictExpired(): Promise<void> {
-    const [days, today] = [await this.loadWrittenDays(), dayOf(Date.now())];
     await ignoreErrors(async () => {
-      const others = (await this.replies.keys()).filter(
+      const publicKeys = (await this.replies.keys()).filter(
         (key) => key !== WRITTEN_DAYS_KEY && !isAccountKey(key),
       );
-      // Unknown if the app was closed before it saved the day.
-      for (const key of others) days[key] ??= today;
-      const expired = others.filter((key) => days[key]! < today - MAX_AGE_DAYS);
-      for (const key of expired) delete days[key];
-      await this.replies.remove(expired);
-      await this.saveWrittenDays();
+      await this.writtenDays.removeExpired(publicKeys);
     });
   }
 
   async readMap(key: string): Promise<JsonObject | undefined> {
-    const value = await this.read(key);
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : undefined;
+    const value = await readJson(this.replies, key);
+    return isJsonObject(value) ? value : undefined;
   }
 
   async readCachedList(key: string): Promise<JsonValue[] | undefined> {
-    const value = await this.read(key);
+    const value = await readJson(this.replies, key);
     return Array.isArray(value) ? value : undefined;
   }
 
@@ -99,38 +94,35 @@ export class LocalCacheService {
   }
 
   async removeAll(keys: RegExp): Promise<void> {
-    await ignoreErrors(async () =>
-      this.replies.remove((await this.replies.keys()).filter((key) => keys.test(key))),
-    );
+    await ignoreErrors(() => this.removeExcept((key) => !keys.test(key)));
   }
 
+  /** Clears the cache at the user's request. */
   async clearExceptKept(userId: number): Promise<void> {
-    this.writtenDays = undefined;
     const persistent = new Set([
       ...persistentKeys,
       ...persistentUserKeys.map((suffix) => `${userId}${suffix}`),
     ]);
-    await ignoreErrors(async () =>
-      this.replies.remove(
-        (await this.replies.keys()).filter((key) => !persistent.has(key) && !isUnsentKey(key)),
-      ),
-    );
+    this.writtenDays.reset();
+    await ignoreErrors(() => this.removeExcept((key) => persistent.has(key) || isUnsentKey(key)));
   }
 
+  /** Call this at a login. */
   open(): void {
     this.isClosed = false;
   }
 
+  /** Removes the account's data at a logout, and stores no more replies until the next login. */
   async clearAccount(survives: (key: string) => boolean): Promise<void> {
     this.isClosed = true;
-    this.writtenDays = undefined;
-    await this.replies.remove((await this.replies.keys()).filter((key) => !survives(key)));
+    this.writtenDays.reset();
+    await this.removeExcept(survives);
     await this.imUsers.remove(await this.imUsers.keys());
   }
 
   /**
-   * Returns the entries of all accounts as one text, to find the files that they mention. Public data is left out,
-   * because it can have many megabytes.
+   * Returns the entries of all accounts as one text, to find the files that they mention. Public data is left
+   * out, because it can have many megabytes.
    */
   async accountTexts(): Promise<string> {
     const keys = (await this.replies.keys()).filter(isAccountKey);
@@ -152,30 +144,9 @@ export class LocalCacheService {
     });
   }
 
-  private async recordWrite(key: string): Promise<void> {
-    const [days, today] = [await this.loadWrittenDays(), dayOf(Date.now())];
-    if (days[key] === today) return;
-    days[key] = today;
-    this.saveDaysTimer ??= setTimeout(() => {
-      this.saveDaysTimer = undefined;
-      if (!this.isClosed) void ignoreErrors(() => this.saveWrittenDays());
-    }, SAVE_DAYS_DELAY_MS);
-  }
-
-  private loadWrittenDays(): Promise<Record<string, number>> {
-    this.writtenDays ??= this.readMap(WRITTEN_DAYS_KEY).then((days = {}) => days as Record<string, number>);
-    return this.writtenDays;
-  }
-
-  private async saveWrittenDays(): Promise<void> {
-    await this.replies.write(new Map([[WRITTEN_DAYS_KEY, JSON.stringify(await this.loadWrittenDays())]]));
-  }
-
-  private async read(key: string): Promise<JsonValue | undefined> {
-    return ignoreErrors(async () => {
-      const text = await this.replies.read(key);
-      return text === undefined ? undefined : JSON.parse(text);
-    });
+  private async removeExcept(survives: (key: string) => boolean): Promise<void> {
+    const removed = (await this.replies.keys()).filter((key) => !survives(key));
+    await this.replies.remove(removed);
   }
 }
 

@@ -14,8 +14,8 @@ interface Draft {
 }
 
 /**
- * Saves the input of a form while the user types, so that it survives if the app or the form is closed. Call the
- * returned function when the form closes.
+ * Saves the input of a form while the user types, and restores it when the form is opened again, even after a
+ * restart. Call the returned function when the form closes.
  */
 export function autosaveDraft(
   cache: LocalCacheService,
@@ -40,8 +40,8 @@ export function autosaveDraft(
 }
 
 /**
- * Saves the text of a page that asks before it discards input. The text is removed when the page closes, so it is
- * restored only after the app was closed or the session has expired.
+ * Saves the text that the user types on a page, in case the app is closed or the session expires. When the
+ * user closes the page, the text is removed, because the page asks before it discards input.
  */
 export function autosaveText(
   { cache, currentUser }: Pick<Services, 'cache' | 'currentUser'>,

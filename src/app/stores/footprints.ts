@@ -1,8 +1,8 @@
 import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import type { Services } from '../services';
 
-/** The stored records with default values. Timestamps are milliseconds since 1970. */
-const defaults = {
+/** An empty record of each kind. Timestamps are milliseconds since 1970. */
+const emptyRecords = {
   user: {
     user_id: 0,
     im_uid: '',
@@ -20,59 +20,78 @@ const defaults = {
   club: { club_id: 0, icon: '', name: '', address: '', longitude: 0, latitude: 0, timestamp: 0 },
 };
 
-/** The profiles, posts and places that the user has opened recently. They are stored separately for each account. */
-const kinds = {
-  user: { key: '_history_user', id: 'user_id' },
-  post: { key: '_history_post', id: 'post_id' },
-  club: { key: '_history_club', id: 'club_id' },
-} as const;
+type Kind = keyof typeof emptyRecords;
 
-type Kind = keyof typeof kinds;
-type Needed = Pick<Services, 'cache' | 'currentUser'>;
-export type Footprint<Of extends Kind> = (typeof defaults)[Of];
+/** What the phone remembers about a profile, post or place that the user has opened recently. */
+export type Footprint<Of extends Kind> = (typeof emptyRecords)[Of];
+
+const storageKeys = { user: '_history_user', post: '_history_post', club: '_history_club' } as const;
+const idFields = { user: 'user_id', post: 'post_id', club: 'club_id' } as const;
+
+type Stores = Pick<Services, 'cache' | 'currentUser'>;
 
 const MAX_FOOTPRINTS = 100;
 
-/** Changes run one after the other. Two at the same time would overwrite each other. */
-let writing: Promise<unknown> = Promise.resolve();
-
-/** The newest record comes first. Damaged records are left out. */
+/** Returns the account's footprints, newest first. Damaged records are left out. */
 export async function readFootprints<Of extends Kind>(
-  { cache, currentUser }: Needed,
+  { cache, currentUser }: Stores,
   kind: Of,
 ): Promise<Footprint<Of>[]> {
-  const { key, id } = kinds[kind];
-  const records = (await cache.readCachedList(currentUser.userKey(key))) ?? [];
-  const isReadable = (record: JsonValue): record is JsonObject =>
-    typeof (record as JsonObject | null)?.[id] === 'number';
-  return records.filter(isReadable).map((record) => withDefaults(record, defaults[kind]));
+  return readRecords(cache, currentUser.userKey(storageKeys[kind]), kind);
 }
 
-/** Adds a record, and removes an older one with the same id. */
-export const addFootprint = <Of extends Kind>(services: Needed, kind: Of, record: Partial<Footprint<Of>>) =>
-  replace(services, kind, (record as JsonObject)[kinds[kind].id], [record as JsonObject]);
+/** Adds a footprint. An older one with the same id is removed. */
+export function addFootprint<Of extends Kind>(
+  stores: Stores,
+  kind: Of,
+  footprint: Partial<Footprint<Of>>,
+): Promise<void> {
+  const record = footprint as JsonObject;
+  const id = record[idFields[kind]];
+  return updateRecords(stores, kind, (records) => [record, ...withoutId(records, kind, id)]);
+}
 
-/** For content that the user may no longer see. */
-export const removeFootprint = (services: Needed, kind: Kind, id: number) => replace(services, kind, id, []);
+/** Call this if the user may no longer see the profile, post or place. */
+export function removeFootprint(stores: Stores, kind: Kind, id: number): Promise<void> {
+  return updateRecords(stores, kind, (records) => withoutId(records, kind, id));
+}
 
-function replace(services: Needed, kind: Kind, id: unknown, newest: JsonObject[]): Promise<void> {
-  const { key, id: idField } = kinds[kind];
-  const ownKey = services.currentUser.userKey(key);
-  const write = async () => {
-    const known = (await readFootprints(services, kind)) as JsonObject[];
-    const others = known.filter((other) => other[idField] !== id);
-    await services.cache.cacheReplyJson(ownKey, [...newest, ...others].slice(0, MAX_FOOTPRINTS));
-  };
-  const written = writing.then(write);
-  writing = written.catch(() => {});
-  return written;
+const withoutId = (records: readonly JsonObject[], kind: Kind, id: unknown) =>
+  records.filter((record) => record[idFields[kind]] !== id);
+
+/** Updates run one after the other, because two at the same time would overwrite each other. */
+let lastUpdate: Promise<unknown> = Promise.resolve();
+
+function updateRecords(
+  { cache, currentUser }: Stores,
+  kind: Kind,
+  update: (records: readonly JsonObject[]) => JsonObject[],
+): Promise<void> {
+  const key = currentUser.userKey(storageKeys[kind]);
+  const updated = lastUpdate.then(async () => {
+    const records = await readRecords(cache, key, kind);
+    await cache.cacheReplyJson(key, update(records).slice(0, MAX_FOOTPRINTS));
+  });
+  lastUpdate = updated.catch(() => {});
+  return updated;
+}
+
+async function readRecords<Of extends Kind>(
+  cache: Stores['cache'],
+  key: string,
+  kind: Of,
+): Promise<Footprint<Of>[]> {
+  const records = (await cache.readCachedList(key)) ?? [];
+  const isReadable = (record: JsonValue): record is JsonObject =>
+    typeof (record as JsonObject | null)?.[idFields[kind]] === 'number';
+  return records.filter(isReadable).map((record) => withDefaults(record, emptyRecords[kind]));
 }
 
 /** Adds missing fields: earlier versions of the app may have stored fewer fields, or other types. */
-function withDefaults<Fields extends object>(record: JsonObject, defaultRecord: Fields): Fields {
-  const fields = Object.entries(defaultRecord).map(([name, defaultValue]) => [
-    name,
-    typeof record[name] === typeof defaultValue ? record[name] : defaultValue,
-  ]);
+function withDefaults<Fields extends object>(record: JsonObject, defaults: Fields): Fields {
+  const fields = Object.entries(defaults).map(([name, defaultValue]) => {
+    const value = record[name];
+    return [name, typeof value === typeof defaultValue ? value : defaultValue];
+  });
   return Object.fromEntries(fields);
 }

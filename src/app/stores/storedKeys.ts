@@ -1,12 +1,13 @@
 import type { UnsentKey } from './unsentKeys';
 
 /**
- * The keys of `KeyValueStore` and the types of their values. The keys are stored on phones, so even misspelled ones
- * can't change.
+ * The keys of `KeyValueStore` and the types of their values. The keys are stored on phones, so even
+ * misspelled ones can't change.
  */
 interface StoredKeys {
-  /** Whether the user has accepted the privacy policy, and when (ms since 1970). */
+  /** Whether the user has accepted the privacy policy. */
   first_open: 'bool';
+  /** When the user has accepted the privacy policy (ms since 1970). */
   download_time: 'int';
 
   token: 'string';
@@ -19,12 +20,15 @@ interface StoredKeys {
   sms_code_from_back_end: 'bool';
   /** The account was registered on this phone, and the registration isn't complete. */
   first_register: 'bool';
-  /** The last user who has logged out, for the login page. */
+  /** The avatar and name of the user who has logged out last. The login page shows them. */
   user_avatar: 'string';
   user_nickname: 'string';
   /** Tokens of sessions that the server hasn't ended yet. */
   ended_tokens: 'stringList';
-  /** The user id of a logout that isn't complete, in case the app is closed meanwhile. */
+  /**
+   * The id of a user whose logout isn't complete. If the app is
+   * closed meanwhile, the next start completes it.
+   */
   leaving_user: 'int';
 
   /** "1" is light, "2" is dark. With any other value, the app follows the phone. */
@@ -36,12 +40,13 @@ interface StoredKeys {
   go_teenage_pwd: 'string';
   /** The id of the user who has turned teen mode on. */
   teenage_user: 'int';
-  /** The number of wrong PINs in a row, and until when no further PIN is accepted (ms since 1970). */
+  /** The number of wrong PINs in a row. */
   teenage_wrong_pins: 'int';
+  /** Until when no further PIN is accepted (ms since 1970). */
   teenage_pause_end: 'int';
 
   app_version: 'string';
-  /** The version that the user doesn't want to install. */
+  /** The new version that the user has declined to install. */
   latest_version: 'string';
   device_guid: 'string';
   device_os: 'string';
@@ -59,7 +64,7 @@ interface StoredKeys {
   /** When the app has last reported that the user is online, as "yyyy-MM-dd HH:mm:ss". */
   save_data_time: 'string';
 
-  /** Whether the user has seen the notice that explains this permission. */
+  /** Whether the user has seen the notice that explains why the app needs this permission. */
   permission_album: 'bool';
   permission_audio: 'bool';
   permission_camera_photo: 'bool';
@@ -104,12 +109,15 @@ interface StoredKeys {
   [albumOrigins: `${number}_album_origins`]: 'stringList';
   [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 
-  /** The IM server identifies this phone by an id that is derived from this value and the account. */
+  /** Identifies this phone. The id that the IM server receives is derived from this value and the account. */
   im_phone: 'string';
-  /** For each IM user: the messages that the database is storing right now, and the version of its schema. */
+  /**
+   * An IM user's messages that the database is storing at the moment, in case the app is closed meanwhile.
+   */
   [imUnstored: `${string}_unstored_messages`]: 'string';
+  /** The version of the schema of an IM user's database. */
   [imSchema: `sv_max_sql_version_${string}`]: 'string';
-  /** The version of the last command that was executed. */
+  /** The version of the last IM command that was executed. */
   [imCommand: `${number}_sync_cmd_version`]: 'int';
   [imAddress: `${number}_im_tcp_addr`]: 'string';
   [imToken: `${number}_im_token`]: 'string';

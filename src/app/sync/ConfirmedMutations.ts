@@ -23,8 +23,8 @@ export const MUTATION_MAX_AGE_MS = 3 * 24 * 60 * 60 * 1000;
 const MAX_ENTRIES = 200;
 
 /**
- * The mutations that the server has confirmed recently, newest last. Cached replies may be older and not contain
- * them.
+ * The mutations that the server has confirmed recently, newest
+ * last. Cached replies may be older and not contain them.
  */
 export class ConfirmedMutations {
   private entries: readonly ConfirmedMutation[];

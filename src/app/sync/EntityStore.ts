@@ -3,7 +3,10 @@ import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import type { MutationQueue } from './MutationQueue';
 import type { MutationName, Subject, Value } from './mutations';
 
-/** For each mutation, how it changes the record that it belongs to, as in `{ visible: (visible) => ({ visible }) }`. */
+/**
+ * For each mutation, how it changes the record that it belongs to,
+ * as in `{ visible: (visible) => ({ visible }) }`.
+ */
 export type OptimisticUpdates<Entity> = {
   readonly [Name in MutationName]?: (value: Value<Name>, current: Entity) => Partial<Entity>;
 };
@@ -11,8 +14,8 @@ export type OptimisticUpdates<Entity> = {
 type OptimisticUpdate<Entity> = (value: unknown, current: Entity) => Partial<Entity>;
 
 /**
- * Stores the records of one kind by id. A response never overwrites a change that was made after the request was
- * sent. Views re-render only if a record that they read has changed.
+ * Stores the records of one kind by id. A response never overwrites a change that was made after the request
+ * was sent. Views re-render only if a record that they read has changed.
  */
 export class EntityStore<Id extends number | string, Entity extends object> {
   private readonly entities = observable.map<Id, Entity>([], { deep: false });
@@ -36,8 +39,8 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   }
 
   /**
-   * Stops listening to the mutation queue. Call this if the store belongs to a page; a session-scoped store ends
-   * together with the queue.
+   * Stops listening to the mutation queue. Call this if the store belongs to a page; a session-scoped store
+   * ends together with the queue.
    */
   end(): void {
     for (const dispose of this.disposers) dispose();
@@ -48,8 +51,8 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   }
 
   /**
-   * Merges a response into the record. `requestedAt` is the logical time from before the request was sent. A cached
-   * reply (`FROM_CACHE`) only fills missing fields.
+   * Merges a response into the record. `requestedAt` is the logical time from before the request was sent. A
+   * cached reply (`FROM_CACHE`) only fills missing fields.
    */
   merge(id: Id, reply: Partial<Entity>, requestedAt = nextTimestamp()): void {
     const current = this.get(id);

@@ -18,8 +18,8 @@ const REFUSAL = '不行';
 type Answer = 'accept' | 'refuse' | 'lose reply' | 'delay reply';
 
 /**
- * Starts a phone that can be restarted, and a fake server. The server answers the calls one after the other as listed,
- * and accepts all further ones. `calls` lists the calls that it has received.
+ * Starts a phone that can be restarted, and a fake server. The server answers the calls one after the other
+ * as listed, and accepts all further ones. `calls` lists the calls that it has received.
  */
 function start(...answers: Answer[]) {
   const calls: string[] = [];

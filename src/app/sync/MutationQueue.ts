@@ -21,26 +21,29 @@ export const MUTATION_DEBOUNCE_MS = 2000;
 
 const WRITE_DELAY_MS = 100;
 
-/** The logical time of mutations that an earlier run has confirmed: after cached replies, before all new requests. */
+/**
+ * The logical time of mutations that an earlier run has confirmed:
+ * after cached replies, before all new requests.
+ */
 const PREVIOUS_RUN = FROM_CACHE + 0.5;
 
 const noStorage = { initialValue: [], save() {} };
 
 /**
- * Shows the user's changes immediately and sends them to the server (optimistic updates). There is at most one
- * pending change of a kind per subject, the latest. It is stored before it is shown, and retried until the server
- * answers, even after a restart of the app.
+ * Shows the user's changes immediately and sends them to the server (optimistic updates). There is at most
+ * one pending change of a kind per subject, the latest. It is stored before it is shown, and retried until
+ * the server answers, even after a restart of the app.
  */
 export class MutationQueue {
   private readonly pending = new Map<string, PendingMutation>();
   /**
-   * The last request of each scope. Requests of one scope are sent one after the other: a user who was followed and
-   * then blocked must not end up followed.
+   * The last request of each scope. Requests of one scope are sent one after the other: a user who was
+   * followed and then blocked must not end up followed.
    */
   private readonly inFlight = new Map<unknown, Promise<void>>();
   /**
-   * The latest value of each subject and the logical time at which the server has confirmed it. The time of a pending
-   * value is infinite, because the value is newer than any reply.
+   * The latest value of each subject and the logical time at which the server has confirmed it. The time of a
+   * pending value is infinite, because the value is newer than any reply.
    */
   private readonly localValues = new Map<string, { value: unknown; confirmedAt: number }>();
   private readonly confirmed: ConfirmedMutations;
@@ -61,10 +64,10 @@ export class MutationQueue {
   }
 
   /**
-   * Applies a change by the user. `previousValue` is what the user saw before. With `debounceMs`, several quick taps
-   * cause one request, or none if the last tap restores the first value. Changes that protect the user are always sent
-   * immediately. Resolves with false if the server refuses the change: the user was then told why, and sees the
-   * previous value again.
+   * Applies a change by the user. `previousValue` is what the user saw before. With `debounceMs`, several
+   * quick taps cause one request, or none if the last tap restores the first value. Changes that protect the
+   * user are always sent immediately. Resolves with false if the server refuses the change: the user was then
+   * told why, and sees the previous value again.
    */
   async mutate<Name extends MutationName>(
     name: Name,
@@ -94,8 +97,8 @@ export class MutationQueue {
   }
 
   /**
-   * Returns the value to show when a response contains `serverValue`: the user's own choice if they have made it after
-   * the request was sent, otherwise the server's value.
+   * Returns the value to show when a response contains `serverValue`: the user's own choice if they have made
+   * it after the request was sent, otherwise the server's value.
    */
   reconcile<Name extends MutationName, ServerValue>(
     name: Name,
@@ -114,8 +117,9 @@ export class MutationQueue {
   }
 
   /**
-   * Calls the listener with each new choice, and with the previous value if the server refuses the choice. The
-   * listener also receives the changes that are already pending, for example from an earlier run. Returns a disposer.
+   * Calls the listener with each new choice, and with the previous value if the server
+   * refuses the choice. The listener also receives the changes that are already pending, for
+   * example from an earlier run. Returns a disposer.
    */
   subscribe<Name extends MutationName>(
     name: Name,
@@ -130,8 +134,8 @@ export class MutationQueue {
   }
 
   /**
-   * Calls back when the server has accepted or refused a change, for data that the server derives from the change.
-   * Returns a disposer.
+   * Calls back when the server has accepted or refused a change, for data that the server derives from the
+   * change. Returns a disposer.
    */
   onSettled<Name extends MutationName>(
     name: Name,
@@ -143,8 +147,8 @@ export class MutationQueue {
   }
 
   /**
-   * Sends pending changes now, either all or those of the given kinds. Resolves when the server has answered or can't
-   * be reached.
+   * Sends pending changes now, either all or those of the given
+   * kinds. Resolves when the server has answered or can't be reached.
    */
   async flush(...kinds: MutationName[]): Promise<void> {
     const matching = [...this.pending].filter(([, { name }]) => kinds.length === 0 || kinds.includes(name));
@@ -152,8 +156,8 @@ export class MutationQueue {
   }
 
   /**
-   * Sends pending changes at a logout. Changes that can't be sent any more, and those that closing pages still make,
-   * are sent after the account's next login.
+   * Sends pending changes at a logout. Changes that can't be sent any more, and those that closing pages
+   * still make, are sent after the account's next login.
    */
   end(): Promise<void> {
     return this.flush();
@@ -231,7 +235,10 @@ export class MutationQueue {
     this.localValues.set(key, { value: mutation.value, confirmedAt: Number.POSITIVE_INFINITY });
   }
 
-  /** Passes the value to the listeners. It differs from the mutation's own value if the mutation is rolled back. */
+  /**
+   * Passes the value to the listeners. It differs from the
+   * mutation's own value if the mutation is rolled back.
+   */
   private notify(mutation: PendingMutation, value: unknown): void {
     const { name, subject } = mutation;
     const key = keyOf(name, subject);
@@ -241,8 +248,8 @@ export class MutationQueue {
   }
 
   /**
-   * Hundreds of chats can be marked as read at once. The first of them is stored immediately, the others together a
-   * moment later.
+   * Hundreds of chats can be marked as read at once. The first of them is stored immediately, the others
+   * together a moment later.
    */
   private save({ name }: PendingMutation): void {
     if (name === 'read' && this.writeTimer) return;
@@ -257,7 +264,10 @@ export class MutationQueue {
   }
 }
 
-/** Merges objects, because a later change can have fields that the earlier one didn't have, for example of a profile. */
+/**
+ * Merges objects, because a later change can have fields that the
+ * earlier one didn't have, for example of a profile.
+ */
 const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
 

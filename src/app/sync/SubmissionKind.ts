@@ -3,18 +3,18 @@ import type { Services } from '../services';
 /** How to submit something that must arrive exactly once, such as a post, a comment or a new place. */
 export interface SubmissionKind<Input = unknown, Result = unknown> {
   /**
-   * Identifies the kind. The name and the input are stored on phones, so that a later run of the app can complete the
-   * submission: their format can't change.
+   * Identifies the kind. The name and the input are stored on phones, so that a later run of the app can
+   * complete the submission: their format can't change.
    */
   readonly name: string;
   /**
-   * Sends the input. Resolves with what the server has created, or with undefined if the server refuses, after the
-   * user was told why. Rejects with a ConnectError if no answer arrives.
+   * Sends the input. Resolves with what the server has created, or with undefined if the server refuses,
+   * after the user was told why. Rejects with a ConnectError if no answer arrives.
    */
   send(services: Services, input: Input): Promise<Result | undefined>;
   /**
-   * Searches for what an earlier attempt may have created after the time `since`. Resolves with undefined if nothing
-   * was created, and rejects with a ConnectError if no answer arrives.
+   * Searches for what an earlier attempt may have created after the time `since`. Resolves with undefined if
+   * nothing was created, and rejects with a ConnectError if no answer arrives.
    */
   findExisting(services: Services, input: Input, since: number): Promise<Result | undefined>;
   /** Runs when the server has created the item. Lists can show it, and the phone can delete its own copy. */
@@ -22,18 +22,18 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
   /** Puts the input back into its form, because the server has refused it or hasn't answered. */
   rollback?(services: Services, input: Input): unknown;
   /**
-   * Tells the user that no answer came. They have usually left the form by now, so the message should name what
-   * wasn't sent. Without this callback, the user sees the general error message.
+   * Tells the user that no answer came. They have usually left the form by now, so the message should name
+   * what wasn't sent. Without this callback, the user sees the general error message.
    */
   onUnconfirmed?(services: Services, input: Input): unknown;
   /**
-   * Runs when an item turns out to exist although the user was told that submitting it may have failed. They may have
-   * changed or deleted the restored input since.
+   * Runs when an item turns out to exist although the user was told that submitting it may have failed. They
+   * may have changed or deleted the restored input since.
    */
   onFoundLater?(services: Services, input: Input, result: Result): unknown;
   /**
-   * Tells the user that the item was never created and won't be sent automatically any more. They probably believe that
-   * it exists.
+   * Tells the user that the item was never created and won't be sent
+   * automatically any more. They probably believe that it exists.
    */
   onAbandoned?(services: Services, input: Input): unknown;
 }

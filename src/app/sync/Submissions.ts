@@ -30,17 +30,17 @@ const MAX_ATTEMPTS = 2;
 const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
 /**
- * Submits things that must arrive exactly once. Each submission is stored with its time before it is sent. If no
- * answer arrives, or the app is closed meanwhile, the app first checks whether the item exists, and sends the input
- * again only if it doesn't.
+ * Submits things that must arrive exactly once. Each submission is stored with its time before it is sent. If
+ * no answer arrives, or the app is closed meanwhile, the app first checks whether the item exists, and sends
+ * the input again only if it doesn't.
  */
 export class Submissions {
   private readonly storage: PersistedValue<StoredSubmission[]>;
   private readonly pending = new Map<string, PendingSubmission>();
   private readonly running = new Map<string, Promise<unknown>>();
   /**
-   * When each submission was first sent whose item exists although the user was told that it failed. The user may be
-   * about to submit the same input again.
+   * When each submission was first sent whose item exists although the user was told that it failed. The user
+   * may be about to submit the same input again.
    */
   private readonly foundLater = new Map<string, number>();
 
@@ -146,8 +146,8 @@ export class Submissions {
   }
 
   /**
-   * Sends the input up to two times. If an earlier attempt may have arrived, first checks whether the item exists, and
-   * returns the existing one.
+   * Sends the input up to two times. If an earlier attempt may have arrived, first checks whether the item
+   * exists, and returns the existing one.
    */
   private async sendIfMissing<Input, Result>(
     kind: SubmissionKind<Input, Result>,
@@ -175,7 +175,9 @@ export class Submissions {
     return existing;
   }
 
-  /** Removes a submission after the server's answer. After a logout, it stays pending until the next login. */
+  /**
+   * Removes a submission after the server's answer. After a logout, it stays pending until the next login.
+   */
   private async settle<Input, Result>(
     kind: SubmissionKind<Input, Result>,
     { input, needsManualRetry }: { input: Input; needsManualRetry?: true },
@@ -189,8 +191,8 @@ export class Submissions {
   }
 
   /**
-   * Checks the submissions of this kind that got no answer, now that the server can be reached: the one that has just
-   * succeeded may be a corrected version of one of them.
+   * Checks the submissions of this kind that got no answer, now that the server can be reached: the one that
+   * has just succeeded may be a corrected version of one of them.
    */
   private async checkUnconfirmed(kind: SubmissionKind): Promise<void> {
     for (const submission of [...this.pending.values()]) {
@@ -199,7 +201,9 @@ export class Submissions {
     }
   }
 
-  /** Finds out whether the item of a submission exists that won't be sent again, and reports that to its kind. */
+  /**
+   * Finds out whether the item of a submission exists that won't be sent again, and reports that to its kind.
+   */
   private async checkExisting(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
     const { input, firstSentAt, needsManualRetry } = submission;
     try {

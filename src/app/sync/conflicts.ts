@@ -15,8 +15,8 @@ export interface UnconfirmedWrite {
 }
 
 /**
- * Fetches the server's current value. Only changes with more than two states are listed, because the others can't
- * conflict. Resolves with undefined if the server refuses.
+ * Fetches the server's current value. Only changes with more than two states are listed, because the others
+ * can't conflict. Resolves with undefined if the server refuses.
  */
 const fetchRemoteValue: {
   readonly [Name in MutationName]?: (
@@ -40,8 +40,8 @@ const fetchRemoteValue: {
 const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, unanswered: 'throw' });
 
 /**
- * Returns the server's value if it must win over this phone's change: another device has set it since, and this
- * phone's change doesn't protect the user more. Otherwise returns undefined.
+ * Returns the server's value if it must win over this phone's change: another device has set it since, and
+ * this phone's change doesn't protect the user more. Otherwise returns undefined.
  */
 export async function findConflict(
   { name, subject, value }: { name: MutationName; subject: unknown; value: unknown },
@@ -53,8 +53,8 @@ export async function findConflict(
 }
 
 /**
- * Returns the fields of the server's profile that another device has changed and this phone would overwrite. `isFace`
- * describes the avatar, so it counts as changed if the avatar is.
+ * Returns the fields of the server's profile that another device has changed and this phone would overwrite.
+ * `isFace` describes the avatar, so it counts as changed if the avatar is.
  */
 export function remotelyChangedFields(
   profile: ProfileChanges,
@@ -84,7 +84,10 @@ function withComparablePictures(profile: unknown): Record<string, unknown> {
   return Object.fromEntries(entries);
 }
 
-/** Whether another device has set the server's value: it is none of the values that this phone knows or has sent. */
+/**
+ * Whether another device has set the server's value: it is none of
+ * the values that this phone knows or has sent.
+ */
 function isChangedRemotely(
   remote: unknown,
   value: unknown,

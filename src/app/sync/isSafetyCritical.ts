@@ -22,8 +22,8 @@ const safetyRules: {
 };
 
 /**
- * Whether a change protects the user. Such a change is sent without a delay, never expires, and overrides a value from
- * another device, unless that value protects the user more.
+ * Whether a change protects the user. Such a change is sent without a delay, never expires, and overrides a
+ * value from another device, unless that value protects the user more.
  */
 export const isSafetyCritical = (
   name: MutationName,

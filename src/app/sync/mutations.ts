@@ -13,9 +13,9 @@ import { photoKey } from './photoKey';
 import { requireReply } from './requireReply';
 
 /**
- * Sends each kind of change to the server. Each function sets a state, so it can be called again, and resolves with
- * false if the server refuses the change. The names, subjects and values are stored on phones: their format can't
- * change.
+ * Sends each kind of change to the server. Each function sets a state, so it can be called again, and
+ * resolves with false if the server refuses the change. The names, subjects and values are stored on phones:
+ * their format can't change.
  */
 export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
@@ -46,8 +46,8 @@ export const mutations = {
   },
 
   /**
-   * Saves changed fields of the profile. The server only replaces whole profiles, so the current one is fetched first,
-   * to keep what other devices have saved.
+   * Saves changed fields of the profile. The server only replaces whole profiles, so the current one is
+   * fetched first, to keep what other devices have saved.
    */
   profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
     const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
@@ -59,8 +59,8 @@ export const mutations = {
   },
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /**
-   * Adds the photo with this URL to the private album, or removes the photo if the URL is empty. The server only
-   * replaces whole albums, so the current one is fetched first.
+   * Adds the photo with this URL to the private album, or removes the photo if the URL is empty. The server
+   * only replaces whole albums, so the current one is fetched first.
    */
   albumPhoto: async (fileName: string, url: string) => {
     const { privateAlbum } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
@@ -92,16 +92,16 @@ export const mutations = {
   /** Hides the messages of a chat up to this one, only for this user. */
   clearing: (channelId: string, newestSeq: number) => ImMessage.offset(channelId, newestSeq),
   /**
-   * Deletes a conversation up to this message. The server can only delete whole conversations, so with newer messages
-   * the conversation stays, and only the older messages are hidden.
+   * Deletes a conversation up to this message. The server can only delete whole conversations, so with newer
+   * messages the conversation stays, and only the older messages are hidden.
    */
   deletion: async (channelId: string, newestSeq: number) => {
     if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
     return (await hasNews(channelId, newestSeq)) || ImConversation.delete(channelId);
   },
   /**
-   * Marks a conversation as read up to this message. The server can only mark whole conversations, so the conversation
-   * stays unread if others have written since.
+   * Marks a conversation as read up to this message. The server can only mark whole conversations, so the
+   * conversation stays unread if others have written since.
    */
   read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) =>
     (await hasNews(channelId, newestSeq, reader)) || ImConversation.clearUnread(channelId, channelType, true),
@@ -116,8 +116,8 @@ export const mutations = {
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
   /**
-   * Requests an answer from the support. An answer must not be requested twice, so after a request without a reply,
-   * the app first checks whether the answer has arrived as a message.
+   * Requests an answer from the support. An answer must not be requested twice, so after a request without a
+   * reply, the app first checks whether the answer has arrived as a message.
    */
   question: async (
     _clientMsgNo: string,
@@ -133,8 +133,8 @@ export const mutations = {
 const MAX_CALL_MS = 10_000;
 
 /**
- * Whether anybody except `reader` has written after this message. If the phone was asleep during the request, the
- * reply may be outdated, so the server is asked again.
+ * Whether anybody except `reader` has written after this message. If the phone was asleep during the request,
+ * the reply may be outdated, so the server is asked again.
  */
 async function hasNews(channelId: string, newestSeq: number, reader?: string): Promise<boolean> {
   const requestedAt = Date.now();
@@ -157,7 +157,9 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
 /** Changes with the same scope are sent one after the other. */
 export const scopeOf = (name: MutationName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
 
-/** The field of an earlier change that becomes invalid: for example, blocking a user also ends following them. */
+/**
+ * The field of an earlier change that becomes invalid: for example, blocking a user also ends following them.
+ */
 export const overriddenFields: {
   readonly [Name in MutationName]?: { readonly mutation: MutationName; readonly field: string };
 } = {

@@ -9,7 +9,10 @@ const tables: Record<Language, () => Promise<{ default: Record<string, string> }
   en: () => import('./en.json'),
 };
 
-/** The app's texts in the current language. Only that language's table is loaded; both tables have the same keys. */
+/**
+ * The app's texts in the current language. Only that language's
+ * table is loaded; both tables have the same keys.
+ */
 class Texts {
   language: Language = 'zh';
   private table: Record<string, string> = {};

@@ -3,16 +3,18 @@ import address from '@fontsource-variable/noto-sans-sc/index.css?url';
 const family = 'Noto Sans SC Variable';
 /** If the font's style sheet takes longer than this to load, the network counts as slow. */
 const SLOW_NETWORK_MS = 500;
-/** Stored in `localStorage` when the network was slow, until the parts for the app's own texts have loaded. */
+/**
+ * Stored in `localStorage` when the network was slow, until the parts for the app's own texts have loaded.
+ */
 const PENDING_FONT_KEY = 'awaits_chinese_font';
 
 /** Links the style sheet that lists the font's parts. No part loads while its `media` is "not all". */
 const styleSheet = document.createElement('link');
 
 /**
- * The Chinese font is split into a hundred parts by how common the characters are. Text stays invisible until its
- * part has loaded, so that it doesn't visibly change its font. On a slow network, this would block all pages for half
- * a minute, so the phone's own font is used until the parts have loaded.
+ * The Chinese font is split into a hundred parts by how common the characters are. Text stays invisible until
+ * its part has loaded, so that it doesn't visibly change its font. On a slow network, this would block all
+ * pages for half a minute, so the phone's own font is used until the parts have loaded.
  */
 export async function prepareChineseFont(): Promise<void> {
   Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: address });
@@ -32,8 +34,8 @@ export async function prepareChineseFont(): Promise<void> {
 }
 
 /**
- * Call this when the app's pages have loaded, so that the font doesn't delay them on a slow network. Texts stay
- * readable while their parts load.
+ * Call this when the app's pages have loaded, so that the font doesn't delay them on a slow network. Texts
+ * stay readable while their parts load.
  */
 export async function releaseChineseFont(): Promise<void> {
   if (styleSheet.media === 'all') return;
@@ -53,8 +55,8 @@ async function showLateText(): Promise<void> {
 }
 
 /**
- * Loads the parts that the app's own texts need, after those for the visible text. A part that fails is requested
- * again when a text needs it.
+ * Loads the parts that the app's own texts need, after those for the visible text. A part that fails is
+ * requested again when a text needs it.
  */
 export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;

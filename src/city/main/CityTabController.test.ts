@@ -19,8 +19,8 @@ const beijing = { name: '北京', adminCode: '110000' };
 const located = { permission_location: true, location_latitude: 30.2, location_longtitude: 120.1 };
 
 /**
- * Opens the City tab. The server names each place after its region. `hold` delays a region's places until
- * they are released.
+ * Opens the City tab. The server names each place after its
+ * region. `hold` delays a region's places until they are released.
  */
 async function startCity(options: TestAppOptions & { region?: object; places?: [] } = {}) {
   const heldReplies = new Map<string, Promise<void>>();

@@ -20,8 +20,8 @@ export interface CheckIn {
 }
 
 /**
- * The posts that were published at a place, the newest first. The user's new posts are at the top until the
- * server lists them.
+ * The posts that were published at a place, the newest first. The
+ * user's new posts are at the top until the server lists them.
  */
 export function makeCheckInList(services: Services, placeId: number): PagedList<CheckIn> {
   const store = postStoreOf(services);

@@ -1,0 +1,61 @@
+import type { Table } from '@/device/storage/Table';
+import { isJsonObject, readJson } from './readJson';
+
+/** The entry of the table in which the days are stored. */
+export const WRITTEN_DAYS_KEY = 'written';
+
+/** The list of days gets large, so it isn't rewritten for each page that the user opens. */
+const SAVE_DELAY_MS = 60_000;
+const MAX_AGE_DAYS = 30;
+
+/** Remembers on which day each entry of a table was last written, and removes entries that are too old. */
+export class WrittenDays {
+  private days?: Promise<Record<string, number>>;
+  private saveTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly table: Table<string>) {}
+
+  async record(key: string): Promise<void> {
+    const days = await this.load();
+    if (days[key] === today()) return;
+    days[key] = today();
+    this.saveTimer ??= setTimeout(() => {
+      this.saveTimer = undefined;
+      this.save().catch(() => {});
+    }, SAVE_DELAY_MS);
+  }
+
+  /** Removes those of the entries that were last written over a month ago. */
+  async removeExpired(keys: readonly string[]): Promise<void> {
+    const days = await this.load();
+    // An entry's day is missing if the app was closed before it saved the day.
+    for (const key of keys) days[key] ??= today();
+    const expired = keys.filter((key) => (days[key] ?? 0) < today() - MAX_AGE_DAYS);
+    await this.table.remove(expired);
+    for (const key of expired) delete days[key];
+    await this.save();
+  }
+
+  /** Call this when the table is cleared. */
+  reset(): void {
+    clearTimeout(this.saveTimer);
+    this.saveTimer = undefined;
+    this.days = undefined;
+  }
+
+  private load(): Promise<Record<string, number>> {
+    this.days ??= readJson(this.table, WRITTEN_DAYS_KEY).then((days) =>
+      isJsonObject(days) ? (days as Record<string, number>) : {},
+    );
+    return this.days;
+  }
+
+  /** Does nothing if the table was cleared in the meantime. */
+  private async save(): Promise<void> {
+    const days = await this.days;
+    if (days) await this.table.write(new Map([[WRITTEN_DAYS_KEY, JSON.stringify(days)]]));
+  }
+}
+
+/** The number of days since 1970. */
+const today = () => Math.floor(Date.now() / (24 * 60 * 60 * 1000));
