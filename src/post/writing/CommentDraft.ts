@@ -18,8 +18,8 @@ import {
 export const MAX_COMMENT_LENGTH = 256;
 
 /**
- * The draft of a comment, and its stored copy. The copy is removed when the comment is sent, and restored if
- * that fails. The input then shows it again.
+ * The draft of a comment. It is stored on the phone while the user writes, removed when the comment is sent, and
+ * restored if sending fails.
  */
 export class CommentDraft {
   /** Comments can't contain stickers. */
@@ -29,7 +29,7 @@ export class CommentDraft {
   replyTo?: ReplyTarget = undefined;
   /** The path of the image on the server, once it is uploaded. */
   private uploadedPath?: string = undefined;
-  /** The stored copy that was last read or written here. */
+  /** The stored draft as it was last read or written here. */
   private lastSnapshot = '';
 
   constructor(
@@ -44,13 +44,18 @@ export class CommentDraft {
     return [
       reaction(() => store.getString(this.key), this.restore, { fireImmediately: true }),
       reaction(() => this.snapshot, this.save),
-      // If the other comment was deleted, the draft becomes a comment on the post.
-      reaction(
-        () => this.replyTo && commentStoreOf(this.services).get(this.replyTo.id)?.isDeleted,
-        (isDeleted) => isDeleted && this.setReplyTo(undefined),
-        { fireImmediately: true },
-      ),
+      reaction(() => this.isReplyToDeleted, this.resetDeletedReplyTo, { fireImmediately: true }),
     ];
+  }
+
+  private get isReplyToDeleted(): boolean {
+    const { replyTo, services } = this;
+    return replyTo !== undefined && commentStoreOf(services).get(replyTo.id)?.isDeleted === true;
+  }
+
+  /** If the other comment was deleted, the draft becomes a comment on the post. */
+  private resetDeletedReplyTo(isReplyToDeleted: boolean): void {
+    if (isReplyToDeleted) this.setReplyTo(undefined);
   }
 
   get isEmpty(): boolean {
@@ -72,22 +77,28 @@ export class CommentDraft {
     this.uploadedPath = undefined;
   }
 
-  /** Uploads the image only once: a comment that is sent again is recognised by the path of its image. */
+  /**
+   * Returns the path of the image on the server. The image is uploaded only once: if the comment is sent again, the
+   * app recognises the first attempt by this path.
+   */
   async uploadImage(): Promise<string | undefined> {
-    const { image } = this;
-    const file = image && !this.uploadedPath && (await this.services.device.files.find(image));
-    if (!file) return this.uploadedPath;
-    const uploadedPath = await uploadImage(file, 'comment');
+    const { image, uploadedPath } = this;
+    if (!image || uploadedPath) return uploadedPath;
+    const file = await this.services.device.files.find(image);
+    if (!file) return undefined;
+    const newPath = await uploadImage(file, 'comment');
     runInAction(() => {
-      if (this.image === image) this.uploadedPath = uploadedPath;
+      if (this.image === image) this.uploadedPath = newPath;
     });
-    return uploadedPath;
+    return newPath;
   }
 
-  /** Clears the input at once, and restores the comment if sending fails. Resolves to the comment's id. */
+  /** Clears the input at once, and restores the draft if sending fails. Resolves to the id of the new comment. */
   async send(comment: CommentInput): Promise<number | undefined> {
-    const { key, snapshot: text, image, services } = this;
-    const sending = submissionsOf(services).submit(commentSubmission, { ...comment, draft: { key, text } });
+    const { key, snapshot, image, services } = this;
+    const input = { ...comment, draft: { key, text: snapshot } };
+    const sending = submissionsOf(services).submit(commentSubmission, input);
+    // `restore` clears the input when the stored draft is removed.
     void services.store.remove(key);
     const commentId = await sending;
     if (commentId && image) void services.device.files.remove(image);

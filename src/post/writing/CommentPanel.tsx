@@ -11,7 +11,7 @@ import styles from './CommentPanel.module.css';
 import type { CommentPanelController } from './CommentPanelController';
 import { useTallAttribute } from './useTallAttribute';
 
-/** The panel shows how many characters are left once there are only this many. */
+/** From this number on, the panel shows how many characters are left. */
 const COUNTDOWN_START = 20;
 
 /** The panel for writing a comment. It is at the bottom of the page, right above the keyboard. */
@@ -23,7 +23,6 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   useBackHandler(panel.hide);
   useRestoreFocus(foot);
   useEffect(() => addOutsideTapListener(foot.current!, panel.hide), [panel]);
-  const left = MAX_COMMENT_LENGTH - input.text.length;
   return (
     <footer ref={foot} className={styles.foot} data-testid="comment_panel">
       <div ref={box} className={styles.box}>
@@ -44,36 +43,40 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
               </Pressable>
             </div>
           )}
-          <div className={styles.tools}>
-            {left <= COUNTDOWN_START && (
-              <span className={styles.left} data-full={left === 0}>
-                {left}
-              </span>
-            )}
-            <Pressable label="@" onClick={() => void panel.pickMention()}>
-              <Icon name="assets/images/comment_at_23.svg" width={23} />
-            </Pressable>
-            <Pressable
-              label={t('image')}
-              disabled={!panel.canAddImage}
-              onClick={() => void panel.pickImage()}
-            >
-              <Icon name="assets/images/comment_image_23.svg" width={23} />
-              <AppImage
-                className={styles.member}
-                source="asset"
-                path="assets/images/icon_mark_vip.svg"
-                width={14}
-                height={9}
-              />
-            </Pressable>
-            <Pressable className={styles.send} disabled={draft.isEmpty} onClick={() => void panel.send()}>
-              {t('send')}
-            </Pressable>
-          </div>
+          <Tools panel={panel} />
         </div>
       </div>
     </footer>
+  );
+});
+
+const Tools = observer(function Tools({ panel }: { panel: CommentPanelController }) {
+  const { draft, canAddImage } = panel;
+  const charsLeft = MAX_COMMENT_LENGTH - draft.input.text.length;
+  return (
+    <div className={styles.tools}>
+      {charsLeft <= COUNTDOWN_START && (
+        <span className={styles.left} data-full={charsLeft === 0}>
+          {charsLeft}
+        </span>
+      )}
+      <Pressable label="@" onClick={() => void panel.pickMention()}>
+        <Icon name="assets/images/comment_at_23.svg" width={23} />
+      </Pressable>
+      <Pressable label={t('image')} disabled={!canAddImage} onClick={() => void panel.pickImage()}>
+        <Icon name="assets/images/comment_image_23.svg" width={23} />
+        <AppImage
+          className={styles.member}
+          source="asset"
+          path="assets/images/icon_mark_vip.svg"
+          width={14}
+          height={9}
+        />
+      </Pressable>
+      <Pressable className={styles.send} disabled={draft.isEmpty} onClick={() => void panel.send()}>
+        {t('send')}
+      </Pressable>
+    </div>
   );
 });
 

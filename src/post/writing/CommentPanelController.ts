@@ -19,16 +19,17 @@ import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
+import type { CommentInput, ReplyTarget } from './commentSubmission';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 
-/** The panel for writing comments below a post. */
+/** The panel for writing comments and replies on the page of a post. */
 export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
   /**
-   * Whether the user has tapped the comment to reply to. Otherwise the draft's `replyTo` comes from an older
-   * draft, and is reset when the user deletes the text.
+   * Whether the user has just tapped the comment to reply to. If not, `draft.replyTo` comes from an older draft,
+   * and is reset when the user deletes the text.
    */
   private isReplyToChosen = false;
   private draftAtOpening?: Pick<CommentDraft, 'replyTo' | 'image'> & { text: string } = undefined;
@@ -47,18 +48,20 @@ export class CommentPanelController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  /** Whether the user may comment on the post, or the text key of the reason why not. */
   get permission(): ReturnType<typeof checkCommentPermission> {
     if (this.ban?.isBan) return 'commentsBanned';
     const post = this.posts.post(this.comments.postId);
     return post ? checkCommentPermission(post, this.posts.people.get(post.authorId)) : 'ok';
   }
 
+  /** The name of the author to whom the user replies. */
   get recipientName(): string {
     const { authorId = 0 } = this.posts.post(this.comments.postId) ?? {};
     const { replyTo } = this.draft;
-    const author = replyTo ? replyTo.author : this.posts.people.get(authorId);
-    const isSelf = author?.userId === this.services.currentUser.userId;
-    return isSelf ? t('me') : (author?.nickname ?? '');
+    const recipient = replyTo ? replyTo.author : this.posts.people.get(authorId);
+    const isSelf = recipient?.userId === this.services.currentUser.userId;
+    return isSelf ? t('me') : (recipient?.nickname ?? '');
   }
 
   /** Only members can add images. */
@@ -75,7 +78,7 @@ export class CommentPanelController {
       pickMentionOnAtSign(draft.input),
       reaction(
         () => draft.isEmpty && !this.isReplyToChosen,
-        (isOutdated) => isOutdated && draft.setReplyTo(undefined),
+        (isReplyToOutdated) => isReplyToOutdated && draft.setReplyTo(undefined),
       ),
     ];
   }
@@ -98,10 +101,10 @@ export class CommentPanelController {
     if (!this.isOpen) return;
     this.isOpen = false;
     const { draft, draftAtOpening } = this;
-    // If the user wrote nothing, they may have tapped a comment by mistake. The draft keeps its previous
-    // `replyTo`.
-    if (draft.input.text === draftAtOpening?.text && draft.image === draftAtOpening.image)
-      draft.setReplyTo(draftAtOpening.replyTo);
+    if (!draftAtOpening) return;
+    const isUnchanged = draft.input.text === draftAtOpening.text && draft.image === draftAtOpening.image;
+    // The user has probably tapped a comment by mistake.
+    if (isUnchanged) draft.setReplyTo(draftAtOpening.replyTo);
   }
 
   pickMention(): Promise<void> {
@@ -134,27 +137,40 @@ export class CommentPanelController {
     const { comments, draft } = this;
     const image = await draft.uploadImage();
     const { replyTo, input } = draft;
-    const { text: content, mentioned: mentions } = input;
-    const comment = { postId: comments.postId, replyId: replyTo?.id, content, image, mentions };
+    const written = { content: input.text, image, mentions: input.mentioned };
     // Text that the user types while the comment is being sent is a reply to the same comment.
     this.isReplyToChosen = true;
-    const commentId = await draft.send(comment);
+    const commentId = await draft.send({ ...written, postId: comments.postId, replyId: replyTo?.id });
     if (!commentId) {
       // The post may have been deleted.
       void this.posts.loadDetail(comments.postId, { silent: true });
       return;
     }
-    const written = { content, image, mentions, releaseTime: t('justNow') };
-    if (replyTo) {
-      const [user, replyUser] = [this.self, replyTo.author];
-      const info = { ...written, subCommentId: commentId, replyId: replyTo.id, user, replyUser };
-      comments.addReply(replyTo, makeCommentSubInfo(info));
-    } else {
-      comments.add(makeCommentInfo({ ...written, commentId, author: this.self }));
-    }
+    this.addToList(commentId, written, replyTo);
     if (draft.isEmpty) this.hide();
-    // An earlier comment without an answer from the server may have arrived too. Then the list shows both.
+    // An earlier comment that got no answer may have been published as well.
     if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
+  }
+
+  private addToList(
+    commentId: number,
+    written: Pick<CommentInput, 'content' | 'image' | 'mentions'>,
+    replyTo: ReplyTarget | undefined,
+  ): void {
+    const { comments, self } = this;
+    const shown = { ...written, releaseTime: t('justNow') };
+    if (!replyTo) {
+      comments.add(makeCommentInfo({ ...shown, commentId, author: self }));
+      return;
+    }
+    const reply = makeCommentSubInfo({
+      ...shown,
+      subCommentId: commentId,
+      replyId: replyTo.id,
+      user: self,
+      replyUser: replyTo.author,
+    });
+    comments.addReply(replyTo, reply);
   }
 
   private get self() {
@@ -163,7 +179,7 @@ export class CommentPanelController {
     return { userId, avatar, nickname, vipLevel, verified, showVip };
   }
 
-  /** Also tells a banned user how long the ban lasts. */
+  /** If the user is banned, this also shows how long the ban lasts. */
   private async isBanned(): Promise<boolean> {
     const ban = await this.checkBan();
     if (ban.isBan) void showBanNotice(ban);

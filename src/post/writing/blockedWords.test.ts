@@ -2,11 +2,13 @@ import { expect, it } from 'vitest';
 import { findBlockedWord } from './blockedWords';
 
 it.each([
-  ['Subway at 8', 'sub'],
-  ['加微信，没有就 QQ', 'qq'],
-  ['1st place', '1s'],
-  ['Q Q', undefined],
-  ['', undefined],
-])('finds in %j the blocked word %j', (text, word) => {
-  expect(findBlockedWord(text)).toBe(word);
+  { rule: 'inside other words, ignoring case', text: 'Subway at 8', found: 'sub' },
+  { rule: 'that has the highest priority, not the first one', text: '加微信，没有就 QQ', found: 'qq' },
+  { rule: 'that starts with a digit', text: '1st place', found: '1s' },
+])('finds the blocked word $rule', ({ text, found }) => {
+  expect(findBlockedWord(text)).toBe(found);
+});
+
+it.each(['Q Q', ''])('finds no blocked word in %j', (text) => {
+  expect(findBlockedWord(text)).toBeUndefined();
 });

@@ -1,5 +1,5 @@
 /** In order of priority: if a text contains several of these words, the user is told about the first one. */
-export const blockedCommentWords = `
+const BLOCKED_WORDS = `
   zy 资源 学习资料 原味 骚 榨精 鸡巴 粗口 网站 暴露 看片 龟头 色色 软件 破解 文爱 sm 野裸 舔 耐0
   日你 互看 钢筋 sao 1m m0 1s 奴 想闻 瑟瑟 控射 精牛 臭脚 精液 yw 🍆 上床 勾8 想吃 放烟花
   约炮 艾草 互飞 跪下 贱狗 被取 超市我 s农 农s 龟责 带价 叫爹 c我 给c不 s货 找1 找0 找个1 找个0
@@ -12,8 +12,8 @@ export const blockedCommentWords = `
   .trim()
   .split(/\s+/);
 
-/** Also finds blocked words inside other words, whatever their case. */
+/** Returns a blocked word that a text contains. Ignores case, and also finds blocked words inside other words. */
 export function findBlockedWord(text: string): string | undefined {
   const lowerCaseText = text.toLowerCase();
-  return blockedCommentWords.find((word) => lowerCaseText.includes(word));
+  return BLOCKED_WORDS.find((word) => lowerCaseText.includes(word));
 }

@@ -1,6 +1,7 @@
 import { Code } from '@connectrpc/connect';
 import { FeedComment } from '@/api/client/feed';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Services } from '@/app/services';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply } from '@/app/sync/requireReply';
@@ -19,6 +20,7 @@ export type ReplyTarget = Pick<Comment, 'id' | 'author'>;
 
 /** A comment draft as it is stored on the phone. */
 export interface StoredCommentDraft {
+  /** The comment to which the draft replies. */
   answered?: ReplyTarget;
   text: string;
   mentions: Mentions;
@@ -30,12 +32,21 @@ export interface StoredCommentDraft {
 /** A comment on a post, or a reply to another comment. Stored on the phone until the server answers. */
 export interface CommentInput {
   postId: number;
+  /** The id of the comment or reply to which this one replies. */
   replyId?: number;
   content: string;
+  /** The path of the uploaded image on the server. */
   image?: string;
   mentions?: Record<string, number>;
-  /** The stored draft of the comment and its key. If sending fails, the draft is restored from this. */
-  draft?: { key: KeyOf<'string'>; text: string };
+  draft?: DraftBackup;
+}
+
+/** The draft from which a comment was sent. If sending fails, the draft is restored from this. */
+interface DraftBackup {
+  /** The key under which the draft was stored. */
+  key: KeyOf<'string'>;
+  /** The `StoredCommentDraft` as JSON. */
+  text: string;
 }
 
 /** Sends a comment, and resolves to its id. */
@@ -50,13 +61,14 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   },
 
   async findExisting({ currentUser }, { postId, replyId, content, image = '' }, since) {
-    for await (const one of replyId ? repliesTo(replyId, postId) : commentsSince(since, postId)) {
+    const candidates = replyId ? repliesTo(replyId, postId) : commentsSince(since, postId);
+    for await (const candidate of candidates) {
       const isSame =
-        one.author?.userId === currentUser.userId &&
-        one.content === content &&
-        photoKey(one.image) === photoKey(image) &&
-        canBeAfter(one.releaseTime, since);
-      if (isSame) return one.id;
+        candidate.author?.userId === currentUser.userId &&
+        candidate.content === content &&
+        photoKey(candidate.image) === photoKey(image) &&
+        canBeAfter(candidate.releaseTime, since);
+      if (isSame) return candidate.id;
     }
     return undefined;
   },
@@ -70,16 +82,12 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
 
   rollback(services, { draft }) {
     if (!draft) return;
-    const { store } = services;
-    const sent: StoredCommentDraft = JSON.parse(draft.text);
-    // If the other comment was deleted, the draft becomes a comment on the post.
-    if (sent.answered && commentStoreOf(services).get(sent.answered.id)?.isDeleted) delete sent.answered;
-    const isRestored = store.getString(draft.key) === draft.text;
-    // The user may have started the next comment while this one was being sent.
-    const next = isRestored ? {} : store.readJson<Partial<StoredCommentDraft>>(draft.key, {});
-    const text = sent.text + (next.text ?? '');
-    const mentions = { ...next.mentions, ...sent.mentions };
-    return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));
+    const sentDraft: StoredCommentDraft = JSON.parse(draft.text);
+    const { answered } = sentDraft;
+    const isAnsweredDeleted = answered && commentStoreOf(services).get(answered.id)?.isDeleted;
+    // The draft becomes a comment on the post.
+    if (isAnsweredDeleted) delete sentDraft.answered;
+    return restoreDraft(services.store, draft, sentDraft);
   },
 
   async onFoundLater(services, { postId, content, draft }, commentId) {
@@ -93,7 +101,24 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   onAbandoned: () => showToast(t('commentUnsent')),
 };
 
-/** The server lists the newest comments first. */
+/** Stores the draft of an unsent comment again. What the user has typed in the meantime is added to its text. */
+function restoreDraft(
+  store: Services['store'],
+  { key, text: sentText }: DraftBackup,
+  sentDraft: StoredCommentDraft,
+): unknown {
+  const isAlreadyRestored = store.getString(key) === sentText;
+  const nextDraft = isAlreadyRestored ? {} : store.readJson<Partial<StoredCommentDraft>>(key, {});
+  const restored: StoredCommentDraft = {
+    ...nextDraft,
+    ...sentDraft,
+    text: sentDraft.text + (nextDraft.text ?? ''),
+    mentions: { ...nextDraft.mentions, ...sentDraft.mentions },
+  };
+  return store.setString(key, JSON.stringify(restored));
+}
+
+/** Yields the comments since a time. The server lists the newest ones first. */
 async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
   for await (const comment of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (!canBeAfter(comment.releaseTime, since)) return;
@@ -101,6 +126,7 @@ async function* commentsSince(since: number, postId: number): AsyncGenerator<Com
   }
 }
 
+/** Yields the replies to a comment or to another reply. */
 async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comment> {
   for await (const { commentId, subCount } of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (subCount === 0) continue;
@@ -109,7 +135,7 @@ async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comme
   }
 }
 
-/** Loads the next page only when the caller has read the previous one. */
+/** Yields the items of all pages. Loads the next page only when the caller has read the previous one. */
 async function* itemsOf<Item>(
   loadPage: (last: number) => Promise<{ list: Item[]; last: number } | undefined>,
 ) {

@@ -1,0 +1,187 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { describe, expect, it, vi } from 'vitest';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import {
+  author,
+  commentService,
+  failRequest,
+  guest,
+  NEW_COMMENT_ID,
+  openLoadedPost,
+  POST_ID,
+  setUpPostTests,
+  type TestPostOptions,
+} from '../openTestPost';
+import { FastReply } from '../reply/FastReply';
+import { CommentDraft } from './CommentDraft';
+
+setUpPostTests();
+
+const DRAFT_KEY = `7_comment_draft_${POST_ID}`;
+
+/** The second comment on the post. */
+const COMMENT_ID = 144;
+
+describe('the draft of a reply', () => {
+  /** Opens a post, starts a reply to a comment, and hides the panel. */
+  async function startReply(text: string) {
+    const publish = vi.fn(commentService.publish!);
+    const { panel, commentAt, services } = await openLoadedPost({ service: { publish } });
+    await panel.open(commentAt(1));
+    panel.draft.input.append(text);
+    panel.hide();
+    return { panel, publish, storedDraft: services.store.getString(DRAFT_KEY) };
+  }
+
+  it('still replies to the same comment when the user opens the panel again', async () => {
+    const { panel, publish } = await startReply('是');
+    await panel.open();
+    panel.draft.input.append('的');
+    await panel.send();
+    expect(publish.mock.lastCall![0]).toMatchObject({ content: '是的', replyId: COMMENT_ID });
+  });
+
+  it('still replies to the same comment after a restart of the app', async () => {
+    const { publish, storedDraft } = await startReply('是');
+    const { panel } = await openLoadedPost({
+      service: { publish },
+      preferences: { [DRAFT_KEY]: storedDraft },
+    });
+    await panel.open();
+    await panel.send();
+    expect(publish.mock.lastCall![0]).toMatchObject({ content: '是', replyId: COMMENT_ID });
+  });
+
+  it('becomes a comment on the post when the user deletes the whole text and writes another one', async () => {
+    const { panel, publish } = await startReply('不');
+    await panel.open();
+    panel.draft.input.deleteBackward();
+    panel.draft.input.append('好看');
+    await panel.send();
+    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
+  });
+});
+
+describe('the draft of a comment on the post', () => {
+  /** Writes a comment, then opens the panel for a reply without typing anything. */
+  async function tapCommentByMistake(options: TestPostOptions = {}) {
+    const opened = await openLoadedPost(options);
+    const { panel, commentAt } = opened;
+    await panel.open();
+    panel.draft.input.append('好看');
+    panel.hide();
+    await panel.open(commentAt(1));
+    return opened;
+  }
+
+  it('does not become a reply when the user taps a comment by mistake', async () => {
+    const publish = vi.fn(commentService.publish!);
+    const { panel } = await tapCommentByMistake({ service: { publish } });
+    panel.hide();
+    await panel.open();
+    await panel.send();
+    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
+  });
+
+  it('does not become a reply when the page closes right after the mistake', async () => {
+    const { services, lifecycle } = await tapCommentByMistake();
+    lifecycle.end();
+    const stored = services.store.readJson(DRAFT_KEY, {});
+    expect(stored).toMatchObject({ text: '好看' });
+    expect(stored).not.toHaveProperty('answered');
+  });
+
+  it('becomes a reply when the user sends it as one, even if sending fails', async () => {
+    const publish = vi.fn((_: { content: string }) => failRequest());
+    const { panel } = await tapCommentByMistake({ service: { publish } });
+    await panel.send();
+    panel.hide();
+    await panel.open();
+    await panel.send();
+    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: COMMENT_ID });
+  });
+});
+
+describe('a reply to a comment that was deleted', () => {
+  const publish = ({ replyId }: { replyId: number }) => {
+    if (replyId) throw new ConnectError('该评论已删除', Code.NotFound);
+    return { commentId: NEW_COMMENT_ID };
+  };
+
+  it('is refused, and its draft becomes a comment on the post', async () => {
+    const { panel, commentIds, commentAt, sendComment } = await openLoadedPost({ service: { publish } });
+    await sendComment('是的', commentAt(1));
+    expect(overlay.toast?.text).toBe('该评论已删除');
+    expect(commentIds()).not.toContain(COMMENT_ID);
+    expect(panel.draft.input.text).toBe('是的');
+    expect(panel.recipientName).toBe(author.nickname);
+  });
+
+  it('can be sent as a comment on the post after a restart of the app', async () => {
+    const { commentAt, services, sendComment } = await openLoadedPost({ service: { publish } });
+    await sendComment('是的', commentAt(1));
+    const storedDraft = services.store.getString(DRAFT_KEY);
+    const { panel, commentIds } = await openLoadedPost({
+      service: { publish },
+      preferences: { [DRAFT_KEY]: storedDraft },
+    });
+    await panel.open();
+    await panel.send();
+    expect(commentIds()[0]).toBe(NEW_COMMENT_ID);
+    expect(panel.draft.isEmpty).toBe(true);
+  });
+
+  it('can be sent as a comment on the post from the page for quick replies', async () => {
+    const { services } = await openLoadedPost({ service: { publish } });
+    const onSent = vi.fn();
+    const quickReply = new FastReply(services, POST_ID, 143, onSent);
+    quickReply.ready();
+    quickReply.write('是的');
+    await quickReply.send();
+    expect(quickReply.text).toBe('是的');
+    expect(onSent).not.toHaveBeenCalled();
+    await quickReply.send();
+    expect(onSent).toHaveBeenCalledOnce();
+  });
+
+  it('is stored as a comment on the post if the user has left the page meanwhile', async () => {
+    const { services, lifecycle } = await openLoadedPost({ service: { publish } });
+    // An open page would correct the restored draft itself.
+    lifecycle.end();
+    const key = services.currentUser.unsentKey('comment_draft', POST_ID);
+    const draft = new CommentDraft(services, key);
+    draft.input.append('同意');
+    draft.setReplyTo({ id: 999 });
+    expect(await draft.send({ postId: POST_ID, replyId: 999, content: '同意' })).toBeUndefined();
+    expect(services.store.readJson(key, {})).toEqual({ text: '同意', mentions: {} });
+  });
+});
+
+describe('a stored comment draft', () => {
+  async function storeDraft() {
+    const { panel, page, services } = await openLoadedPost();
+    await panel.open();
+    panel.draft.input.addMention(guest);
+    panel.draft.attachImage(await services.device.files.add(new Blob(['a picture'])));
+    page.close();
+    return services.store.getString(DRAFT_KEY);
+  }
+
+  it('is restored after a restart, without an image that the phone has deleted', async () => {
+    const preferences = { [DRAFT_KEY]: await storeDraft() };
+    const { draft } = (await openLoadedPost({ preferences })).panel;
+    expect(draft.input.text).toBe('@林屿 ');
+    expect(draft.input.mentions).toEqual({ 林屿: guest.userId });
+    expect(draft.image).toBeUndefined();
+  });
+
+  it.each([
+    { where: 'under another post', options: { postId: POST_ID + 1 } },
+    { where: 'for another user', options: { userId: 8 } },
+  ])('is not restored $where', async ({ options }) => {
+    const preferences = { [DRAFT_KEY]: await storeDraft() };
+    const { draft } = (await openLoadedPost({ ...options, preferences })).panel;
+    expect(draft.isEmpty).toBe(true);
+    expect(draft.input.mentions).toEqual({});
+  });
+});
