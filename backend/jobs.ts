@@ -1,5 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { OperationContent } from '@/im/contents';
 import type { Backend } from './backend';
 import { minute, second } from './clock';
 import type { Language } from './formatting';
@@ -32,7 +33,7 @@ export function sparkleNotice({ id }: Sparkle): Record<Language, JsonObject> {
     buttonDesc: 'See results',
   };
   return {
-    zh: { type: 21, operation: { ...card, ...zh } },
-    en: { type: 21, operation: { ...card, ...en } },
+    zh: { type: OperationContent.type, operation: { ...card, ...zh } },
+    en: { type: OperationContent.type, operation: { ...card, ...en } },
   };
 }

@@ -6,6 +6,7 @@ import { isSystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
+import { textContent } from '../im/textContent';
 import { banKinds } from '../moderation/bans';
 import { placeReviewNotice, reviewKinds } from '../moderation/reviews';
 import { follow } from '../people/follow';
@@ -79,7 +80,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   say({ messenger }, body) {
-    const content = (body.content ?? { type: 11, text: { content: String(body.text) } }) as JsonObject;
+    const content = (body.content ?? textContent(String(body.text))) as JsonObject;
     if (typeof body.from === 'string' && isSystemAccount(body.from))
       return messenger.sendSystemMessage(body.from, readNumber(body, 'to'), { zh: content, en: content });
     const channel = typeof body.to === 'string' ? body.to : imUidOf(readNumber(body, 'to'));
@@ -151,7 +152,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
       users.patchProfile(id, { nickname: `用户${chat}` });
       const time = Math.floor((now() - chat * minute) / second);
       for (let n = 1; n <= messages; n++) {
-        const content = JSON.stringify({ type: 11, text: { content: `第${n}条消息` } });
+        const content = JSON.stringify(textContent(`第${n}条消息`));
         messenger.chats.sendUnchecked(imUidOf(id), { to, content, clientMsgNo: randomUUID(), time });
       }
     }

@@ -19,7 +19,8 @@ import { second } from '../clock';
 import { LOGGED_IN_ELSEWHERE } from './devices';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
-import { commandsOf, type Login, TestClient, textContent, textsOf } from './testClient';
+import { commandsOf, type Login, TestClient, textsOf } from './testClient';
+import { textContent } from './textContent';
 
 const PROTOCOL_VERSION = 4;
 /** Device kinds of the protocol. The app sends `PHONE`. */

@@ -16,6 +16,7 @@ import { History } from './history';
 import type { Messenger } from './messenger';
 import { PhotoSwaps } from './photoSwaps';
 import { TcpServer } from './tcpServer';
+import { textContent } from './textContent';
 
 /** Starts the TCP server. For port 0, the system chooses a free port. */
 export async function startImServer(
@@ -104,4 +105,4 @@ export class ImServer implements Messenger {
 }
 
 const contentOf = (text: string | JsonObject): JsonObject =>
-  typeof text === 'string' ? { type: 11, text: { content: text } } : text;
+  typeof text === 'string' ? textContent(text) : text;

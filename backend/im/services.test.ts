@@ -24,7 +24,8 @@ import {
 import { minute } from '../clock';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
-import { commandsOf, type Login, type TestClient, textContent, textsOf } from './testClient';
+import { commandsOf, type Login, type TestClient, textsOf } from './testClient';
+import { textContent } from './textContent';
 
 /** A user with a connected phone, and clients for the gateway's services. */
 interface TestUser extends Login {

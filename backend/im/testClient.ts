@@ -22,7 +22,7 @@ import {
   makeKeyPair,
   type SessionCipher,
 } from '@/im/client/wire/SessionCipher';
-import { CmdContent, TextContent } from '@/im/contents';
+import { CmdContent } from '@/im/contents';
 
 export interface Login {
   uid: string;
@@ -162,11 +162,6 @@ export class TestClient {
     this.cipher = deriveSessionCipher(this.keys.privateKey, packet.serverKey, packet.salt);
   }
 }
-
-export const textContent = (content: string): JsonObject => ({
-  type: TextContent.type,
-  text: { content },
-});
 
 /** The texts of the received messages, in order. */
 export const textsOf = (packets: readonly PacketFromServer[]): string[] =>

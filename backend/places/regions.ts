@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readTable } from '../storage/readTable';
 
 export interface City {
   lat: number;
@@ -12,15 +12,20 @@ export interface City {
 }
 
 /** The cities of the world. The largest one comes first. */
-export const cities: City[] = readFileSync(new URL('./cities.tsv', import.meta.url), 'utf8')
-  .trimEnd()
-  .split('\n')
-  .slice(1)
-  .map((line) => {
-    const [lat = '', lng = '', adminCode = '', region = '', name = '', code = '', english = ''] =
-      line.split('\t');
-    return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code, english };
-  });
+export const cities: City[] = readTable<keyof City | 'cityCode' | 'city'>(
+  new URL('./cities.tsv', import.meta.url),
+).map(({ lat, lng, adminCode, region, city, cityCode, english }) => ({
+  lat: Number(lat),
+  lng: Number(lng),
+  adminCode,
+  region,
+  name: city,
+  code: cityCode,
+  english,
+}));
+
+/** The codes of China's provinces have six digits, and those of other countries three. */
+export const isInChina = (adminCode: string): boolean => adminCode.length === 6;
 
 /** An unknown position. */
 export const unknownPosition = { lat: 0, lng: 0 };

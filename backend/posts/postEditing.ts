@@ -1,6 +1,5 @@
 import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import {
-  PostReplyPerm,
   type Post as PostService,
   PostStatus,
   PostVisible,
@@ -13,24 +12,7 @@ import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
 import { cityAt, isPosition, positionOrUnknown } from '../places/regions';
 import { findSharable } from './permissions';
-import { filesOf, type Picture, type Post } from './posts';
-
-/** A forward shows the content of the post that it forwards, and has none itself. */
-const emptyForward = {
-  content: '',
-  mentions: {},
-  images: [],
-  address: '',
-  lat: 0,
-  lng: 0,
-  adminCode: '',
-  clubId: 0,
-  hiddenInMap: true,
-  freeDownload: false,
-  visible: PostVisible.PUBLIC,
-  replyPerm: PostReplyPerm.UNLIMITED,
-  status: PostStatus.NORMAL,
-};
+import { filesOf, forwardOf, type Picture, type Post } from './posts';
 
 /** The methods that publish, forward, change and delete posts. */
 export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
@@ -108,7 +90,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const caller = callerOf(context);
       checkMayPost(caller);
       const source = findSharable(backend, caller.userId, originalPostId);
-      const forward = posts.publish({ ...emptyForward, author: caller.userId, sourceId: source.id });
+      const forward = posts.publish(forwardOf(source, caller.userId));
       return { postId: forward.id };
     },
 

@@ -1,4 +1,4 @@
-import { type PostReplyPerm, PostStatus, PostType, type PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostReplyPerm, PostStatus, PostType, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Clock, second } from '../clock';
 import { Links } from '../people/relations';
 import { hasValues } from '../storage/hasValues';
@@ -46,6 +46,42 @@ export interface Comment {
   /** The comment or reply that this one answers. */
   replyId: number;
 }
+
+/** A public post without content. New posts only need the fields in which they differ. */
+export const emptyPost: Omit<Post, 'id' | 'at' | 'author'> = {
+  content: '',
+  mentions: {},
+  images: [],
+  address: '',
+  lat: 0,
+  lng: 0,
+  adminCode: '',
+  clubId: 0,
+  hiddenInMap: false,
+  freeDownload: true,
+  visible: PostVisible.PUBLIC,
+  replyPerm: PostReplyPerm.UNLIMITED,
+  status: PostStatus.NORMAL,
+  sourceId: 0,
+};
+
+/** A post that shows another one, and has no content itself. */
+export const forwardOf = (source: Post, author: number): Omit<Post, 'id' | 'at'> => ({
+  ...emptyPost,
+  author,
+  sourceId: source.id,
+  hiddenInMap: true,
+  freeDownload: false,
+});
+
+/** A comment on the post itself, without content. */
+export const emptyComment: Omit<Comment, 'id' | 'at' | 'author' | 'postId'> = {
+  content: '',
+  image: '',
+  mentions: {},
+  threadId: 0,
+  replyId: 0,
+};
 
 /** If the response to a request got lost, the app repeats the request within this time. */
 const REPEAT_PERIOD_MS = 10 * second;

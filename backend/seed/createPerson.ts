@@ -1,11 +1,15 @@
-import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { BodyType, FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { membersOnly } from '@/settings/switches/membersOnly';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day, minute } from '../clock';
+import type { Language } from '../formatting';
 import { findCity } from '../places/regions';
 import type { SeedPerson } from './people';
 import type { Random } from './random';
+
+/** Ids of languages in profiles. */
+export const languageIds: Record<Language, number> = { zh: 143, en: 43 };
 
 const photos = [
   'spaniels',
@@ -98,11 +102,18 @@ export function randomPositionIn(name: string, random: Random): { lat: number; l
   return { lat: lat + off(), lng: lng + off() };
 }
 
+function bodyTypeOf({ weight, height }: SeedPerson): BodyType {
+  if (!weight || !height) return BodyType.HiddenBodyType;
+  const bodyMassIndex = weight / (height / 100) ** 2;
+  if (bodyMassIndex < 20.5) return BodyType.Thin;
+  if (bodyMassIndex < 23) return BodyType.AverageBuild;
+  if (bodyMassIndex < 24.5) return BodyType.LeanMuscular;
+  return BodyType.Muscle;
+}
+
 function profileOf(person: SeedPerson, random: Random): Partial<User['profile']> {
   const home = findCity(person.hometown);
   const city = findCity(person.city);
-  const bmi = person.weight / (person.height / 100) ** 2;
-  const isKnown = person.weight > 0 && person.height > 0;
   const photo = person.marks.find((mark) => mark.startsWith('photo:'))?.slice('photo:'.length);
   return {
     nickname: person.nickname,
@@ -117,12 +128,16 @@ function profileOf(person: SeedPerson, random: Random): Partial<User['profile']>
     districtCode: city?.code ?? '',
     hometown: person.hometown,
     hometownCode: home?.code ?? '',
-    bodyType: !isKnown ? 0 : bmi < 20.5 ? 1 : bmi < 23 ? 2 : bmi < 24.5 ? 3 : 4,
+    bodyType: bodyTypeOf(person),
     bloodType: random.below(5),
     industry: random.below(15),
     relationship: random.pick([0, 1, 1, 1, 2, 4]),
     friendshipPurpose: random.sample([1, 2, 3, 4, 5], 1 + random.below(3)).sort(),
-    language: person.language === 'zh' ? random.pick([[143], [143, 43]]) : random.pick([[43], [43, 143]]),
+    language: random.pick(
+      person.language === 'zh'
+        ? [[languageIds.zh], [languageIds.zh, languageIds.en]]
+        : [[languageIds.en], [languageIds.en, languageIds.zh]],
+    ),
     likeBodyType: random.sample([1, 2, 3, 4], 1 + random.below(2)).sort(),
     mbti: random.below(17),
     backgroundImage: `seed/photos/${random.pick(backgrounds)}.jpg`,

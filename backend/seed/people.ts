@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs';
 import type { Language } from '../formatting';
+import { readTable } from '../storage/readTable';
 
 /** A row of people.tsv. */
 export interface SeedPerson {
@@ -27,26 +27,13 @@ export const people = readPeople('people.tsv');
 export const travellers = readPeople('travellers.tsv');
 
 function readPeople(file: string): SeedPerson[] {
-  const lines = readFileSync(new URL(file, import.meta.url), 'utf8')
-    .trimEnd()
-    .split('\n')
-    .slice(1);
-  return lines.map((line) => {
-    const [face = '', nickname = '', intro = '', birthday = '', city = '', hometown = '', ...rest] =
-      line.split('\t');
-    const [height, weight, role, language, marks = ''] = rest;
-    return {
-      face,
-      nickname,
-      intro,
-      birthday,
-      city,
-      hometown,
-      height: Number(height),
-      weight: Number(weight),
-      role: Number(role),
-      language: language === 'en' ? 'en' : 'zh',
-      marks: marks.split(' ').filter(Boolean),
-    };
-  });
+  const rows = readTable<keyof SeedPerson>(new URL(file, import.meta.url));
+  return rows.map((row) => ({
+    ...row,
+    height: Number(row.height),
+    weight: Number(row.weight),
+    role: Number(row.role),
+    language: row.language === 'en' ? 'en' : 'zh',
+    marks: row.marks.split(' ').filter(Boolean),
+  }));
 }

@@ -1,12 +1,13 @@
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
-import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day, hour, minute } from '../clock';
 import type { Language } from '../formatting';
 import { cityAt } from '../places/regions';
-import type { Picture, Post } from '../posts/posts';
+import { emptyComment, emptyPost, forwardOf, type Picture, type Post } from '../posts/posts';
+import { languageIds } from './createPerson';
 import type { Random } from './random';
 import { answers, snapshots, type TopicTexts, topics } from './topics';
 
@@ -18,7 +19,8 @@ interface Draft {
 }
 
 const videoSeconds: Record<string, number> = { brook: 9, 'night-tide': 10, 'over-the-pass': 12, sundown: 10 };
-const PERIOD = 45 * day;
+/** The age of the oldest post. */
+const PERIOD_MS = 45 * day;
 
 /** Publishes everybody's posts with comments and likes, from the oldest to the newest. */
 export async function seedPosts(backend: Backend, people: User[], random: Random): Promise<void> {
@@ -26,7 +28,7 @@ export async function seedPosts(backend: Backend, people: User[], random: Random
   const writers = { zh: people.filter(speaks('zh')), en: people.filter(speaks('en')) };
   for (const [n, draft] of drafts.entries()) {
     // Recent days have more posts than earlier ones.
-    const age = PERIOD * ((drafts.length - n) / drafts.length) ** 1.7;
+    const age = PERIOD_MS * ((drafts.length - n) / drafts.length) ** 1.7;
     const at = backend.now() - age - random.below(20) * minute;
     const post = await publish(backend, random.pick(writers[draft.language]), draft, at, random);
     addComments(backend, post, writers[draft.language], draft, random);
@@ -56,7 +58,8 @@ function draftsFromSnapshots(random: Random): Draft[] {
   );
 }
 
-export const languageOf = ({ profile }: User): Language => (profile.language[0] === 43 ? 'en' : 'zh');
+export const languageOf = ({ profile }: User): Language =>
+  profile.language[0] === languageIds.en ? 'en' : 'zh';
 
 const speaks = (language: Language) => (user: User) => languageOf(user) === language;
 
@@ -73,21 +76,18 @@ export async function publish(
   const showsPlace = random.next() < 0.5;
   return backend.posts.publish(
     {
+      ...emptyPost,
       author: id,
       content: draft.text,
-      mentions: {},
       ...(await mediaOf(draft.pictures)),
       address: showsPlace ? (city?.name ?? '') : '',
       lat: showsPlace ? seen.lat : 0,
       lng: showsPlace ? seen.lng : 0,
       adminCode: city?.adminCode ?? '',
       hiddenInMap: random.next() < 0.3,
-      clubId: 0,
       visible: random.next() < 0.06 ? PostVisible.ONLY_FOLLOWERS : PostVisible.PUBLIC,
       replyPerm: random.pick(replyPerms),
       freeDownload: random.next() < 0.8,
-      status: PostStatus.NORMAL,
-      sourceId: 0,
     },
     at,
   );
@@ -116,28 +116,26 @@ export function addComments(
   draft: Pick<Draft, 'comments' | 'language'>,
   random: Random,
 ): void {
-  const words = random.sample(draft.comments, Math.floor(random.next() ** 1.5 * (draft.comments.length + 1)));
+  const count = Math.floor(random.next() ** 1.5 * (draft.comments.length + 1));
+  const texts = random.sample(draft.comments, count);
   const guests = random.sample(
     people.filter(({ id }) => id !== post.author),
-    words.length,
+    texts.length,
   );
   let at = post.at;
-  const say = (author: number, content: string, threadId: number) => {
+  /** Adds a comment some minutes after the last one. Returns undefined if that would be in the future. */
+  const addNext = (author: number, content: string, threadId: number) => {
     at += (1 + random.below(40)) * minute;
-    const comment = {
-      postId: post.id,
-      author,
-      content,
-      image: '',
-      mentions: {},
-      threadId,
-      replyId: threadId,
-    };
-    return at < now() ? posts.addComment(comment, at) : undefined;
+    if (at >= now()) return undefined;
+    return posts.addComment(
+      { ...emptyComment, postId: post.id, author, content, threadId, replyId: threadId },
+      at,
+    );
   };
   for (const [n, guest] of guests.entries()) {
-    const comment = say(guest.id, words[n]!, 0);
-    if (comment && random.next() < 0.35) say(post.author, random.pick(answers[draft.language]), comment.id);
+    const comment = addNext(guest.id, texts[n]!, 0);
+    if (comment && random.next() < 0.35)
+      addNext(post.author, random.pick(answers[draft.language]), comment.id);
     if (comment && random.next() < 0.5) posts.commentLikes.add(post.author, comment.id, at);
   }
 }
@@ -149,12 +147,7 @@ function forwardSome(backend: Backend, people: User[], random: Random): void {
     .sort((a, b) => backend.posts.likes.countTo(b.id) - backend.posts.likes.countTo(a.id));
   for (const source of popular.slice(0, 25)) {
     const { id } = random.pick(people.filter((person) => person.id !== source.author));
-    const forward = { ...source, author: id, content: '', images: [], video: undefined, sourceId: source.id };
-    const { id: _, at, ...post } = forward;
-    backend.posts.publish(
-      { ...post, address: '', lat: 0, lng: 0, clubId: 0 },
-      randomTimeAfter(backend, at, random),
-    );
+    backend.posts.publish(forwardOf(source, id), randomTimeAfter(backend, source.at, random));
   }
 }
 

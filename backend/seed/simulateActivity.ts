@@ -1,6 +1,7 @@
 import { imUidOf, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day, minute, second } from '../clock';
+import { textContent } from '../im/textContent';
 import { isHighlighted } from '../payments/sparkles';
 import { Random } from './random';
 
@@ -51,8 +52,7 @@ function visitSparkles(backend: Backend, random: Random): void {
     for (const { id: visitor } of viewers.slice(0, random.below(3))) {
       visits.record(visitor, host);
       const line = random.pick(openings[users.presence(host)?.language ?? 'zh']);
-      const content = { type: 11, text: { content: line } };
-      if (random.next() < 0.15) messenger.sendAs(imUidOf(visitor), imUidOf(host), content);
+      if (random.next() < 0.15) messenger.sendAs(imUidOf(visitor), imUidOf(host), textContent(line));
     }
   }
 }

@@ -5,15 +5,18 @@ import type { Backend } from '../backend';
 import { hour, minute } from '../clock';
 import type { Language } from '../formatting';
 import type { Caller } from '../gateway/authentication';
-import { type City, cityAt, distanceKm } from '../places/regions';
+import { type City, cityAt, distanceKm, isInChina } from '../places/regions';
 import { createPerson } from './createPerson';
 import { travellers } from './people';
 import { Random } from './random';
 import { draftsFromTopics, publish } from './seedPosts';
 
 const NEARBY_KM = 40;
-/** How many of the new people speak the local language, and how many speak another one. */
-const counts = { local: 10, other: 4 };
+/** With fewer people nearby, a user gets company. */
+const MIN_PEOPLE_NEARBY = 5;
+const NEW_LOCALS = 10;
+/** People who speak another language than the locals. */
+const NEW_FOREIGNERS = 4;
 
 const places: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [
   {
@@ -76,31 +79,29 @@ function isAlone({ users }: Backend, here: { lat: number; lng: number }): boolea
     const there = users.presence(id);
     return there !== undefined && distanceKm(here, there) < NEARBY_KM;
   });
-  return others.length < 5;
+  return others.length < MIN_PEOPLE_NEARBY;
 }
 
 /** Creates people and places. All people exist before the first post, so that a second call doesn't create more. */
 async function populate(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
-  const near = () => ({
+  const randomPosition = () => ({
     lat: here.lat + (random.next() - 0.5) * 0.08,
     lng: here.lng + (random.next() - 0.5) * 0.1,
   });
   const city = cityAt(here.lat, here.lng)!;
-  // China's provinces have longer codes than other countries.
-  const language: Language = city.adminCode.length === 6 ? 'zh' : 'en';
-  const [local, other] = [true, false].map((isLocal) =>
-    travellers.filter((person) => (person.language === language) === isLocal),
-  ) as [typeof travellers, typeof travellers];
-  const chosen = [...random.sample(local, counts.local), ...random.sample(other, counts.other)];
+  const localLanguage: Language = isInChina(city.adminCode) ? 'zh' : 'en';
+  const locals = travellers.filter(({ language }) => language === localLanguage);
+  const foreigners = travellers.filter(({ language }) => language !== localLanguage);
+  const chosen = [...random.sample(locals, NEW_LOCALS), ...random.sample(foreigners, NEW_FOREIGNERS)];
   const created = chosen.map((person) => {
     const phone = `139${backend.store.nextNumber('travellerPhone', 90_000_000)}`;
     const account = { phone, password: 'nobody knows' };
-    const user = createPerson(backend, { ...person, city: city.name }, account, near(), random);
+    const user = createPerson(backend, { ...person, city: city.name }, account, randomPosition(), random);
     backend.messenger.bots.add(imUidOf(user.id));
     return { user, language: person.language };
   });
-  createPlaces(backend, city, language, near, created[0]!.user.id);
+  createPlaces(backend, city, localLanguage, randomPosition, created[0]!.user.id);
   for (const { user, language } of created) {
     backend.users.setPresence(user.id, backend.now() - random.below(90) * minute);
     const drafts = draftsFromTopics().filter((draft) => draft.language === language);
@@ -114,12 +115,12 @@ function createPlaces(
   { clubs }: Backend,
   { adminCode, name, english }: City,
   language: Language,
-  near: () => { lat: number; lng: number },
+  randomPosition: () => { lat: number; lng: number },
   owner: number,
 ): void {
   for (const { category, logo, cover, ...names } of places) {
     clubs.create({
-      ...near(),
+      ...randomPosition(),
       adminCode,
       category,
       owner,

@@ -1,6 +1,20 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
+import {
+  AlbumApplyContent,
+  AlbumUnlockedContent,
+  ContactContent,
+  EmojiContent,
+  ExchangeContent,
+  FlameContent,
+  ImageContent,
+  LocationContent,
+  ShareClubContent,
+  SharePostContent,
+  ShareUserContent,
+  VideoContent,
+  VoiceContent,
+} from '@/im/contents';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { createCard } from '../../im/cards';
@@ -12,27 +26,28 @@ export type Content = JsonObject | ((backend: Backend) => JsonObject);
 
 const file = (path: string) => `${webOrigins.approved}/${seedBucket}/${path}`;
 
-export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
-
 /** A message from the product, in both languages. */
 export const inBoth = (zh: JsonObject, english: JsonObject): JsonObject => ({ ...zh, english });
 
-export const sticker = (index: number, data: string): JsonObject => ({ type: 12, emoji: { index, data } });
+export const sticker = (index: number, data: string): JsonObject => ({
+  type: EmojiContent.type,
+  emoji: { index, data },
+});
 
 export const photo = (name: string, width: number, height: number): JsonObject => ({
-  type: 13,
+  type: ImageContent.type,
   image: { width, height, url: file(`photos/${name}.jpg`) },
 });
 
 /** `name` is a file in sounds/, and `timeTrad` its length in seconds. */
 export const voice = (name: string, timeTrad: number): JsonObject => ({
-  type: 14,
+  type: VoiceContent.type,
   voice: { timeTrad, url: file(`sounds/${name}.m4a`) },
 });
 
 /** `name` is a file in videos/, and `second` its length in seconds. */
 export const video = (name: string, second: number): JsonObject => ({
-  type: 15,
+  type: VideoContent.type,
   video: {
     url: file(`videos/${name}.mp4`),
     second,
@@ -43,27 +58,33 @@ export const video = (name: string, second: number): JsonObject => ({
 });
 
 export const place = (name: string, address: string, lng: number, lat: number): JsonObject => ({
-  type: 16,
+  type: LocationContent.type,
   location: { lng, lat, name, address },
 });
 
 /** A picture that can be seen once. */
-export const snap = (name: string): JsonObject => ({ type: 17, flame: { url: file(`photos/${name}.jpg`) } });
+export const snap = (name: string): JsonObject => ({
+  type: FlameContent.type,
+  flame: { url: file(`photos/${name}.jpg`) },
+});
 
 /** Asks for access to the private album. Status 0 is an open request, 1 a granted one, and 2 an ignored one. */
-export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({ type: 18, albumApply: { status } });
+export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({
+  type: AlbumApplyContent.type,
+  albumApply: { status },
+});
 
 /** Tells that the sender has unlocked their private album. `ChatSeeder` also unlocks it. */
-export const albumOpened: JsonObject = { type: 19 };
+export const albumOpened: JsonObject = { type: AlbumUnlockedContent.type };
 
 export const contact = (kind: string, name: string, value: string): JsonObject => ({
-  type: 20,
+  type: ContactContent.type,
   contact: { name, icon: `contact_${kind}.png`, content: value },
 });
 
 /** A photo in a swap. In each chat, the first one is an offer and the next one the answer to it. */
 export const swap = (name: string): JsonObject => ({
-  type: 26,
+  type: ExchangeContent.type,
   exchange: { url: file(`photos/${name}.jpg`) },
 });
 

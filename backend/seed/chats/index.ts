@@ -1,19 +1,23 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
+import { AlbumUnlockedContent, ExchangeContent } from '@/im/contents';
 import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { minute, second } from '../../clock';
 import type { Chats } from '../../im/chats';
 import type { Message } from '../../im/messageLog';
+import { textContent } from '../../im/textContent';
 import { seedBucket } from '../../media/media';
-import { type Content, text } from './contents';
+import type { Content } from './contents';
 import { groups, type SeedGroup } from './groups';
 import type { ChatMessage, SeedChat, SeedMessage } from './SeedChat';
 import { systemChats } from './system';
 import { pairChat, personChats } from './withPeople';
 
-/** The app doesn't show earlier times, so no demo message is older. */
-const EARLIEST = 1_777_887_777;
+/** In seconds since 1970. The app doesn't show earlier times, so no demo message is older. */
+const EARLIEST_TIME = 1_777_887_777;
+const MINUTES_BETWEEN_MESSAGES = 2;
+const MINUTES_BETWEEN_GROUP_MESSAGES = 3;
 
 /** Creates the chats of the two demo accounts, which are the first people. All others become bots. */
 export function seedChats(backend: Backend, people: readonly User[]): void {
@@ -43,22 +47,25 @@ class ChatSeeder {
   write(owner: string, partner: string, chat: SeedChat): void {
     const { minutesAgo, unread = 0, unseen = 0, messages, with: _, ...settings } = chat;
     const earlier: Message[] = [];
-    // Id of the swap that waits for an answer.
-    let swap: string | undefined;
-    messages.forEach((chatMessage, index) => {
+    let unansweredSwapId: string | undefined;
+    for (const [index, chatMessage] of messages.entries()) {
       const { isMine, content: seedContent, ...state } = readMessage(chatMessage);
       const [from, to] = isMine ? [owner, partner] : [partner, owner];
       const content = this.resolve(seedContent);
       if (isExchange(content)) {
-        content.exchange.id = swap ?? this.backend.messenger.swaps.start(from, to);
-        swap = swap ? undefined : content.exchange.id;
+        const swapId = unansweredSwapId ?? this.backend.messenger.swaps.start(from, to);
+        content.exchange.id = swapId;
+        unansweredSwapId = unansweredSwapId ? undefined : swapId;
       }
-      if (content.type === 19) this.openAlbum(from, to);
-      const age = minutesAgo + (messages.length - 1 - index) * 2;
+      if (content.type === AlbumUnlockedContent.type)
+        this.backend.relations.albumGrants.add(userIdOf(from)!, userIdOf(to)!);
+
+      const laterMessages = messages.length - 1 - index;
+      const age = minutesAgo + laterMessages * MINUTES_BETWEEN_MESSAGES;
       const message = this.post(from, to, content, age, earlier, state);
-      const isRead = index < messages.length - (isMine ? unseen : unread);
+      const isRead = laterMessages >= (isMine ? unseen : unread);
       if (isRead) this.chats.log.patchState(message, { read: true });
-    });
+    }
     this.chats.views.change(owner, partner, { readTo: messages.length - unread, ...settings });
     this.chats.views.change(partner, owner, { readTo: messages.length - unseen });
   }
@@ -67,20 +74,17 @@ class ChatSeeder {
     const id = `group-${randomUUID()}`;
     this.chats.groups.put({ id, name, logo: `${seedBucket}/photos/${logo}.jpg`, members });
     const earlier: Message[] = [];
-    messages.forEach(([sender, content, state], index) => {
-      const age = minutesAgo + (messages.length - 1 - index) * 3;
+    for (const [index, [sender, content, state]] of messages.entries()) {
+      const laterMessages = messages.length - 1 - index;
+      const age = minutesAgo + laterMessages * MINUTES_BETWEEN_GROUP_MESSAGES;
       this.post(members[sender]!, id, this.resolve(content), age, earlier, state);
-    });
+    }
     for (const member of members) this.chats.views.change(member, id, { readTo: messages.length - unread });
   }
 
   private resolve(content: string | Content): JsonObject {
-    if (typeof content === 'string') return text(content);
+    if (typeof content === 'string') return textContent(content);
     return typeof content === 'function' ? content(this.backend) : structuredClone(content);
-  }
-
-  private openAlbum(from: string, to: string): void {
-    this.backend.relations.albumGrants.add(userIdOf(from)!, userIdOf(to)!);
   }
 
   /** Sends a message that follows the `earlier` ones. */
@@ -92,14 +96,14 @@ class ChatSeeder {
     earlier: Message[],
     { quotes, isRecalled, isBurnt }: Omit<SeedMessage, 'content'> = {},
   ): Message {
-    const time = Math.max(Math.floor((this.backend.now() - minutesAgo * minute) / second), EARLIEST);
+    const time = Math.floor((this.backend.now() - minutesAgo * minute) / second);
     const quoted = quotes && earlier[earlier.length - quotes];
     const reply = quoted ? { reply: { message_id: String(quoted.id) } } : {};
     const outgoing = {
       to,
       content: JSON.stringify({ ...content, ...reply }),
       clientMsgNo: randomUUID(),
-      time,
+      time: Math.max(time, EARLIEST_TIME),
     };
     const message = this.chats.sendUnchecked(from, outgoing);
     if (isRecalled) this.chats.log.patchState(message, { revokedBy: from });
@@ -109,14 +113,16 @@ class ChatSeeder {
   }
 }
 
-const isExchange = (content: JsonObject): content is { type: 26; exchange: { id: string } } =>
-  content.type === 26;
+const isExchange = (content: JsonObject): content is { type: number; exchange: { id: string } } =>
+  content.type === ExchangeContent.type;
 
 function readMessage(message: ChatMessage): SeedMessage {
   if (typeof message === 'string') {
     const isMine = message.startsWith('> ');
     return { isMine, content: isMine ? message.slice(2) : message };
   }
-  const hasProperties = typeof message === 'object' && 'content' in message;
-  return hasProperties ? (message as SeedMessage) : { content: message as Content };
+  return isSeedMessage(message) ? message : { content: message };
 }
+
+const isSeedMessage = (message: Content | SeedMessage): message is SeedMessage =>
+  typeof message === 'object' && 'content' in message;

@@ -1,9 +1,11 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
-import { inBoth, text } from './contents';
+import { OperationContent } from '@/im/contents';
+import { textContent as text } from '../../im/textContent';
+import { inBoth } from './contents';
 import { mine, type SeedChat } from './SeedChat';
 
 const sparkle = (title: string, content: string, buttonDesc: string) => ({
-  type: 21,
+  type: OperationContent.type,
   operation: { image: 'call_start', title, content, buttonDesc, buttonLink: 'quonapp://setting/spark' },
 });
 

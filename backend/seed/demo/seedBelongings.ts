@@ -1,6 +1,6 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
-import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
@@ -13,40 +13,54 @@ import type { Random } from '../random';
 
 /** Creates what a demo account owns: Sparks, finished Sparkles, pins, and a rejected place. */
 export function seedBelongings(backend: Backend, { id }: User, pinCities: string[], random: Random): void {
-  spendSparks(backend, id, random);
+  spendSparks(backend, id);
+  createSparkles(backend, id, random);
   buyPins(backend, id, pinCities, random);
   createRejectedPlace(backend, id, random);
 }
 
-function spendSparks(backend: Backend, id: number, random: Random): void {
-  const { balances, sparkles, visits, messenger, users, now } = backend;
-  const received = [
-    { coins: 7, zh: '新人七天连续签到奖励', en: '7-day check-in reward' },
-    { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
-    { coins: 49, zh: '充值火花', en: 'Sparks top-up' },
-    { coins: 18, zh: '退回：呼唤未开始', en: 'Refund: Sparkle didn’t start' },
-    { coins: 130, zh: '充值火花', en: 'Sparks top-up' },
-  ];
-  const spent = [0, 0, 1, 0, 2, 0, 1, 0, 0, 1, 2, 0, 1, 0, 0, 2, 1, 0, 0, 1] as CallDuration[];
-  for (const [n, type] of spent.entries()) {
-    const at = now() - (spent.length - n) * 4.3 * day;
-    const gift = n % 4 === 0 && received[n / 4];
-    if (gift) balances.change(id, gift.coins, gift, 0, at);
-    balances.change(id, -sparkleOffers[type].price, sparkleOffers[type].titles, 0, at + 3 * hour);
+const receivedSparks = [
+  { coins: 7, zh: '新人七天连续签到奖励', en: '7-day check-in reward' },
+  { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
+  { coins: 49, zh: '充值火花', en: 'Sparks top-up' },
+  { coins: 18, zh: '退回：呼唤未开始', en: 'Refund: Sparkle didn’t start' },
+  { coins: 130, zh: '充值火花', en: 'Sparks top-up' },
+];
+const { HalfHour, TwoHours, TwentyFourHours } = CallDuration;
+const boughtSparkles = [
+  ...[HalfHour, HalfHour, TwoHours, HalfHour],
+  ...[TwentyFourHours, HalfHour, TwoHours, HalfHour],
+  ...[HalfHour, TwoHours, TwentyFourHours, HalfHour],
+  ...[TwoHours, HalfHour, HalfHour, TwentyFourHours],
+  ...[TwoHours, HalfHour, HalfHour, TwoHours],
+];
+
+/** Fills the history of the user's Sparks: before every fourth Sparkle, the user receives some. */
+function spendSparks({ balances, now }: Backend, id: number): void {
+  for (const [index, duration] of boughtSparkles.entries()) {
+    const at = now() - (boughtSparkles.length - index) * 4.3 * day;
+    const received = index % 4 === 0 ? receivedSparks[index / 4] : undefined;
+    if (received) balances.change(id, received.coins, received, 0, at);
+    const { price, titles } = sparkleOffers[duration];
+    balances.change(id, -price, titles, 0, at + 3 * hour);
   }
-  for (const days of [9, 1]) {
-    const sparkle = sparkles.start(id, '', 2 * hour, now() - days * day);
+}
+
+/** Creates two Sparkles that have ended, with viewers and visitors, and the notices about their results. */
+function createSparkles(backend: Backend, id: number, random: Random): void {
+  const { sparkles, visits, messenger, users, now } = backend;
+  for (const daysAgo of [9, 1]) {
+    const sparkle = sparkles.start(id, '', 2 * hour, now() - daysAgo * day);
     for (const viewer of random.sample([...users.all.values()], 60)) sparkles.addViewer(sparkle, viewer.id);
-    for (const [n, { visitor }] of visits.of(id).slice(-12).entries()) {
-      // Two of the visitors haven't seen the Sparkle.
-      if (n > 1) sparkles.addViewer(sparkle, visitor);
+    for (const [index, { visitor }] of visits.of(id).slice(-12).entries()) {
+      const hasSeenSparkle = index >= 2;
+      if (hasSeenSparkle) sparkles.addViewer(sparkle, visitor);
       visits.add(visitor, id, sparkle.startedAt + random.next() * 2 * hour);
     }
     visits.markRead(visits.during(sparkle));
   }
-  for (const sparkle of sparkles.takeEnded()) {
+  for (const sparkle of sparkles.takeEnded())
     messenger.sendSystemMessage(systemAccounts.sparkles, id, sparkleNotice(sparkle), sparkle.endsAt);
-  }
 }
 
 /** Creates a pin in each city, of which the second one is turned off, and another pin without a position. */
