@@ -1,107 +1,151 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TrackOnline } from '@/api/client/track';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { startTestApp } from '@/start/startTestApp';
+import { createDeferred } from '../createDeferred';
 import { deviceKeys } from '../session/deviceKeys';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
 
-const stored = { location_latitude: 31.2, location_longtitude: 121.4 };
+const storedPosition = { latitude: 31.2, longitude: 121.4 };
+const storedPreferences = { location_latitude: 31.2, location_longtitude: 121.4 };
 
-async function startLocation({ isAllowed = true, preferences = {} } = {}) {
+async function startLocation(preferences = {}) {
   const { services } = await startTestApp({ preferences });
-  const fix = { latitude: 39.1234567, longitude: 117.7654321 };
+  const found = { latitude: 39.1234567, longitude: 117.7654321 };
   const phone = {
-    isAllowed: vi.fn(async (_: { mayAsk: boolean }): Promise<boolean | undefined> => isAllowed),
-    locate: vi.fn(async (): Promise<typeof fix | undefined> => fix),
+    isAllowed: vi.fn(async (_: { mayAsk: boolean }): Promise<boolean | undefined> => true),
+    locate: vi.fn(async (): Promise<typeof found | undefined> => found),
   };
   Object.assign(services.device.positioning, phone);
   return { location: services.location, store: services.store, phone };
 }
 
-test('locates the phone at most once in 15 seconds, and gives all callers the same position', async () => {
-  const { location, store, phone } = await startLocation();
-  const rounded = { latitude: 39.123457, longitude: 117.765432 };
-  expect(await Promise.all([location.locate(), location.locate()])).toEqual([rounded, rounded]);
-  await vi.advanceTimersByTimeAsync(14_000);
-  expect(await location.locate()).toEqual(rounded);
-  expect(phone.locate).toHaveBeenCalledTimes(1);
-  expect(store.getDouble('location_longtitude')).toBe(117.765432);
-  await vi.advanceTimersByTimeAsync(1000);
-  await location.locate();
-  expect(phone.locate).toHaveBeenCalledTimes(2);
+describe('the position', () => {
+  it('is requested from the phone at most once in 15 seconds', async () => {
+    const { location, phone } = await startLocation();
+    await Promise.all([location.locate(), location.locate()]);
+    await vi.advanceTimersByTimeAsync(14_000);
+    await location.locate();
+    expect(phone.locate).toHaveBeenCalledTimes(1);
+
+    await vi.advanceTimersByTimeAsync(1000);
+    await location.locate();
+    expect(phone.locate).toHaveBeenCalledTimes(2);
+  });
+
+  it('is rounded and stored', async () => {
+    const { location, store } = await startLocation();
+    expect(await location.locate()).toEqual({ latitude: 39.123457, longitude: 117.765432 });
+    expect(store.getDouble('location_latitude')).toBe(39.123457);
+    expect(store.getDouble('location_longtitude')).toBe(117.765432);
+  });
+
+  it('is the last known one if the phone can’t be located', async () => {
+    const { location, phone } = await startLocation(storedPreferences);
+    phone.locate.mockResolvedValue(undefined);
+    expect(await location.locate()).toEqual(storedPosition);
+  });
+
+  it('is the last known one if locating takes longer than two seconds', async () => {
+    const { location, phone } = await startLocation(storedPreferences);
+    phone.locate.mockReturnValue(createDeferred<undefined>().promise);
+    const position = location.locateWithTimeout();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(await position).toEqual(storedPosition);
+  });
+
+  it('is undefined if the phone has never been located', async () => {
+    expect((await startLocation()).location.position).toBeUndefined();
+  });
+
+  it('is forgotten at a logout', async () => {
+    const { location, store, phone } = await startLocation(storedPreferences);
+    phone.locate.mockResolvedValue(undefined);
+    await store.removeExcept((key) => deviceKeys.has(key));
+    expect(await location.locate()).toBeUndefined();
+  });
 });
 
-test('returns the last known position if the phone can’t be located', async () => {
-  const { location, phone } = await startLocation({ preferences: stored });
-  phone.locate.mockResolvedValue(undefined);
-  expect(await location.locate()).toEqual({ latitude: 31.2, longitude: 121.4 });
-  expect((await startLocation()).location.position).toBeUndefined();
-});
-
-test('sends no position to the server after the user has revoked the permission, before or after the start', async () => {
-  const reports: object[] = [];
-  const start = (isLocatable: boolean) =>
-    startTestApp({
+describe('reports to the server', () => {
+  /** Starts the app with a stored position. `reportPosition` returns what the server then receives. */
+  async function startReporting({ isLocatable }: { isLocatable: boolean }) {
+    const received: object[] = [];
+    const { services } = await startTestApp({
       isLocatable,
-      preferences: { ...stored, permission_location: true },
+      preferences: { ...storedPreferences, permission_location: true },
       backEnd: (router) =>
         router.service(Online, {
           saveData({ lat, lng }, { requestHeader }) {
-            reports.push([lat, lng, requestHeader.get('x-lat'), requestHeader.get('x-lng')]);
+            const headers = { lat: requestHeader.get('x-lat'), lng: requestHeader.get('x-lng') };
+            received.push({ lat, lng, headers });
             return {};
           },
         }),
     });
-  const { services } = await start(true);
-  await TrackOnline.saveData();
-  const { positioning } = services.device;
-  for (const permission of [false, undefined]) {
-    await services.store.setDouble('location_latitude', 31.2);
-    Object.assign(positioning, { isAllowed: async () => permission });
-    expect(await services.location.checkPermission({ mayAsk: false })).toBe(false);
-    await TrackOnline.saveData();
+    const reportPosition = async () => {
+      await TrackOnline.saveData();
+      return received.at(-1);
+    };
+    return { services, reportPosition };
   }
-  await start(false);
-  await TrackOnline.saveData();
-  const noPosition = [0, 0, '0.0', '0.0'];
-  expect(reports).toEqual([[31.2, 121.4, '31.2', '121.4'], noPosition, noPosition, noPosition]);
+  const withoutPosition = { lat: 0, lng: 0, headers: { lat: '0.0', lng: '0.0' } };
+
+  it('contain the position only until the user revokes the permission', async () => {
+    const { services, reportPosition } = await startReporting({ isLocatable: true });
+    const withPosition = { lat: 31.2, lng: 121.4, headers: { lat: '31.2', lng: '121.4' } };
+    expect(await reportPosition()).toEqual(withPosition);
+
+    Object.assign(services.device.positioning, { isAllowed: async () => false });
+    expect(await services.location.checkPermission({ mayAsk: false })).toBe(false);
+    expect(await reportPosition()).toEqual(withoutPosition);
+  });
+
+  it('contain no position after a one-time permission has ended', async () => {
+    const { services, reportPosition } = await startReporting({ isLocatable: true });
+    Object.assign(services.device.positioning, { isAllowed: async () => undefined });
+    expect(await services.location.checkPermission({ mayAsk: false })).toBe(false);
+    expect(await reportPosition()).toEqual(withoutPosition);
+  });
+
+  it('contain no position if the user has revoked the permission before the start', async () => {
+    const { reportPosition } = await startReporting({ isLocatable: false });
+    expect(await reportPosition()).toEqual(withoutPosition);
+  });
 });
 
-test('asks again after a one-time permission has ended, but only when a position is needed', async () => {
-  const { location, phone } = await startLocation({ preferences: { permission_location: true } });
-  await location.checkPermission();
-  const showPermissionDialog = vi.fn(() => false);
-  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? showPermissionDialog() : undefined));
-  expect([await location.checkPermission({ mayAsk: false }), location.isAllowed]).toEqual([false, true]);
-  expect(showPermissionDialog).not.toHaveBeenCalled();
-  await location.locate();
-  expect([showPermissionDialog.mock.calls.length, location.isAllowed]).toEqual([1, false]);
-  expect([await location.checkPermission({ mayAsk: false }), location.isAllowed]).toEqual([false, false]);
-});
+describe('the permission dialog', () => {
+  /** The user has agreed to the app's own notice, but refuses in the phone's dialog. */
+  async function startWithRefusal() {
+    const { location, phone } = await startLocation({ permission_location: true });
+    const showPermissionDialog = vi.fn(() => false);
+    const refuse = () =>
+      phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? showPermissionDialog() : undefined));
+    return { location, refuse, showPermissionDialog };
+  }
 
-test('asks a user who has refused the permission again only if they want to share their position', async () => {
-  const { location, phone } = await startLocation({ preferences: { permission_location: true } });
-  const showPermissionDialog = vi.fn(() => false);
-  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? showPermissionDialog() : undefined));
-  for (const _ of ['start', 'City', 'City again']) await location.locate();
-  expect(showPermissionDialog).toHaveBeenCalledTimes(1);
-  await location.locateWithTimeout();
-  expect(showPermissionDialog).toHaveBeenCalledTimes(2);
-});
+  it('is shown after a one-time permission has ended, but only when a position is needed', async () => {
+    const { location, refuse, showPermissionDialog } = await startWithRefusal();
+    await location.checkPermission();
+    refuse();
+    expect(await location.checkPermission({ mayAsk: false })).toBe(false);
+    expect(location.isAllowed).toBe(true);
+    expect(showPermissionDialog).not.toHaveBeenCalled();
 
-test('forgets the last known position at a logout', async () => {
-  const { location, store, phone } = await startLocation({ preferences: stored });
-  phone.locate.mockResolvedValue(undefined);
-  await store.removeExcept((key) => deviceKeys.has(key));
-  expect(await location.locate()).toBeUndefined();
-});
+    await location.locate();
+    expect(showPermissionDialog).toHaveBeenCalledTimes(1);
+    expect(location.isAllowed).toBe(false);
+  });
 
-test('returns the last known position if locating takes longer than two seconds', async () => {
-  const { location, phone } = await startLocation({ preferences: stored });
-  phone.locate.mockReturnValue(new Promise(() => {}));
-  const position = location.locateWithTimeout();
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(await position).toEqual({ latitude: 31.2, longitude: 121.4 });
+  it('is shown again after a refusal only if the user wants to share their position', async () => {
+    const { location, refuse, showPermissionDialog } = await startWithRefusal();
+    refuse();
+    await location.locate();
+    await location.locate();
+    expect(showPermissionDialog).toHaveBeenCalledTimes(1);
+
+    await location.locateWithTimeout();
+    expect(showPermissionDialog).toHaveBeenCalledTimes(2);
+  });
 });

@@ -1,47 +1,140 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createDeferred } from '../createDeferred';
 import { Navigator } from './Navigator';
 
 const view = () => null;
-const load = async () => ({ default: view });
+type LoadedCode = { default: typeof view };
+const load = async (): Promise<LoadedCode> => ({ default: view });
 
-describe('Navigator', () => {
-  let navigator: Navigator;
-  beforeEach(() => {
-    navigator = new Navigator();
-    navigator.pages.register([
-      { name: '/', load },
-      { name: '/other_splash', load, animated: false },
-      { name: '/other_common_website', load, defaults: { title: '' } },
-      { name: '/convo_convo_person', load },
-      { name: '/user_user_home', load },
-      { name: '/other_common_map_choose', load },
-      { name: '/other_common_map_show', load },
-    ]);
+let navigator: Navigator;
+beforeEach(async () => {
+  navigator = new Navigator();
+  navigator.pages.register([
+    { name: '/', load },
+    { name: '/other_splash', load, animated: false },
+    { name: '/other_common_website', load, defaults: { title: '' } },
+    { name: '/convo_convo_person', load },
+    { name: '/user_user_home', load },
+    { name: '/other_common_map_choose', load },
+    { name: '/other_common_map_show', load },
+  ]);
+  await navigator.replaceAll('/');
+});
+
+const openChat = (channelID: string, clientMsgNo?: string) =>
+  navigator.openPage('/convo_convo_person', clientMsgNo ? { channelID, clientMsgNo } : { channelID });
+const openUser = (userId: number) => navigator.openPage('/user_user_home', { userId });
+
+describe('openPage', () => {
+  it('passes the arguments and the route’s default values to the page', () => {
+    void navigator.openPage('/other_common_website', { url: 'a' });
+    expect(navigator.top?.props).toEqual({ title: '', url: 'a' });
   });
 
-  it('resolves openPage with the page’s result, and with undefined if the back button closes the page', async () => {
-    await navigator.replaceAll('/');
-    const chosen = navigator.openPage('/other_common_website', { url: 'a' });
-    expect(navigator.top?.props).toEqual({ title: '', url: 'a' });
+  it('resolves with the page’s result', async () => {
+    const result = navigator.openPage('/other_common_website');
     navigator.close(undefined, 'place');
-    expect(await chosen).toBe('place');
+    expect(await result).toBe('place');
+  });
 
-    const closed = navigator.openPage('/other_common_website');
+  it('resolves with undefined if the user presses back', async () => {
+    const result = navigator.openPage('/other_common_website');
     navigator.back();
-    expect(await closed).toBeUndefined();
+    expect(await result).toBeUndefined();
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('closes sheets and dialogs before pages, and never the last page', async () => {
-    await navigator.replaceAll('/');
+  it('closes a page whose code can’t be loaded', async () => {
+    navigator.pages.register([
+      { name: '/other_common_website', load: () => Promise.reject(new Error('offline')) },
+    ]);
+    await expect(navigator.openPage('/other_common_website')).rejects.toThrow('offline');
+    expect(navigator.currentRouteName).toBe('/');
+  });
+});
+
+describe('opening a page that is already open', () => {
+  /** Opens Ben's chat, and records when it is opened again. */
+  function openBensChat() {
+    void openChat('ben');
+    const chat = navigator.top!;
+    const onReopen = vi.fn();
+    chat.controller('', () => ({ onReopen }));
+    return { chat, onReopen };
+  }
+
+  it('returns to it and closes the pages above it', async () => {
+    const { chat, onReopen } = openBensChat();
+    const userPage = openUser(2);
+    void openUser(3);
+    void navigator.openLayer({ kind: 'sheet', view });
+    void openChat('ben', 'a');
+    expect(navigator.top).toBe(chat);
+    expect(onReopen).toHaveBeenCalledWith({ channelID: 'ben', clientMsgNo: 'a' });
+    expect(await userPage).toBeUndefined();
+  });
+
+  it('asks the user first if a page above it has unsaved input', async () => {
+    const { chat, onReopen } = openBensChat();
+    void navigator.openLayer({ kind: 'page', view });
+    const form = navigator.top!;
+    const confirmLeave = vi.fn();
+    form.confirmLeave = confirmLeave;
+    await openChat('ben');
+    expect(confirmLeave).toHaveBeenCalledTimes(1);
+    expect(navigator.openLayers.slice(-2)).toEqual([chat, form]);
+    expect(onReopen).not.toHaveBeenCalled();
+  });
+
+  it('returns to it once the user has agreed to leave each page with unsaved input', async () => {
+    const { chat, onReopen } = openBensChat();
+    const confirmLeave = vi.fn(async () => navigator.close());
+    for (const userId of [4, 5]) {
+      void openUser(userId);
+      navigator.top!.confirmLeave = confirmLeave;
+    }
+    await openChat('ben');
+    await vi.waitFor(() => expect(onReopen).toHaveBeenCalledTimes(1));
+    expect(confirmLeave).toHaveBeenCalledTimes(2);
+    expect(navigator.top).toBe(chat);
+  });
+
+  it('opens another map for another place', () => {
+    const showPlace = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
+    void showPlace(30.1);
+    const firstMap = navigator.top;
+    void showPlace(30.2);
+    expect(navigator.top?.props.hisLatCode).toBe(30.2);
+    void showPlace(30.1);
+    expect(navigator.top).toBe(firstMap);
+  });
+
+  it('opens another location picker for another chat, and returns each result to its own chat', async () => {
+    void openChat('ben');
+    const placeForBen = navigator.openPage('/other_common_map_choose');
+    void openChat('cem');
+    const placeForCem = navigator.openPage('/other_common_map_choose');
+    navigator.close(undefined, 'bridge');
+    expect(await placeForCem).toBe('bridge');
+    expect(navigator.top?.props.channelID).toBe('cem');
+
+    navigator.close();
+    navigator.close(undefined, 'tower');
+    expect(await placeForBen).toBe('tower');
+  });
+
+  it('opens only one location picker after a double tap', async () => {
+    void navigator.openPage('/other_common_map_choose');
+    expect(await navigator.openPage('/other_common_map_choose')).toBeUndefined();
+    expect(navigator.openLayers).toHaveLength(2);
+  });
+});
+
+describe('the back button', () => {
+  it('closes sheets before pages, and never the last page', async () => {
     const page = navigator.openPage('/other_common_website');
     const sheet = navigator.openLayer({ kind: 'sheet', view });
-    const dialog = navigator.openLayer({ kind: 'dialog', view, closesOnBack: false });
     expect(navigator.currentRouteName).toBe('/other_common_website');
-    navigator.back();
-    expect(navigator.openLayers).toHaveLength(4);
-    navigator.close();
-    await dialog;
     navigator.back();
     await sheet;
     navigator.back();
@@ -50,20 +143,90 @@ describe('Navigator', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('keeps a page’s controller when its view is rendered again, and disposes its listeners when the page closes', async () => {
+  it('doesn’t close a dialog that requires an answer', () => {
+    void navigator.openLayer({ kind: 'dialog', view, closesOnBack: false });
+    navigator.back();
+    expect(navigator.openLayers).toHaveLength(2);
+  });
+
+  it('calls only the newest back handler until it is removed', () => {
     const calls: string[] = [];
-    const create = () => {
-      calls.push('created');
-      return {
-        ready: () => {
-          calls.push('ready');
-          return [() => calls.push('disposed')];
-        },
-        close: () => calls.push('close'),
-      };
-    };
-    await navigator.replaceAll('/');
-    const closed = navigator.openPage('/other_common_website');
+    navigator.top!.addBackHandler(() => calls.push('page'));
+    const removeDrawerHandler = navigator.top!.addBackHandler(() => calls.push('drawer'));
+    navigator.back();
+    removeDrawerHandler();
+    navigator.back();
+    expect(calls).toEqual(['drawer', 'page']);
+  });
+});
+
+describe('the Escape key', () => {
+  it('closes sheets, but no pages', () => {
+    void openUser(2);
+    const page = navigator.top;
+    void navigator.openLayer({ kind: 'sheet', view });
+    navigator.escape();
+    expect(navigator.top).toBe(page);
+    navigator.escape();
+    expect(navigator.top).toBe(page);
+  });
+
+  it('closes a panel inside a page, but doesn’t ask the user to leave the page', () => {
+    const page = navigator.top!;
+    const confirmLeave = vi.fn();
+    page.confirmLeave = confirmLeave;
+    const closePanel = vi.fn();
+    const removeHandler = page.addBackHandler(closePanel);
+    navigator.escape();
+    expect(closePanel).toHaveBeenCalledTimes(1);
+
+    removeHandler();
+    navigator.escape();
+    expect(confirmLeave).not.toHaveBeenCalled();
+    navigator.back();
+    expect(confirmLeave).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('layers whose code loads on demand', () => {
+  it('openLazy adds the layer before its code has loaded, so that a double tap opens only one', async () => {
+    const code = createDeferred<LoadedCode>();
+    const photo = navigator.openLazy({ kind: 'page' }, () => code.promise);
+    expect(navigator.openLayers).toHaveLength(2);
+    code.resolve({ default: view });
+    await expect.poll(() => navigator.top?.view).toBe(view);
+    navigator.close(undefined, 'photo');
+    expect(await photo).toBe('photo');
+  });
+
+  it('loadThenOpen opens one layer after a double tap', async () => {
+    const code = createDeferred();
+    const tap = () =>
+      navigator.loadThenOpen(
+        () => code.promise,
+        () => void navigator.openLayer({ kind: 'sheet', view }),
+      );
+    const taps = [tap(), tap()];
+    code.resolve();
+    await Promise.all(taps);
+    expect(navigator.openLayers).toHaveLength(2);
+  });
+
+  it('loadThenOpen opens nothing if the user has opened another page meanwhile', async () => {
+    const code = createDeferred();
+    const open = vi.fn();
+    const opening = navigator.loadThenOpen(() => code.promise, open);
+    void navigator.openPage('/other_common_website');
+    code.resolve();
+    await opening;
+    expect(open).not.toHaveBeenCalled();
+  });
+});
+
+describe('a page’s controller', () => {
+  it('is created and started once, even if its view is rendered again', async () => {
+    const ready = vi.fn();
+    const create = vi.fn(() => ({ ready }));
     const page = navigator.top!;
     const controller = page.controller('', create);
     const unmount = page.mountView('');
@@ -71,123 +234,31 @@ describe('Navigator', () => {
     unmount();
     expect(page.controller('', create)).toBe(controller);
     page.mountView('');
-    await navigator.replaceAll('/other_splash');
-    await closed;
-    expect(calls).toEqual(['created', 'ready', 'disposed', 'close']);
-    expect(navigator.layers.map((layer) => layer.name)).toEqual(['/other_splash']);
+    expect(create).toHaveBeenCalledTimes(1);
+    expect(ready).toHaveBeenCalledTimes(1);
   });
 
-  it('returns to an open page with the same route and id, after the user has agreed to leave unsaved input above it', async () => {
-    await navigator.replaceAll('/');
-    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
-    const chat = navigator.top!;
-    const reopened = vi.fn();
-    chat.controller('', () => ({ onReopen: reopened }));
-    const person = navigator.openPage('/user_user_home', { userId: 2 });
-    void navigator.openPage('/user_user_home', { userId: 3 });
-    void navigator.openLayer({ kind: 'sheet', view });
-    void navigator.openPage('/convo_convo_person', { channelID: 'ben', clientMsgNo: 'a' });
-    expect(navigator.top).toBe(chat);
-    expect(reopened).toHaveBeenCalledWith({ channelID: 'ben', clientMsgNo: 'a' });
-    expect(await person).toBeUndefined();
-
-    void navigator.openLayer({ kind: 'page', view });
-    const form = navigator.top!;
-    const confirmLeave = vi.fn();
-    form.confirmLeave = confirmLeave;
-    await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
-    expect(navigator.openLayers.at(-2)).toBe(chat);
-    expect([confirmLeave, reopened].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
-    confirmLeave.mockImplementationOnce(async () => navigator.close());
-    confirmLeave.mockImplementationOnce(async () => navigator.close(form));
-    void navigator.openPage('/user_user_home', { userId: 4 });
-    navigator.top!.confirmLeave = confirmLeave;
-    await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
-    await vi.waitFor(() => expect(reopened).toHaveBeenCalledTimes(2));
-    expect([navigator.top, confirmLeave.mock.calls.length]).toEqual([chat, 3]);
-  });
-
-  it('closes sheets and panels with Escape, but no pages', async () => {
-    await navigator.replaceAll('/');
-    void navigator.openPage('/user_user_home', { userId: 2 });
-    const page = navigator.top!;
-    void navigator.openLayer({ kind: 'sheet', view });
-    const [closePanel, confirmLeave] = [vi.fn(), vi.fn()];
-    navigator.escape();
-    navigator.escape();
-    const closed = page.addBackHandler(closePanel);
-    navigator.escape();
-    closed();
-    page.confirmLeave = confirmLeave;
-    navigator.escape();
-    expect([navigator.top, closePanel.mock.calls.length, confirmLeave.mock.calls.length]).toEqual([
-      page,
-      1,
-      0,
-    ]);
-    navigator.back();
-    expect([navigator.top, confirmLeave.mock.calls.length]).toEqual([page, 1]);
-  });
-
-  it('opens the location picker again for another chat, and the map again for another place', async () => {
-    await navigator.replaceAll('/');
-    const place = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
-    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
-    void place(30.1);
-    const forBen = navigator.openPage('/other_common_map_choose');
-    void navigator.openPage('/convo_convo_person', { channelID: 'cem' });
-    const forCem = navigator.openPage('/other_common_map_choose');
-    expect(await navigator.openPage('/other_common_map_choose')).toBeUndefined();
-    navigator.close(undefined, 'bridge');
-    expect(await forCem).toBe('bridge');
-    expect(navigator.top?.props.channelID).toBe('cem');
-    void place(30.2);
-    expect(navigator.top?.props.hisLatCode).toBe(30.2);
-    void place(30.1);
-    expect(navigator.top?.props.hisLatCode).toBe(30.1);
-    expect(await forBen).toBeUndefined();
-  });
-
-  it('openLazy adds the layer before its code has loaded, so that a double tap opens only one', async () => {
-    await navigator.replaceAll('/');
-    let arrive!: (code: Awaited<ReturnType<typeof load>>) => void;
-    const album = navigator.openLazy({ kind: 'page' }, () => new Promise((resolve) => (arrive = resolve)));
-    expect(navigator.openLayers).toHaveLength(2);
-    arrive({ default: view });
-    await expect.poll(() => navigator.top?.view).toBe(view);
-    navigator.close(undefined, 'photo');
-    expect(await album).toBe('photo');
-  });
-
-  it('loadThenOpen opens a layer once after a double tap, and not at all if the user has opened another page meanwhile', async () => {
-    await navigator.replaceAll('/');
-    let arrive = () => {};
-    const code = () => new Promise<void>((resolve) => (arrive = resolve));
-    const tap = () => navigator.loadThenOpen(code, () => void navigator.openLayer({ kind: 'sheet', view }));
-    const first = tap();
-    const arriveFirst = arrive;
-    const second = tap();
-    arriveFirst();
-    arrive();
-    await Promise.all([first, second]);
-    expect(navigator.openLayers).toHaveLength(2);
-    navigator.back();
-
-    const late = tap();
+  it('is closed after its listeners were removed', async () => {
+    const calls: string[] = [];
     void navigator.openPage('/other_common_website');
-    arrive();
-    await late;
-    expect(navigator.top?.name).toBe('/other_common_website');
+    const page = navigator.top!;
+    page.controller('', () => ({
+      ready: () => [() => calls.push('listener removed')],
+      close: () => calls.push('closed'),
+    }));
+    page.mountView('');
+    await navigator.replaceAll('/other_splash');
+    expect(calls).toEqual(['listener removed', 'closed']);
+    expect(navigator.layers.map(({ name }) => name)).toEqual(['/other_splash']);
   });
 
-  it('calls onVisible when a page is uncovered, and its disposer when it is covered or closed', async () => {
+  it('is told when the page is uncovered, and when it is covered or closed', () => {
     const calls: string[] = [];
     const onVisible = () => {
       calls.push('visible');
       return () => calls.push('hidden');
     };
-    await navigator.replaceAll('/');
-    void navigator.openPage('/user_user_home', { userId: 2 });
+    void openUser(2);
     const page = navigator.top!;
     page.controller('', () => ({ onVisible }));
     const cover = page.mountView('');
@@ -197,58 +268,49 @@ describe('Navigator', () => {
     navigator.close();
     expect(calls).toEqual(['visible', 'hidden', 'visible', 'hidden']);
   });
+});
 
-  it('counts a page as settled only after all drags have ended', async () => {
-    await navigator.replaceAll('/');
-    const page = navigator.top!;
-    const settled = (['startDrag', 'settle', 'startDrag', 'endDrag', 'endDrag'] as const).map((step) => {
-      page[step]();
-      return page.isSettled;
-    });
-    expect(settled).toEqual([false, false, false, false, true]);
-  });
+it('a page counts as settled only after all drags have ended', () => {
+  const page = navigator.top!;
+  page.startDrag();
+  page.settle();
+  expect(page.isSettled).toBe(false);
+  page.startDrag();
+  page.endDrag();
+  expect(page.isSettled).toBe(false);
+  page.endDrag();
+  expect(page.isSettled).toBe(true);
+});
 
-  it('calls only the newest back handler of a page until it is removed', async () => {
-    const calls: string[] = [];
-    await navigator.replaceAll('/');
-    navigator.top!.addBackHandler(() => calls.push('page'));
-    const closeDrawer = navigator.top!.addBackHandler(() => calls.push('drawer'));
-    navigator.back();
-    closeDrawer();
-    navigator.back();
-    expect(calls).toEqual(['drawer', 'page']);
-  });
+describe('replaceAll', () => {
+  /** Makes the root screen's code load until the test ends it. */
+  function loadRootSlowly() {
+    const code = createDeferred<LoadedCode>();
+    navigator.pages.register([{ name: '/', load: () => code.promise }]);
+    return code;
+  }
 
-  it('closes a page whose code can’t be loaded', async () => {
-    await navigator.replaceAll('/');
-    navigator.pages.register([
-      { name: '/other_common_website', load: () => Promise.reject(new Error('offline')) },
-    ]);
-    await expect(navigator.openPage('/other_common_website')).rejects.toThrow('offline');
-    expect(navigator.currentRouteName).toBe('/');
-  });
-
-  it('reports that replaceAll has failed, unless a later replaceAll has succeeded', async () => {
-    let finishLoading!: (succeeds: boolean) => void;
-    const slow = () =>
-      new Promise<Awaited<ReturnType<typeof load>>>((resolve, reject) => {
-        finishLoading = (succeeds) => (succeeds ? resolve({ default: view }) : reject(new Error('offline')));
-      });
-    navigator.pages.register([{ name: '/', load: slow }]);
-    navigator.showOpenFailure = vi.fn();
+  beforeEach(async () => {
     await navigator.replaceAll('/other_splash');
-    for (const succeeds of [true, false]) {
-      const outdated = navigator.replaceAll('/').catch(() => {});
-      await navigator.replaceAll('/other_splash');
-      finishLoading(succeeds);
-      await outdated;
-    }
+    navigator.showOpenFailure = vi.fn();
+  });
+
+  it('reports if the page’s code can’t be loaded', async () => {
+    const code = loadRootSlowly();
+    const opening = navigator.replaceAll('/');
+    code.reject(new Error('offline'));
+    await expect(opening).rejects.toThrow('offline');
+    expect(navigator.showOpenFailure).toHaveBeenCalledWith('replaceFailed');
+  });
+
+  it.each(['loads', 'fails'])('ignores a page whose code %s after a later call', async (outcome) => {
+    const code = loadRootSlowly();
+    const outdated = navigator.replaceAll('/').catch(() => {});
+    await navigator.replaceAll('/other_splash');
+    if (outcome === 'loads') code.resolve({ default: view });
+    else code.reject(new Error('offline'));
+    await outdated;
     expect(navigator.currentRouteName).toBe('/other_splash');
     expect(navigator.showOpenFailure).not.toHaveBeenCalled();
-
-    const start = navigator.replaceAll('/');
-    finishLoading(false);
-    await expect(start).rejects.toThrow('offline');
-    expect(navigator.showOpenFailure).toHaveBeenCalledWith('replaceFailed');
   });
 });

@@ -5,6 +5,7 @@ import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { createDeferred } from '../createDeferred';
 import { navigator } from '../navigation/Navigator';
 import { sessionScoped } from './sessionScoped';
 
@@ -18,20 +19,33 @@ const signedIn = {
   },
 };
 
-const login = { name: '/login_login_main', load: async () => ({ default: () => null }) } as const;
-const root = { name: '/', load: login.load } as const;
+/** The message with which the server ends an expired session. */
+const SESSION_EXPIRED = '登录已过期';
+
+const load = async () => ({ default: () => null });
 
 let testCount = 0;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
   // Throttled API calls can start once in 3 s, so each test starts much later than the one before.
   vi.advanceTimersByTime(++testCount * 60_000);
-  navigator.pages.register([login, root]);
+  navigator.pages.register([
+    { name: '/login_login_main', load },
+    { name: '/', load },
+  ]);
   await navigator.replaceAll('/');
 });
 afterEach(() => {
   vi.useRealTimers();
 });
+
+type App = Awaited<ReturnType<typeof startTestApp>>;
+
+/** Returns all entries of a table, in the form that `startTestApp` accepts for the next start. */
+async function readTable(table: App['tables']['preferences']): Promise<Record<string, unknown>> {
+  const entries = [...(await table.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
+  return Object.fromEntries(entries);
+}
 
 describe('CurrentUserController', () => {
   it('restores the profile and the membership after a restart', async () => {
@@ -47,53 +61,42 @@ describe('CurrentUserController', () => {
     const { services, tables } = await startTestApp();
     await services.currentUser.setUserId(7);
     await services.currentUser.setToken('token-7');
-    const profile = JSON.parse((await tables.api_cache.read('profile'))!);
-    const next = await startTestApp({ preferences: { token: 'token-7' }, replies: { profile } });
-    expect(next.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
+    const restarted = await startTestApp({
+      preferences: { token: 'token-7' },
+      replies: await readTable(tables.api_cache),
+    });
+    expect(restarted.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
   });
 
-  it('counts a user as logged in only if they have an IM account', async () => {
-    const { currentUser } = (await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } }))
-      .services;
-    expect(currentUser.loggedIn).toBe(false);
+  it('doesn’t count a user without an IM account as logged in', async () => {
+    const { services } = await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } });
+    expect(services.currentUser.loggedIn).toBe(false);
   });
 
-  it('updates the VIP level when a membership is bought or ends, and keeps it after an offline restart', async () => {
-    let membership = { vipLevel: 2, valid: true };
-    const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => membership });
-    let app = await startTestApp({ ...signedIn, backEnd });
-    const level = () => app.services.currentUser.profile.vipLevel;
-    const levels = async () => {
-      vi.advanceTimersByTime(3000);
-      await app.services.currentUser.refreshMemberInfo();
-      const now = level();
-      const replies = [...(await app.tables.api_cache.readAll())].map(([key, text]) => [
-        key,
-        JSON.parse(text),
-      ]);
-      app = await startTestApp({ ...signedIn, replies: Object.fromEntries(replies), backEnd });
-      return [now, level()];
-    };
-    expect(await levels()).toEqual([2, 2]);
-    membership = { vipLevel: 2, valid: false };
-    expect(await levels()).toEqual([0, 0]);
+  it.each([
+    ['was bought', { vipLevel: 2, valid: true }, 2],
+    ['has ended', { vipLevel: 2, valid: false }, 0],
+  ])('updates the VIP level when a membership %s, also for the next start', async (_, reply, vipLevel) => {
+    const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => reply });
+    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+    expect(services.currentUser.profile.vipLevel).toBe(1);
+    await services.currentUser.refreshMemberInfo();
+    expect(services.currentUser.profile.vipLevel).toBe(vipLevel);
+
+    const restarted = await startTestApp({ ...signedIn, replies: await readTable(tables.api_cache) });
+    expect(restarted.services.currentUser.profile.vipLevel).toBe(vipLevel);
   });
 
   it('ignores a profile that arrives after the logout', async () => {
-    let reply = (_reply: object) => {};
+    const reply = createDeferred<object>();
     const backEnd = (router: ConnectRouter) => {
-      router.service(User, {
-        getProfile: () =>
-          new Promise<object>((resolve) => {
-            reply = resolve;
-          }),
-      });
+      router.service(User, { getProfile: () => reply.promise });
     };
     const { currentUser } = (await startTestApp({ ...signedIn, backEnd })).services;
     const refreshed = currentUser.refreshCurrentUserIfSet();
     await vi.advanceTimersByTimeAsync(100);
     await currentUser.logout({ isAccountDeleted: true });
-    reply({ userId: 7, imUid: 'quon-7' });
+    reply.resolve({ userId: 7, imUid: 'quon-7' });
     await refreshed;
     expect(currentUser).toMatchObject({ userId: 0, loggedIn: false });
   });
@@ -115,19 +118,28 @@ describe('logout', () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser } = services;
     await Promise.all([
-      currentUser.logout({ message: '登录已过期' }),
+      currentUser.logout({ message: SESSION_EXPIRED }),
       currentUser.logout({ message: 'again' }),
     ]);
-    expect(calls.filter((what) => what === 'Logout')).toHaveLength(1);
+    expect(calls.filter((call) => call === 'Logout')).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(navigator.openLayers).toMatchObject([
+      { name: '/login_login_main', props: { info: SESSION_EXPIRED } },
+    ]);
+  });
+
+  it('shows a loading indicator for 2 s, but no errors of pages that are still open', async () => {
+    const { services } = await startTestApp({ ...signedIn, backEnd });
+    await services.currentUser.logout({ message: SESSION_EXPIRED });
     expect(overlay.isBlocking).toBe(true);
     expect(navigator.currentRouteName).toBe('/');
-    // An open page sends a request, which fails.
-    await Search.getCallingTop5();
+    const failedRequest = Search.getCallingTop5();
+    expect(await failedRequest).toBeUndefined();
     expect(overlay.toast).toBeUndefined();
+
     await vi.advanceTimersByTimeAsync(2000);
-    expect(navigator.openLayers.map(({ name, props }) => [name, props])).toEqual([
-      ['/login_login_main', { info: '登录已过期' }],
-    ]);
+    expect(overlay.isBlocking).toBe(false);
+    expect(navigator.currentRouteName).toBe('/login_login_main');
   });
 
   it('removes all data of a deleted account from the phone', async () => {
@@ -164,56 +176,72 @@ describe('logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
-  it('keeps drafts with their files, and after an expired session also the history until another account logs out', async () => {
-    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
-    const { currentUser, device, store, cache } = services;
-    const [needed, other] = await Promise.all(['a', 'b'].map((text) => device.files.add(new Blob([text]))));
-    await store.setString('7_comment_draft_10', JSON.stringify({ text: '还没说完', image: needed!.path }));
+  /** Starts the app with two drafts, of which one needs a file, with a browsing history and a search filter. */
+  async function startWithDrafts() {
+    const app = await startTestApp({ ...signedIn, backEnd });
+    const { device, store, cache } = app.services;
+    const attached = await device.files.add(new Blob(['attached']));
+    const unused = await device.files.add(new Blob(['unused']));
+    await store.setString('7_comment_draft_10', JSON.stringify({ text: '还没说完', image: attached.path }));
     await cache.cacheReplyJson('7_profile_draft', { nickname: '浩' });
     await cache.cacheReplyJson('7_history_post', [{ post_id: 10 }]);
     await cache.cacheReplyJson('7_filter_items', { age_min: 30 });
-    await currentUser.logout({ message: '登录已过期' });
+    return { ...app, attached, unused };
+  }
+
+  it('keeps drafts and the files that they need', async () => {
+    const { services, tables, attached, unused } = await startWithDrafts();
+    await services.currentUser.logout();
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
+    expect(await tables.api_cache.keys()).toContain('7_profile_draft');
+    expect(await services.device.files.find(attached.path)).toBeDefined();
+    expect(await services.device.files.find(unused.path)).toBeUndefined();
+  });
+
+  it('removes the browsing history and the search filters if the user has requested it', async () => {
+    const { services, tables } = await startWithDrafts();
+    await services.currentUser.logout();
+    const remaining = await tables.api_cache.keys();
+    expect(remaining).not.toContain('7_history_post');
+    expect(remaining).not.toContain('7_filter_items');
+  });
+
+  it('keeps the browsing history and the search filters if the session has expired', async () => {
+    const { services, tables } = await startWithDrafts();
+    await services.currentUser.logout({ message: SESSION_EXPIRED });
     expect((await tables.api_cache.keys()).sort()).toEqual([
       '7_filter_items',
       '7_history_post',
       '7_profile_draft',
     ]);
-    const stored = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
-    expect(stored.map(Boolean)).toEqual([true, false]);
-
-    // The second user deletes their account.
-    for (const [userId, isAccountDeleted] of [
-      [8, false],
-      [9, true],
-    ] as const) {
-      await currentUser.setToken(`token-${userId}`);
-      await currentUser.setUserId(userId);
-      await cache.clearExceptKept(userId);
-      await currentUser.logout({ isAccountDeleted });
-    }
-    expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
-    expect(await device.files.find(needed!.path)).toBeDefined();
-    expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
   });
 
-  it('removes the browsing history if the user has requested the logout', async () => {
-    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
-    await services.cache.cacheReplyJson('7_history_user', [{ user_id: 3 }]);
-    await services.cache.cacheReplyJson('7_filter_items', { age_min: 30 });
-    await services.currentUser.logout();
-    expect(await tables.api_cache.keys()).toEqual([]);
+  it.each([
+    ['logs out', { isAccountDeleted: false }],
+    ['deletes their account', { isAccountDeleted: true }],
+  ])('keeps only the drafts of an expired session when the next user %s', async (_, options) => {
+    const { services, tables, attached } = await startWithDrafts();
+    const { currentUser, cache, device } = services;
+    await currentUser.logout({ message: SESSION_EXPIRED });
+
+    await currentUser.setToken('token-8');
+    await currentUser.setUserId(8);
+    await cache.clearExceptKept(8);
+    await currentUser.logout(options);
+    expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
+    expect(await device.files.find(attached.path)).toBeDefined();
+    expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
   });
 
   it('stores no replies that arrive after it, until the next login', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { cache, currentUser } = services;
-    const arrive = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
+    const cacheReply = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
     await currentUser.logout();
-    await arrive();
+    await cacheReply();
     expect(await tables.api_cache.keys()).toEqual([]);
     await currentUser.setToken('token-8');
-    await arrive();
+    await cacheReply();
     expect(await tables.api_cache.keys()).toContain('map_marker_list');
   });
 
@@ -223,52 +251,54 @@ describe('logout', () => {
     services.currentUser.onLogout(() => new Promise(() => {}));
     void services.currentUser.logout();
     await vi.advanceTimersByTimeAsync(100);
-    const stored = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
     const preferences = {
-      ...Object.fromEntries(stored),
+      ...(await readTable(tables.preferences)),
       '7_choices': '[]',
       phone: '13800000001',
       token: 'token-7',
     };
-    const next = await startTestApp({ ...signedIn, preferences });
-    expect(next.services.currentUser).toMatchObject({ token: '', userId: 0 });
-    expect(await next.tables.preferences.keys()).toEqual(['7_choices']);
-    expect(await next.tables.api_cache.keys()).toEqual([]);
+    const restarted = await startTestApp({ ...signedIn, preferences });
+    expect(restarted.services.currentUser).toMatchObject({ token: '', userId: 0 });
+    expect(await restarted.tables.preferences.keys()).toEqual(['7_choices']);
+    expect(await restarted.tables.api_cache.keys()).toEqual([]);
   });
 
   it('removes the account’s files at the next start if the app was closed before they were removed', async () => {
     const { services, tables } = await startTestApp(signedIn);
     services.device.removePrivateFiles = () => new Promise(() => {});
-    void services.currentUser.logout({ message: '登录已过期' });
+    void services.currentUser.logout({ message: SESSION_EXPIRED });
     await vi.advanceTimersByTimeAsync(100);
-    const stored = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
-    expect((await startTestApp({ preferences: Object.fromEntries(stored) })).calls).toContain(
-      'files removed',
-    );
+    const restarted = await startTestApp({ preferences: await readTable(tables.preferences) });
+    expect(restarted.calls).toContain('files removed');
   });
 
-  it('is sent to the server after a restart if the phone was offline, even if another account is logged in by then', async () => {
-    let isReachable = false;
-    const ended: (string | null)[] = [];
-    const backEnd = (router: ConnectRouter) =>
-      router.service(User, {
-        logout(_, { requestHeader }) {
-          if (!isReachable) throw new ConnectError('no network', Code.Unavailable);
-          ended.push(requestHeader.get('authorization'));
-          // The session has expired meanwhile.
-          throw new ConnectError('', Code.Unauthenticated);
-        },
-      });
-    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+  it('reaches the server after a restart if the phone was offline, even if another user has logged in', async () => {
+    const failOffline = () => {
+      throw new ConnectError('no network', Code.Unavailable);
+    };
+    const { services, tables } = await startTestApp({
+      ...signedIn,
+      backEnd: (router) => router.service(User, { logout: failOffline }),
+    });
     await services.currentUser.logout();
     expect(services.currentUser.token).toBe('');
     expect(await tables.preferences.keys()).not.toContain('ended_tokens');
-    const ended_tokens = JSON.parse((await tables.protected.read('ended_tokens'))!);
 
-    isReachable = true;
-    const next = await startTestApp({ preferences: { ended_tokens, token: 'token-8' }, backEnd });
-    await vi.waitFor(() => expect(next.services.store.getStringList('ended_tokens')).toEqual([]));
-    expect([ended, next.services.currentUser.token]).toEqual([['Bearer token-7'], 'token-8']);
+    const endedSessions: (string | null)[] = [];
+    const restarted = await startTestApp({
+      preferences: { ...(await readTable(tables.protected)), token: 'token-8' },
+      backEnd: (router) =>
+        router.service(User, {
+          logout(_, { requestHeader }) {
+            endedSessions.push(requestHeader.get('authorization'));
+            // The session has expired meanwhile.
+            throw new ConnectError('', Code.Unauthenticated);
+          },
+        }),
+    });
+    await vi.waitFor(() => expect(restarted.services.store.getStringList('ended_tokens')).toEqual([]));
+    expect(endedSessions).toEqual(['Bearer token-7']);
+    expect(restarted.services.currentUser.token).toBe('token-8');
   });
 
   it('sends no request if the account was deleted', async () => {
@@ -290,14 +320,14 @@ describe('sessionScoped', () => {
   it('creates one instance per login, and ends it while API calls still work', async () => {
     const { services } = await startTestApp(signedIn);
     const { currentUser } = services;
-    const ended: string[] = [];
-    const partOf = sessionScoped(() => ({ end: () => ended.push(currentUser.token) }));
-    const part = partOf(services);
-    expect(partOf(services)).toBe(part);
+    const tokensAtEnd: string[] = [];
+    const instanceOf = sessionScoped(() => ({ end: () => tokensAtEnd.push(currentUser.token) }));
+    const instance = instanceOf(services);
+    expect(instanceOf(services)).toBe(instance);
     await currentUser.logout({ isAccountDeleted: true });
-    expect(ended).toEqual(['token-7']);
+    expect(tokensAtEnd).toEqual(['token-7']);
     await currentUser.setToken('token-8');
-    expect(partOf(services)).not.toBe(part);
+    expect(instanceOf(services)).not.toBe(instance);
   });
 
   it('starts a new session if another user logs in without a logout before', async () => {

@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest';
+import { startTestApp } from '@/start/startTestApp';
+import { KeyValueStore } from './KeyValueStore';
+
+it('returns new values immediately, before the phone has stored them', async () => {
+  const { store } = (await startTestApp()).services;
+  void store.setString('phone', '13800000001');
+  void store.setStringList('7_report_post_list', ['1', '2']);
+  void store.setBool('safety_tip_showed_quon-2', true);
+  expect(store.getString('phone')).toBe('13800000001');
+  expect(store.getStringList('7_report_post_list')).toEqual(['1', '2']);
+  expect(store.getBool('safety_tip_showed_quon-2')).toBe(true);
+});
+
+it('returns empty values for removed and missing keys', async () => {
+  const { store } = (await startTestApp({ preferences: { phone: '13800000001' } })).services;
+  await store.remove('phone');
+  expect(store.getString('phone')).toBe('');
+  expect(store.getInt('user_status')).toBe(0);
+  expect(store.getStringList('post_like_list_7')).toEqual([]);
+});
+
+it('applies changes until the app is closed if the phone’s storage is full', async () => {
+  const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
+  const failFull = async () => {
+    throw new DOMException('', 'UnknownError');
+  };
+  Object.assign(tables.preferences, { write: failFull, remove: failFull });
+  expect(await services.store.setString('theme_code', '2')).toBe(false);
+  expect(services.store.getString('theme_code')).toBe('2');
+  await services.store.remove('theme_code');
+  expect(services.store.getString('theme_code')).toBe('');
+});
+
+it('ignores damaged values', async () => {
+  const { services, tables } = await startTestApp({ preferences: { user_status: 4 } });
+  await tables.preferences.write(new Map([['theme_code', '"2']]));
+  const { preferences, protectedPreferences } = services.device;
+  const store = await KeyValueStore.load(preferences, protectedPreferences);
+  expect(store.getString('theme_code')).toBe('');
+  expect(store.getInt('user_status')).toBe(4);
+});
+
+it('stores secrets only in the protected storage, and moves those of old versions there', async () => {
+  const { services, tables } = await startTestApp({ preferences: { token: 'old', user_status: 4 } });
+  expect(services.store.getString('token')).toBe('old');
+  await services.store.setString('7_im_token', 'secret');
+  expect(await tables.preferences.keys()).toEqual(['user_status']);
+  expect(Object.fromEntries(await tables.protected.readAll())).toEqual({
+    token: '"old"',
+    '7_im_token': '"secret"',
+  });
+});
