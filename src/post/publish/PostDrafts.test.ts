@@ -1,0 +1,99 @@
+import { describe, expect, it, vi } from 'vitest';
+import { addTrimmedVideo, setUpPublishTests, startPublishing, USER_ID } from './openPublishPage';
+import { postDraftsOf } from './PostDrafts';
+
+vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
+vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
+
+setUpPublishTests();
+
+describe('leaving the publish page with an unsent post', () => {
+  it('stays on the page if the user neither saves nor discards the post', async () => {
+    const { openPage } = await startPublishing();
+    const { draft, close, leave } = await openPage();
+    draft.input.reset('hello');
+    await leave();
+    expect(close).not.toHaveBeenCalled();
+  });
+
+  it('stores the text, mentions, photos and settings if the user saves the post', async () => {
+    const { addPhoto, openPage } = await startPublishing();
+    const { draft, leave } = await openPage({ leaveChoice: 'save' });
+    const photo = await addPhoto('a');
+    draft.input.reset('和 @南风 一起', { 南风: 3 });
+    draft.setMedia([photo]);
+    draft.changeSettings({ hiddenInMap: true, freeDownload: false });
+    await leave();
+    expect((await openPage()).draft.snapshot).toMatchObject({
+      text: '和 @南风 一起',
+      mentions: { 南风: 3 },
+      media: [photo.path],
+      hiddenInMap: true,
+      freeDownload: false,
+    });
+  });
+
+  it('removes the draft if the user discards the post', async () => {
+    const { openPage } = await startPublishing();
+    const { draft, leave } = await openPage({ leaveChoice: 'save' });
+    draft.input.reset('hello');
+    await leave();
+    const reopened = await openPage({ leaveChoice: 'discard' });
+    expect(reopened.draft.input.text).toBe('hello');
+    await reopened.leave();
+    expect((await openPage()).draft.isEmpty).toBe(true);
+  });
+});
+
+describe('a restored draft with a video', () => {
+  async function saveDraftWithVideo() {
+    const app = await startPublishing();
+    const { draft, leave } = await app.openPage({ leaveChoice: 'save', placeId: 201 });
+    draft.input.reset('到了');
+    const trimmedVideo = await addTrimmedVideo(app.services, draft);
+    await leave();
+    return { ...app, trimmedVideo };
+  }
+
+  it('is restored completely again after the user has removed its video and its text', async () => {
+    const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
+    const { page, draft, leave } = await openPage();
+    page.media.remove(draft.media[0]!);
+    // The page saves the draft while the user edits it.
+    await postDraftsOf(services).save(draft.snapshot);
+    draft.input.reset();
+    await leave();
+    const reopened = await openPage();
+    expect(reopened.draft).toMatchObject({ isVideo: true, video: trimmedVideo });
+    expect(reopened.draft.input.text).toBe('到了');
+  });
+
+  it('is not a check-in any more unless the page is opened from a place', async () => {
+    const { openPage } = await saveDraftWithVideo();
+    expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
+  });
+
+  it('takes its trimmed video and cover with it when the user discards it', async () => {
+    const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
+    const { files } = services.device;
+    const findTrimmedFiles = () =>
+      Promise.all([files.find(trimmedVideo.videoUrl), files.find(trimmedVideo.coverUrl)]);
+    expect(await findTrimmedFiles()).not.toContain(undefined);
+    await (await openPage({ leaveChoice: 'discard' })).leave();
+    await vi.waitFor(async () => expect(await findTrimmedFiles()).toEqual([undefined, undefined]));
+  });
+
+  it('still has its video when the session expires and the user logs in again', async () => {
+    const { services, openPage } = await startPublishing();
+    const { currentUser } = services;
+    const { page, draft } = await openPage();
+    const trimmedVideo = await addTrimmedVideo(services, draft);
+    await postDraftsOf(services).save(draft.snapshot);
+    await currentUser.logout({ message: '登录已过期' });
+    // The login page would close the publish page.
+    page.close();
+    await currentUser.setToken(crypto.randomUUID());
+    await currentUser.setUserId(USER_ID);
+    expect((await openPage()).draft).toMatchObject({ isVideo: true, video: trimmedVideo });
+  });
+});

@@ -1,0 +1,100 @@
+import { describe, expect, it, vi } from 'vitest';
+import { ClubClub } from '@/api/client/club';
+import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
+import { navigator } from '@/app/navigation/Navigator';
+import type { GalleryAsset } from '@/device/gallery';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { setUpPublishTests, startPublishing } from './openPublishPage';
+import { PublishController } from './PublishController';
+
+vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
+
+setUpPublishTests();
+
+const isDialogOpen = () => navigator.top?.kind === 'dialog';
+
+describe('the publish page', () => {
+  it('does not publish an empty post', async () => {
+    const { openPage } = await startPublishing();
+    const { page, draft, close } = await openPage();
+    draft.input.reset('   ');
+    await page.submit();
+    expect(close).not.toHaveBeenCalled();
+  });
+
+  it('does not publish a blocked word, and explains why', async () => {
+    const { openPage } = await startPublishing();
+    const { page, draft, close } = await openPage();
+    draft.input.reset('加我微信');
+    void page.submit();
+    await vi.waitFor(() => expect(isDialogOpen()).toBe(true));
+    expect(close).not.toHaveBeenCalled();
+  });
+
+  it('moves the check-in to another place when it is opened again from there', async () => {
+    const { server, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    // Fills the cache, as the page of the place does.
+    await ClubClub.getClubDetail(201);
+    page.onReopen({ clubId: 201 });
+    await vi.waitFor(() => expect(page.checkInPlace?.name).toBe('月下酒窖'));
+    draft.input.reset('到了');
+    await page.submit();
+    await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
+  });
+
+  it('is blocked until a cropped photo has replaced the original', async () => {
+    const { services, addPhoto, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    const [original, cropped] = [await addPhoto('original'), await addPhoto('cropped')];
+    draft.setMedia([original]);
+    const savedPhoto = createDeferred<GalleryAsset>();
+    const save = vi.spyOn(services.device.gallery, 'add').mockReturnValueOnce(savedPhoto.promise);
+    const cropping = page.media.crop(original);
+    const cropPage = navigator.top;
+    navigator.close(cropPage, await services.device.files.add(cropped.file));
+    await vi.waitFor(() => expect(save).toHaveBeenCalled());
+    expect(overlay.isBlocking).toBe(true);
+    savedPhoto.resolve(cropped);
+    await cropping;
+    expect(draft.media).toEqual([cropped]);
+  });
+
+  it('does not retry a failed photo compression on every keystroke', async () => {
+    const { services, addPhoto, openPage } = await startPublishing();
+    const { draft } = await openPage();
+    const photo = await addPhoto('a');
+    const readFile = vi.spyOn(services.device.files, 'find').mockResolvedValue(undefined);
+    draft.setMedia([photo]);
+    for (const text of ['h', 'he', 'hey']) {
+      draft.input.reset(text);
+      await vi.advanceTimersByTimeAsync(0);
+    }
+    expect(readFile).toHaveBeenCalledOnce();
+  });
+});
+
+describe('a user who is banned from publishing', () => {
+  const bans = [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }];
+
+  it('sees how long the ban lasts, and then leaves the publish page', async () => {
+    const { openPage } = await startPublishing({ bans });
+    const { close } = await openPage();
+    await vi.waitFor(() => expect(isDialogOpen()).toBe(true));
+    expect(close).not.toHaveBeenCalled();
+    navigator.close(navigator.top);
+    await vi.waitFor(() => expect(close).toHaveBeenCalled());
+  });
+
+  it('sees no notice if they have left the page before the server answers', async () => {
+    const { services } = await startPublishing({ bans });
+    const closing = new AbortController();
+    const links = { close: vi.fn(), askToSave: async () => undefined };
+    new PublishController(services, closing.signal, undefined, links).ready();
+    closing.abort();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(isDialogOpen()).toBe(false);
+    expect(links.close).not.toHaveBeenCalled();
+  });
+});

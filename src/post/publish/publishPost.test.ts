@@ -1,0 +1,265 @@
+import { describe, expect, it, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
+import { submissionsOf } from '@/app/sync/Submissions';
+import type { GalleryAsset } from '@/device/gallery';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { nextUpload, uploads } from '@/media/upload/fakeUploads';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import {
+  addTrimmedVideo,
+  refusal,
+  setUpPublishTests,
+  startPublishing,
+  unavailable,
+  waitUntilIdle,
+} from './openPublishPage';
+import { postDraftsOf } from './PostDrafts';
+import { postSubmission } from './PostPublisher';
+import { publishProgress } from './publishProgress';
+
+vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
+vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
+
+setUpPublishTests();
+
+const SAVED_AS_DRAFT = '内容已存为草稿';
+const STORAGE_IS_FULL = '手机存储空间不足，请清理后重试';
+
+describe('publishing a post', () => {
+  it('uploads its photos, then sends them with the text, the position and the settings', async () => {
+    const { server, addPhoto, openPage } = await startPublishing();
+    const { page, draft, close } = await openPage();
+    draft.input.reset('银河 ');
+    draft.setMedia([await addPhoto('a'), await addPhoto('b')]);
+    await page.submit();
+    expect(close).toHaveBeenCalled();
+    (await nextUpload()).respond(200);
+    (await nextUpload()).respond(200);
+    await vi.waitFor(() => expect(server.published).toHaveLength(1));
+    const [post] = server.published;
+    expect(post).toMatchObject({ content: '银河', lat: 31.2, freeDownload: true });
+    expect(post!.images).toMatchObject([
+      { url: expect.stringMatching(/^quon-audit-test\/pi\//), width: 3000, height: 4000 },
+      { url: expect.stringMatching(/^quon-audit-test\/pi\//) },
+    ]);
+    expect(post!.images[0]!.url).not.toBe(post!.images[1]!.url);
+  });
+
+  it('adds the post to the lists and removes the draft', async () => {
+    const { services, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    draft.input.reset('银河');
+    await page.submit();
+    await vi.waitFor(() => expect(postStoreOf(services).published).toEqual([{ postId: 99, placeId: 0 }]));
+    expect((await openPage()).draft.isEmpty).toBe(true);
+  });
+
+  it('includes a photo that was still loading when the user submitted the post', async () => {
+    const { services, server, addPhoto, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    const photo = await addPhoto('a');
+    draft.input.reset('hello');
+    const loadedPhoto = createDeferred<GalleryAsset>();
+    vi.spyOn(services.device.gallery, 'find').mockReturnValueOnce(loadedPhoto.promise);
+    void page.media.toggleAlbumAsset(photo);
+    const submitted = page.submit();
+    await vi.advanceTimersByTimeAsync(1000);
+    loadedPhoto.resolve(photo);
+    await submitted;
+    (await nextUpload()).respond(200);
+    await vi.waitFor(() => expect(server.published[0]?.images).toHaveLength(1));
+  });
+
+  it('succeeds although the storage is too full to save the draft', async () => {
+    const { services, server, openPage } = await startPublishing();
+    const { page, draft, close, leave } = await openPage({ leaveChoice: 'save' });
+    draft.input.reset('没地方了');
+    vi.spyOn(services.store, 'setString').mockResolvedValue(false);
+    await leave();
+    expect(close).not.toHaveBeenCalled();
+    expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
+    await page.submit();
+    await vi.waitFor(() => expect(server.published).toHaveLength(1));
+  });
+
+  it('accepts a blocked word that is part of a mentioned nickname', async () => {
+    const { server, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    draft.input.addMention({ nickname: 'Subway12', userId: 8 });
+    await page.submit();
+    await vi.waitFor(() => expect(server.published).toMatchObject([{ mentions: { Subway12: 8 } }]));
+  });
+});
+
+describe('a post whose upload fails', () => {
+  it('is uploaded again after a delay, because phones interrupt uploads when they switch networks', async () => {
+    const { server, addPhoto, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    draft.setMedia([await addPhoto('a')]);
+    await page.submit();
+    (await nextUpload()).failConnection();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(uploads).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1000);
+    (await nextUpload()).respond(200);
+    await vi.waitFor(() => expect(server.published).toHaveLength(1));
+  });
+
+  it('is saved as a draft after the second attempt, and then uploads only the missing photos', async () => {
+    const { server, addPhoto, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    draft.setMedia([await addPhoto('a'), await addPhoto('b')]);
+    await page.submit();
+    (await nextUpload()).respond(200);
+    (await nextUpload()).respond(503);
+    expect(publishProgress.isActive).toBe(true);
+    (await nextUpload()).respond(503);
+    await waitUntilIdle();
+    expect(overlay.toast?.text).toContain('草稿');
+
+    const reopened = await openPage();
+    expect(reopened.draft.media).toHaveLength(2);
+    await reopened.page.submit();
+    (await nextUpload()).respond(200);
+    await vi.waitFor(() => expect(server.published[0]?.images).toHaveLength(2));
+    expect(uploads).toEqual([]);
+  });
+
+  it('shows that the storage is full if it can’t be saved as a draft', async () => {
+    const { services, addPhoto, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    draft.setMedia([await addPhoto('a')]);
+    vi.spyOn(services.store, 'setString').mockResolvedValue(false);
+    await page.submit();
+    (await nextUpload()).respond(503);
+    (await nextUpload()).respond(503);
+    await waitUntilIdle();
+    expect(overlay.toast?.text).toBe(`发布失败：${STORAGE_IS_FULL}`);
+  });
+});
+
+it('a post that the server refuses is kept as a draft, with its photos in the same order', async () => {
+  const { server, addPhoto, openPage } = await startPublishing();
+  const { page, draft } = await openPage();
+  const [first, second, third] = [await addPhoto('a'), await addPhoto('b'), await addPhoto('c')];
+  draft.setMedia([first, second, third]);
+  draft.movePhoto(2, 0);
+  server.error = refusal;
+  await page.submit();
+  for (let photo = 1; photo <= 3; photo++) (await nextUpload()).respond(200);
+  await waitUntilIdle();
+  expect(overlay.toast?.text).toContain(refusal.rawMessage);
+
+  server.error = undefined;
+  const reopened = await openPage();
+  expect(reopened.draft.media.map(({ path }) => path)).toEqual([third.path, first.path, second.path]);
+  await reopened.page.submit();
+  await vi.waitFor(() => expect(server.published[0]?.images).toHaveLength(3));
+});
+
+describe('a post that gets no answer from the server', () => {
+  async function publishWithoutAnswer({ isStorageFull = false } = {}) {
+    const { services, server, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    draft.input.reset('hello');
+    if (isStorageFull) vi.spyOn(services.store, 'setString').mockResolvedValue(false);
+    server.error = unavailable;
+    overlay.closeToast();
+    await page.submit();
+    await vi.waitFor(() => expect(overlay.toast).toBeDefined(), 10_000);
+    server.error = undefined;
+    return { services, server, openPage };
+  }
+
+  it('is saved as a draft', async () => {
+    const { openPage } = await publishWithoutAnswer();
+    expect(overlay.toast?.text).toBe(SAVED_AS_DRAFT);
+    expect((await openPage()).draft.input.text).toBe('hello');
+  });
+
+  it('shows that the storage is full if it can’t be saved as a draft', async () => {
+    await publishWithoutAnswer({ isStorageFull: true });
+    expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
+  });
+
+  it('is not published again from the open draft when the app has found it on the server', async () => {
+    const { services, server, openPage } = await publishWithoutAnswer();
+    const { page, close } = await openPage();
+    server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
+    const checked = submissionsOf(services).resume([postSubmission]);
+    await vi.advanceTimersByTimeAsync(1000);
+    await checked;
+    await page.submit();
+    await waitUntilIdle();
+    expect(close).toHaveBeenCalledOnce();
+    expect(server.published).toEqual([]);
+  });
+});
+
+describe('a post that is being published when the user logs out', () => {
+  async function logOutDuringUpload() {
+    const { services, server, addPhoto, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    draft.input.reset('晚安');
+    draft.setMedia([await addPhoto('a')]);
+    await page.submit();
+    const upload = await nextUpload();
+    overlay.closeToast();
+    await services.currentUser.session.end(services.reportError);
+    upload.respond(503);
+    await vi.advanceTimersByTimeAsync(3000);
+    return { services, server };
+  }
+
+  it('stops without a message', async () => {
+    const { server } = await logOutDuringUpload();
+    expect(publishProgress.isActive).toBe(false);
+    expect(uploads).toEqual([]);
+    expect(overlay.toast).toBeUndefined();
+    expect(server.published).toEqual([]);
+  });
+
+  it('is published after the next login', async () => {
+    const { services, server } = await logOutDuringUpload();
+    await services.currentUser.setToken('next');
+    void submissionsOf(services).resume([postSubmission]);
+    (await nextUpload()).respond(200);
+    await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '晚安' }]));
+  });
+});
+
+describe('a post with a video whose compressor fails to load', () => {
+  /** A worker whose script fails to load. */
+  class FailingWorker {
+    onerror = (_: Partial<ErrorEvent>) => {};
+    postMessage = () => queueMicrotask(() => this.onerror({}));
+    terminate() {}
+  }
+
+  async function publishVideo() {
+    vi.stubGlobal('Worker', FailingWorker);
+    const app = await startPublishing();
+    const { page, draft } = await app.openPage();
+    const trimmedVideo = await addTrimmedVideo(app.services, draft);
+    overlay.closeToast();
+    await page.submit();
+    await waitUntilIdle();
+    return { ...app, trimmedVideo, originalPath: draft.media[0]!.path };
+  }
+
+  it('shows a network error, not an unreadable file, and is saved as a draft', async () => {
+    const { services, originalPath } = await publishVideo();
+    expect(overlay.toast?.text).toContain('请检查网络');
+    expect(postDraftsOf(services).latest?.media).toEqual([originalPath]);
+  });
+
+  it('is published nevertheless if the video is already uploaded', async () => {
+    const { services, server, openPage, trimmedVideo } = await publishVideo();
+    const drafts = postDraftsOf(services);
+    const { videoUrl, coverUrl } = trimmedVideo;
+    const uploadedPaths = { [videoUrl]: 'pv/1.mp4', [coverUrl]: 'pi/1.jpg' };
+    await drafts.save({ ...drafts.latest!, arrived: uploadedPaths });
+    await (await openPage()).page.submit();
+    await vi.waitFor(() => expect(server.published).toMatchObject([{ video: { videoUrl: 'pv/1.mp4' } }]));
+  });
+});
