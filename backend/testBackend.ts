@@ -17,6 +17,12 @@ import type { Listener } from './listen';
 import type { ReviewKind } from './moderation/reviews';
 import { startWebServer } from './web/webServer';
 
+export interface TestUser {
+  id: number;
+  /** The token of the user's session at the gateway. */
+  token: string;
+}
+
 /** A back end with its own ports, data folder and clock. Tests call it over real sockets. */
 export class TestBackend {
   backend!: Backend;
@@ -69,7 +75,7 @@ export class TestBackend {
   }
 
   /** Creates a user with a complete profile, and logs them in. */
-  createUser(known: Partial<User> = {}): { id: number; token: string } {
+  createUser(known: Partial<User> = {}): TestUser {
     const { users, sessions, store } = this.backend;
     const phone = `139${store.nextNumber('testPhone', 10_000_000)}`;
     const { id } = users.create(this.now(), { phone, password: 'x:x', profileComplete: true, ...known });

@@ -5,7 +5,7 @@ import { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import { ConnectChannel, Login, User, UserConnect, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { day, hour, minute } from '../clock';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 
 const phone = '13912340001';
 const otherPhone = '13912340002';
@@ -350,7 +350,7 @@ describe('a one-time code', () => {
 
 describe('the notice about a new login method', () => {
   const channelId = systemAccounts.admin;
-  let owner: { id: number; token: string };
+  let owner: TestUser;
   beforeEach(async () => {
     owner = server.createUser();
     const wechat = await callSdk('wechat', { account: 'a thief' });

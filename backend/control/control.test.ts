@@ -8,11 +8,11 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { LocationContent, TextContent } from '@/im/contents';
 import { imUidOf, userIdOf } from '../accounts/users';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
-let anna: { id: number; token: string };
-let ben: { id: number; token: string };
+let anna: TestUser;
+let ben: TestUser;
 beforeEach(async () => {
   server = await TestBackend.start();
   anna = server.createUser();

@@ -4,7 +4,7 @@ import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/conte
 import type { User } from '../accounts/users';
 import { ageOn, isDeleted, isVerified, visibleVipLevel } from '../people/personCard';
 import { maySee } from '../posts/permissions';
-import { typeOf } from '../posts/posts';
+import { coverOf, typeOf } from '../posts/posts';
 import type { Stores } from '../stores';
 
 /** No user has this id. Cards only show what everybody may see. */
@@ -21,11 +21,10 @@ const cards: Record<number, Card> = {
     const post = stores.posts.all.get(id);
     if (!post || post.visible !== PostVisible.PUBLIC || !maySee(stores, anybody, post)) return undefined;
     const author = stores.users.get(post.author)!;
-    const picture = post.images[0]?.path ?? post.video?.cover.path ?? '';
     const sharePost = {
       id,
       type: typeOf(post) as number,
-      image: stores.media.urlOf(picture, anybody, 400),
+      image: stores.media.urlOf(coverOf(post), anybody, 400),
       multi: Number(post.images.length > 1),
       content: post.content,
       userId: author.id,

@@ -10,13 +10,8 @@ import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { ExchangeContent, FlameContent } from '@/im/contents';
 import { imUidOf } from '../accounts/users';
 import { day, hour, minute } from '../clock';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 import { chatBucket, uploadBucket } from './media';
-
-interface TestUser {
-  id: number;
-  token: string;
-}
 
 let server: TestBackend;
 let anna: TestUser;

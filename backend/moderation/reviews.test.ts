@@ -7,7 +7,7 @@ import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { minute } from '../clock';
 import type { Messenger } from '../im/messenger';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
 beforeEach(async () => {
@@ -85,7 +85,7 @@ describe('an avatar', () => {
 });
 
 describe('users nearby', () => {
-  let newcomer: { id: number; token: string };
+  let newcomer: TestUser;
   let sendCommand: MockInstance<Messenger['command']>;
   let neighbour: { id: number };
   beforeEach(() => {
@@ -206,7 +206,7 @@ test('a user who reports somebody twice gets a single answer, after the review',
 });
 
 describe('an approved place', () => {
-  let owner: { id: number; token: string };
+  let owner: TestUser;
   let clubId: number;
   let form: { name: string; placeCategory: PlaceCategory; lat: number; lng: number };
   beforeEach(async () => {

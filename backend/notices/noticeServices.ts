@@ -7,36 +7,42 @@ import { pageOf } from '../gateway/pagination';
 import { personCard } from '../people/personCard';
 import { maySee, seesActivityOf } from '../posts/permissions';
 import { mentionsIn } from '../posts/postCard';
-import { type Comment, isAvailable, type Post, typeOf } from '../posts/posts';
+import { type Comment, coverOf, isAvailable, type Post, typeOf } from '../posts/posts';
+
+/** Something that a user did with a post, or with a comment on it. */
+interface Activity {
+  from: number;
+  at: number;
+  post: Post;
+  comment?: Comment;
+}
+
+const newestFirst = (a: Activity, b: Activity) => b.at - a.at;
 
 /** The likes of a user's posts and comments. The profile shows their number. */
 export function likesReceived(backend: Backend, userId: number): Activity[] {
   const { posts } = backend;
-  const onPosts = posts
-    .of(userId)
-    .flatMap((post) =>
-      posts.likes.to(post.id).map(({ from, at }) => ({ from, at, post, comment: undefined })),
-    );
-  const onComments = posts.commentsBy(userId).flatMap((comment) => {
+  const likes: Activity[] = [];
+  for (const post of posts.of(userId))
+    for (const { from, at } of posts.likes.to(post.id)) likes.push({ from, at, post });
+  for (const comment of posts.commentsBy(userId)) {
     const post = posts.all.get(comment.postId);
-    return post ? posts.commentLikes.to(comment.id).map(({ from, at }) => ({ from, at, post, comment })) : [];
-  });
-  return [...onPosts, ...onComments].filter(isVisibleActivity(backend, userId));
+    if (!post) continue;
+    for (const { from, at } of posts.commentLikes.to(comment.id)) likes.push({ from, at, post, comment });
+  }
+  return likes.filter((activity) => isVisibleTo(backend, userId, activity));
 }
 
 /** Returns likes of the caller's posts and comments. */
 export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>> {
-  const { notices } = backend;
   return {
     getLikedList({ last, size }, context) {
       const caller = callerOf(context);
-      const likes = likesReceived(backend, caller.userId).sort((a, b) => b.at - a.at);
+      const likes = likesReceived(backend, caller.userId).sort(newestFirst);
       const page = pageOf(likes, ({ at }) => at, last, size);
-      const readAt = notices.recordReading(caller.userId, 'like', last);
-      return {
-        last: page.last,
-        list: page.list.map((activity) => noticeCard(backend, caller, activity, readAt)),
-      };
+      const readUntil = backend.notices.recordReading(caller.userId, 'like', last);
+      const list = page.list.map((activity) => noticeCard(backend, caller, activity, readUntil));
+      return { last: page.last, list };
     },
   };
 }
@@ -45,62 +51,64 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
 export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
   const { posts, notices } = backend;
 
-  const isAbout = (caller: Caller) => (comment: Comment) =>
-    (comment.replyId
-      ? posts.comments.get(comment.replyId)?.author === caller.userId
-      : posts.all.get(comment.postId)?.author === caller.userId) || isMentioned(caller, comment);
+  /** Whether a comment answers or mentions the user. */
+  const concerns = (userId: number, comment: Comment): boolean => {
+    const answered = comment.replyId ? posts.comments.get(comment.replyId) : posts.all.get(comment.postId);
+    return answered?.author === userId || isMentioned(userId, comment);
+  };
+
+  const commentsFor = (userId: number): Activity[] => {
+    const activities: Activity[] = [];
+    for (const comment of posts.comments.values()) {
+      const post = posts.all.get(comment.postId);
+      // Comments on deleted posts are left out, because nobody can like or answer them.
+      if (!post || !isAvailable(post) || !concerns(userId, comment)) continue;
+      if (seesActivityOf(backend, post.author, comment.author))
+        activities.push({ from: comment.author, at: comment.at, post, comment });
+    }
+    return activities;
+  };
+
+  const postsMentioning = (userId: number): Activity[] =>
+    [...posts.all.values()]
+      .filter((post) => isMentioned(userId, post) && maySee(backend, userId, post))
+      .map((post) => ({ from: post.author, at: post.at, post }));
 
   return {
     getReplyList({ last, size }, context) {
       const caller = callerOf(context);
-      const inComments = [...posts.comments.values()].filter(isAbout(caller)).flatMap((comment) => {
-        const post = posts.all.get(comment.postId);
-        // Comments on deleted posts are left out, because nobody can like or answer them.
-        const isOpen = post && isAvailable(post) && seesActivityOf(backend, post.author, comment.author);
-        return isOpen ? [{ from: comment.author, at: comment.at, post, comment }] : [];
+      const { userId } = caller;
+      const replies = [...commentsFor(userId), ...postsMentioning(userId)]
+        .filter((activity) => isVisibleTo(backend, userId, activity))
+        .sort(newestFirst);
+      const page = pageOf(replies, ({ at }) => at, last, size);
+      const readUntil = notices.recordReading(userId, 'reply', last);
+      const list = page.list.map((activity) => {
+        const { post, comment } = activity;
+        return {
+          ...noticeCard(backend, caller, activity, readUntil),
+          isLiking: comment ? posts.commentLikes.has(userId, comment.id) : posts.likes.has(userId, post.id),
+          mentions: mentionsIn(backend, comment ?? post),
+        };
       });
-      const inPosts = [...posts.all.values()]
-        .filter((post) => isMentioned(caller, post) && maySee(backend, caller.userId, post))
-        .map((post) => ({ from: post.author, at: post.at, post, comment: undefined }));
-      const shown = [...inComments, ...inPosts]
-        .filter(isVisibleActivity(backend, caller.userId))
-        .sort((a, b) => b.at - a.at);
-      const page = pageOf(shown, ({ at }) => at, last, size);
-      const readAt = notices.recordReading(caller.userId, 'reply', last);
-      const list = page.list.map((activity) => ({
-        ...noticeCard(backend, caller, activity, readAt),
-        isLiking: activity.comment
-          ? posts.commentLikes.has(caller.userId, activity.comment.id)
-          : posts.likes.has(caller.userId, activity.post.id),
-        mentions: mentionsIn(backend, activity.comment ?? activity.post),
-      }));
       return { last: page.last, list };
     },
   };
 }
 
-const isMentioned = ({ userId }: Caller, { mentions }: Pick<Post, 'mentions'>) =>
+const isMentioned = (userId: number, { mentions }: Pick<Post, 'mentions'>): boolean =>
   Object.values(mentions).includes(userId);
 
-interface Activity {
-  from: number;
-  at: number;
-  post: Post;
-  comment: Comment | undefined;
-}
+/** Leaves out the user's own activities, and those about posts that they may no longer see. Deleted posts count. */
+const isVisibleTo = (backend: Backend, userId: number, { from, post }: Activity): boolean =>
+  from !== userId &&
+  seesActivityOf(backend, userId, from) &&
+  (maySee(backend, userId, post) || !isAvailable(post));
 
-/** Leaves out the user's own activities, and those about posts that they may no longer see. Likes of deleted posts stay. */
-const isVisibleActivity =
-  (backend: Backend, userId: number) =>
-  ({ from, post }: Activity) =>
-    from !== userId &&
-    seesActivityOf(backend, userId, from) &&
-    (maySee(backend, userId, post) || !isAvailable(post));
-
-function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Activity, readAt: number) {
+function noticeCard(backend: Backend, caller: Caller, activity: Activity, readUntil: number) {
+  const { from, at, post, comment } = activity;
   const { users, media, now } = backend;
-  const cover = post.images[0]?.path ?? post.video?.cover.path ?? '';
-  const isVisible = maySee(backend, caller.userId, post);
+  const isPostVisible = maySee(backend, caller.userId, post);
   return {
     ...personCard(backend, caller, users.get(from)!),
     postId: post.id,
@@ -108,8 +116,8 @@ function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment 
     commentId: comment?.id ?? 0,
     content: comment?.content ?? post.content,
     commentImage: media.urlOf(comment?.image ?? '', caller.userId, 300),
-    image: isVisible ? media.urlOf(cover, caller.userId, 300) : '',
+    image: isPostVisible ? media.urlOf(coverOf(post), caller.userId, 300) : '',
     time: timeLabel(at, now(), caller.language),
-    isUnread: at > readAt,
+    isUnread: at > readUntil,
   };
 }

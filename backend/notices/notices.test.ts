@@ -9,12 +9,7 @@ import { imUidOf } from '../accounts/users';
 import { day, minute } from '../clock';
 import { placeReviewNotice } from '../moderation/reviews';
 import type { Club } from '../places/clubs';
-import { TestBackend } from '../testBackend';
-
-interface TestUser {
-  id: number;
-  token: string;
-}
+import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
 let author: TestUser;

@@ -2,15 +2,10 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 
 const shanghai = { lat: 31.23, lng: 121.47 };
 const KM_PER_DEGREE = 111.3;
-
-interface TestUser {
-  id: number;
-  token: string;
-}
 
 let server: TestBackend;
 let host: TestUser;

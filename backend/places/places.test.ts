@@ -3,7 +3,7 @@ import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ClubStatus, Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 
 const shanghai = { lat: 31.23, lng: 121.47, adminCode: '310000' };
 
@@ -30,7 +30,7 @@ test.each([
 describe('a place', () => {
   const form = { name: 'Bar', placeCategory: PlaceCategory.BAR, lat: shanghai.lat, lng: shanghai.lng };
   let ownersClient: ReturnType<typeof clientFor>;
-  let guest: { id: number; token: string };
+  let guest: TestUser;
   let clubId: number;
   beforeEach(async () => {
     ownersClient = clientFor(server.createUser());

@@ -9,7 +9,7 @@ import { likePost } from './likePost';
 import { findPost, findSharable, isHiddenByVisibility, maySee, sourceOf } from './permissions';
 import { postCard } from './postCard';
 import { postEditing } from './postEditing';
-import type { Post } from './posts';
+import { coverOf, type Post } from './posts';
 
 /** The methods that load, like and share posts. */
 export function postService(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
@@ -117,13 +117,11 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     sharePost({ postId }, context) {
       const caller = callerOf(context);
       const post = findSharable(backend, caller.userId, postId);
-      const { nickname } = users.get(post.author)!.profile;
-      const picture =
-        post.images[0]?.path ?? post.video?.cover.path ?? users.get(post.author)!.profile.avatar;
+      const { nickname, avatar } = users.get(post.author)!.profile;
       return {
         subject: caller.language === 'zh' ? `${nickname}在 Quon 的动态` : `${nickname} on Quon`,
         content: truncateText(post.content, 60),
-        image: media.urlOf(picture, caller.userId, 300),
+        image: media.urlOf(coverOf(post) || avatar, caller.userId, 300),
         url: sharedPageUrl(media, 'post', post.id),
       };
     },

@@ -5,12 +5,7 @@ import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { day, minute } from '../clock';
-import { TestBackend } from '../testBackend';
-
-interface TestUser {
-  id: number;
-  token: string;
-}
+import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
 let anna: TestUser;

@@ -167,6 +167,9 @@ export const filesOf = ({ images, video }: Post): string[] => [
   ...(video ? [video.cover.path, video.path] : []),
 ];
 
+/** The object path of the picture that represents a post in lists. Empty for a post without pictures. */
+export const coverOf = ({ images, video }: Post): string => images[0]?.path ?? video?.cover.path ?? '';
+
 export const typeOf = (post: Post) => (post.video ? PostType.VIDEO : PostType.PICTURE);
 
 export const isAvailable = ({ status }: Post) =>

@@ -10,18 +10,13 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Profile } from '../accounts/users';
 import { hour } from '../clock';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 
 const shanghai = { lat: 31.23, lng: 121.47 };
 const paris = { lat: 48.86, lng: 2.35, adminCode: '250' };
 const berlin = { lat: 52.52, lng: 13.4, adminCode: '276' };
 const wholeWorld = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
 const KM_PER_DEGREE = 111.3;
-
-interface TestUser {
-  id: number;
-  token: string;
-}
 
 let server: TestBackend;
 let searcher: TestUser;

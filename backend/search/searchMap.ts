@@ -7,11 +7,12 @@ import type { Caller } from '../gateway/authentication';
 import { personCard } from '../people/personCard';
 import { type Point, visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
 import { maySee } from '../posts/permissions';
-import { typeOf } from '../posts/posts';
+import { coverOf, typeOf } from '../posts/posts';
 import { matchesFilter } from './personFilter';
 
 const MAX_USERS = 200;
 const MAX_POSTS = 30;
+const MAX_POST_AGE_MS = 7 * day;
 
 /** Finds the users, places and posts in a part of the map. */
 export function queryMap(
@@ -20,43 +21,68 @@ export function queryMap(
   others: User[],
   request: QueryMapHomeReq,
 ): MessageInitShape<typeof QueryMapHomeReplySchema> {
-  const { users, clubs, posts, media, now } = backend;
-  const inside = isInside(request);
-  const userList = others.flatMap((user) => {
-    if (user.settings.hiddenMap || !matchesFilter(backend, request, user)) return [];
-    const card = personCard(backend, caller, user);
-    const place = visiblePosition(backend, user);
-    if (place && inside(place)) return [{ ...card, ...place, shadowNumber: 0 }];
-    const pin = visiblePins(backend, user).find(inside);
-    return pin ? [{ ...card, lat: pin.lat, lng: pin.lng, shadowNumber: pin.number }] : [];
-  });
-  const clubList = clubs
-    .open()
-    .filter(inside)
-    .map(({ id, logo, lat, lng }) => ({ id, lat, lng, logoUrl: media.urlOf(logo, caller.userId, 150) }));
-  const recent = posts.newest().flatMap((post) => {
-    const place = post.at > now() - 7 * day ? visibleOrigin(backend, post) : undefined;
-    return place && inside(place) && maySee(backend, caller.userId, post) ? [{ post, place }] : [];
-  });
-  const postList = recent.slice(0, MAX_POSTS).map(({ post, place }) => ({
-    id: post.id,
-    type: typeOf(post),
-    content: post.content,
-    cover: media.urlOf(post.images[0]?.path ?? post.video?.cover.path ?? '', caller.userId, 300),
-    avatar: media.urlOf(users.get(post.author)!.profile.avatar, caller.userId, 150),
-    ...place,
-  }));
-  return { userList: userList.slice(0, MAX_USERS), clubList, postList };
+  const isInArea = areaTest(request);
+  return {
+    userList: usersIn(isInArea, backend, caller, others, request),
+    clubList: clubsIn(isInArea, backend, caller),
+    postList: postsIn(isInArea, backend, caller),
+  };
+}
+
+type AreaTest = (point: Point) => boolean;
+
+/** Users appear at their own position, or otherwise at one of their pins. */
+function usersIn(
+  isInArea: AreaTest,
+  backend: Backend,
+  caller: Caller,
+  others: User[],
+  request: QueryMapHomeReq,
+) {
+  const found = [];
+  for (const user of others) {
+    if (user.settings.hiddenMap || !matchesFilter(backend, request, user)) continue;
+    const position = visiblePosition(backend, user);
+    const pin = visiblePins(backend, user).find(isInArea);
+    const card = () => personCard(backend, caller, user);
+    if (position && isInArea(position)) found.push({ ...card(), ...position, shadowNumber: 0 });
+    else if (pin) found.push({ ...card(), lat: pin.lat, lng: pin.lng, shadowNumber: pin.number });
+  }
+  return found.slice(0, MAX_USERS);
+}
+
+function clubsIn(isInArea: AreaTest, { clubs, media }: Backend, { userId }: Caller) {
+  const found = clubs.open().filter(isInArea);
+  return found.map(({ id, logo, lat, lng }) => ({ id, lat, lng, logoUrl: media.urlOf(logo, userId, 150) }));
+}
+
+function postsIn(isInArea: AreaTest, backend: Backend, { userId }: Caller) {
+  const { users, posts, media, now } = backend;
+  const found = [];
+  for (const post of posts.newest()) {
+    if (post.at <= now() - MAX_POST_AGE_MS || found.length === MAX_POSTS) break;
+    const position = visibleOrigin(backend, post);
+    if (!position || !isInArea(position) || !maySee(backend, userId, post)) continue;
+    found.push({
+      id: post.id,
+      type: typeOf(post),
+      content: post.content,
+      cover: media.urlOf(coverOf(post), userId, 300),
+      avatar: media.urlOf(users.get(post.author)!.profile.avatar, userId, 150),
+      ...position,
+    });
+  }
+  return found;
 }
 
 /**
  * Returns a function that tests whether a point is in the visible part of the map. Users can scroll the map around the
  * world, so its edges may be beyond 180 degrees.
  */
-function isInside({ latMin, latMax, lngMin, lngMax }: QueryMapHomeReq) {
+function areaTest({ latMin, latMax, lngMin, lngMax }: QueryMapHomeReq): AreaTest {
   const width = lngMax - lngMin;
-  return ({ lat, lng }: Point) => {
-    const across = (((lng - lngMin) % 360) + 360) % 360;
-    return lat >= latMin && lat <= latMax && (width >= 360 || across <= width);
+  return ({ lat, lng }) => {
+    const fromWestEdge = (((lng - lngMin) % 360) + 360) % 360;
+    return lat >= latMin && lat <= latMax && (width >= 360 || fromWestEdge <= width);
   };
 }

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 import { populateNearby } from './travellers';
 
 const berlin = { lat: 52.52, lng: 13.4 };
 
 let server: TestBackend;
-let user: { id: number; token: string };
+let user: TestUser;
 beforeEach(async () => {
   server = await TestBackend.start();
   user = server.createUser();

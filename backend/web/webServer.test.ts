@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
-import { TestBackend } from '../testBackend';
+import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
 beforeAll(async () => {
@@ -115,7 +115,7 @@ describe('the website', () => {
 const readSharedPage = async (url: string) => (await get(url.replace('https://www.quon.test', 'www'))).text();
 
 describe('the web page of a shared user', () => {
-  function createUser(nickname: string, intro = ''): { id: number; token: string } {
+  function createUser(nickname: string, intro = ''): TestUser {
     const user = server.createUser();
     server.backend.users.patchProfile(user.id, { nickname, intro });
     return user;

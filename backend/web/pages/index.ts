@@ -3,6 +3,7 @@ import type { Backend } from '../../backend';
 import { type Language, languageOf } from '../../formatting';
 import { isReachable } from '../../people/personCard';
 import { maySee } from '../../posts/permissions';
+import { coverOf } from '../../posts/posts';
 import { HttpError, type HttpRequest } from '../http';
 import { isShared, type SharedKind } from '../sharedPages';
 import { html, type Markup, page } from './html';
@@ -68,9 +69,8 @@ const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefin
     const post = backend.posts.all.get(id);
     if (!post || !maySee(backend, visitor, post)) return undefined;
     const { nickname } = backend.users.get(post.author)!.profile;
-    const picture = post.images[0]?.path ?? post.video?.cover.path ?? '';
     const link = `post${post.video ? '/video' : ''}?id=${id}`;
-    return { title: nickname, text: post.content, picture, link };
+    return { title: nickname, text: post.content, picture: coverOf(post), link };
   },
 
   club(backend, id) {
