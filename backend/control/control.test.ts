@@ -8,6 +8,7 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { LocationContent, TextContent } from '@/im/contents';
 import { imUidOf, userIdOf } from '../accounts/users';
+import { minute } from '../clock';
 import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
@@ -124,6 +125,22 @@ describe('/control', () => {
       { from: '用户2', unread: 2 },
       { from: '用户3', unread: 2 },
     ]);
+  });
+
+  test('more-messages: repeats the messages of a chat', async () => {
+    await server.control('say', { from: anna.id, to: ben.id, text: 'one' });
+    await server.control('say', { from: ben.id, to: anna.id, text: 'two' });
+    await server.control('more-messages', { from: anna.id, to: ben.id, count: 4 });
+    const senders = server.chatOf(anna.id, imUidOf(ben.id)).map(({ from }) => from);
+    expect(senders).toHaveLength(6);
+    expect(senders.filter((uid) => uid === imUidOf(anna.id))).toHaveLength(3);
+  });
+
+  test('more-posts: publishes copies of the existing posts', async () => {
+    await publishPost(anna);
+    server.clockOffset += minute;
+    await server.control('more-posts', { count: 3 });
+    expect(server.backend.posts.newest().map(({ content }) => content)).toEqual(Array(4).fill('Hi'));
   });
 });
 

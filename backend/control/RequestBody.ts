@@ -1,0 +1,51 @@
+import { HttpError } from '../web/http';
+
+/** The JSON object of a request. If a field is missing or invalid, reading it throws an error for developers. */
+export class RequestBody {
+  constructor(private readonly fields: Record<string, unknown>) {}
+
+  get(name: string): unknown {
+    return this.fields[name];
+  }
+
+  readNumber(name: string): number {
+    const value = this.fields[name];
+    if (typeof value !== 'number' || !Number.isFinite(value))
+      throw new HttpError(400, `"${name}" must be a number`);
+    return value;
+  }
+
+  readOptionalNumber(name: string): number | undefined {
+    return this.isMissing(name) ? undefined : this.readNumber(name);
+  }
+
+  readText(name: string): string {
+    const value = this.fields[name];
+    if (typeof value !== 'string') throw new HttpError(400, `"${name}" must be a text`);
+    return value;
+  }
+
+  readOptionalText(name: string): string | undefined {
+    return this.isMissing(name) ? undefined : this.readText(name);
+  }
+
+  readList(name: string): unknown[] {
+    const value = this.fields[name];
+    if (!Array.isArray(value)) throw new HttpError(400, `"${name}" must be a list`);
+    return value;
+  }
+
+  readChoice<T extends string>(name: string, choices: readonly T[]): T {
+    const choice = choices.find((candidate) => candidate === this.fields[name]);
+    if (!choice) throw new HttpError(400, `"${name}" must be one of: ${choices.join(', ')}`);
+    return choice;
+  }
+
+  isTrue(name: string): boolean {
+    return this.fields[name] === true;
+  }
+
+  private isMissing(name: string): boolean {
+    return this.fields[name] === undefined || this.fields[name] === null;
+  }
+}

@@ -1,0 +1,50 @@
+import { randomUUID } from 'node:crypto';
+import { imUidOf } from '../accounts/users';
+import type { Backend } from '../backend';
+import { minute, second } from '../clock';
+import { textContent } from '../im/textContent';
+
+/** Repeats the messages of a chat. The copies are spread evenly over the time since its last message. */
+export function addMessages({ messenger, now }: Backend, one: number, other: number, count: number): void {
+  const { chats } = messenger;
+  const originals = [...chats.log.messagesIn(chats.roomOf(imUidOf(one), imUidOf(other)))];
+  const latest = originals.at(-1);
+  if (!latest) return;
+  const interval = (now() / second - latest.time) / count;
+  for (let n = 1; n <= count; n++) {
+    const { from, to, content } = originals[n % originals.length]!;
+    const time = Math.floor(latest.time + n * interval);
+    chats.sendUnchecked(from, { to, content, clientMsgNo: randomUUID(), time });
+  }
+}
+
+/** Creates users who write to a user. Each chat is a minute older than the one before it. */
+export function addChats(
+  { users, messenger, now }: Backend,
+  receiver: number,
+  chatCount: number,
+  messagesPerChat: number,
+): void {
+  const to = imUidOf(receiver);
+  for (let chat = 1; chat <= chatCount; chat++) {
+    const { id } = users.create(now(), { profileComplete: true });
+    users.patchProfile(id, { nickname: `用户${chat}` });
+    const time = Math.floor((now() - chat * minute) / second);
+    for (let n = 1; n <= messagesPerChat; n++) {
+      const content = JSON.stringify(textContent(`第${n}条消息`));
+      messenger.chats.sendUnchecked(imUidOf(id), { to, content, clientMsgNo: randomUUID(), time });
+    }
+  }
+}
+
+/** Publishes copies of existing posts, spread evenly over the time since the latest post. */
+export function addPosts({ posts, now }: Backend, count: number): void {
+  const originals = posts.newest().filter((post) => !post.sourceId);
+  const latest = originals[0];
+  if (!latest) return;
+  const interval = (now() - latest.at) / count;
+  for (let n = 1; n <= count; n++) {
+    const { id, at, ...post } = originals[n % originals.length]!;
+    posts.publish(post, latest.at + n * interval);
+  }
+}
