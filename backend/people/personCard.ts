@@ -4,6 +4,7 @@ import { isSettingOn } from '../accounts/switches';
 import { imUidOf, type User } from '../accounts/users';
 import { distanceLabel, onlineLabel, onlinePeriod } from '../formatting';
 import type { Caller } from '../gateway/authentication';
+import { cityAt } from '../places/regions';
 import type { Stores } from '../stores';
 import { nearestVisible } from './visiblePosition';
 
@@ -85,6 +86,12 @@ export const isDeleted = (user: User): boolean => user.deletedAt !== undefined;
 /** Whether others can find a user. Banned users are hidden, but keep all their data. */
 export const isReachable = ({ bans }: Stores, user: User): boolean =>
   !isDeleted(user) && !bans.of(user.id, 'account');
+
+/** The name of the region from which a user was last online. Profiles, posts and comments show it. */
+export function ipRegionOf({ users }: Stores, userId: number): string {
+  const presence = users.presence(userId);
+  return (presence && cityAt(presence.lat, presence.lng)?.region) ?? '';
+}
 
 export function ageOn(birthday: string, at: number): number {
   const [year, month, day] = birthday.split('-').map(Number);

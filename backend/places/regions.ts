@@ -24,6 +24,9 @@ export const cities: City[] = readTable<keyof City | 'cityCode' | 'city'>(
   english,
 }));
 
+/** The code that stands for all regions in requests. */
+export const ALL_REGIONS = '0';
+
 /** The codes of China's provinces have six digits, and those of other countries three. */
 export const isInChina = (adminCode: string): boolean => adminCode.length === 6;
 

@@ -1,7 +1,7 @@
 import type { Backend } from '../backend';
 import { timeLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
-import { isVerified, personCard } from '../people/personCard';
+import { ipRegionOf, isVerified, personCard } from '../people/personCard';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
 import type { Stores } from '../stores';
@@ -52,7 +52,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     replyPerm: source.replyPerm,
     freeDownload: source.freeDownload,
     clubInfo: backend.clubs.card(source.clubId, caller.userId),
-    ipRegion: cityAt(source.lat, source.lng)?.region ?? regionOf(backend, source.author),
+    ipRegion: cityAt(source.lat, source.lng)?.region ?? ipRegionOf(backend, source.author),
   };
 }
 
@@ -82,7 +82,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
     like: posts.commentLikes.has(caller.userId, comment.id),
     likedByAuthor: posts.commentLikes.has(post.author, comment.id),
     approved: true,
-    ipRegion: regionOf(backend, comment.author),
+    ipRegion: ipRegionOf(backend, comment.author),
     isPostAuthor: comment.author === post.author,
   };
 }
@@ -90,8 +90,3 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
 /** The users who are mentioned in a text, by name. Users who block the author, or are blocked by them, are left out. */
 export const mentionsIn = ({ relations }: Stores, { author, mentions }: Pick<Post, 'author' | 'mentions'>) =>
   Object.fromEntries(Object.entries(mentions).filter(([, named]) => !relations.eitherBlocks(author, named)));
-
-function regionOf({ users }: Backend, userId: number): string {
-  const seen = users.presence(userId);
-  return (seen && cityAt(seen.lat, seen.lng)?.region) || '';
-}

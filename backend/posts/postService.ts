@@ -4,6 +4,7 @@ import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { feedPageOf, pageOf } from '../gateway/pagination';
+import { ALL_REGIONS } from '../places/regions';
 import { sharedPageUrl } from '../web/sharedPages';
 import { likePost } from './likePost';
 import { findPost, findSharable, isHiddenByVisibility, maySee, sourceOf } from './permissions';
@@ -25,7 +26,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
   const inRegion: ServiceImpl<typeof PostService>['getListByCodeAll'] = ({ last, size, code }, context) => {
     const found = posts
       .newest()
-      .filter((post) => !post.sourceId && (code === '0' || post.adminCode === code));
+      .filter((post) => !post.sourceId && (code === ALL_REGIONS || post.adminCode === code));
     return list(callerOf(context), found, last, size, feedPageOf);
   };
 

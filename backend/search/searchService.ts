@@ -12,7 +12,7 @@ import { pageOf } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
 import { isOnline, isReachable, isVerified, matchesName, personCard } from '../people/personCard';
 import { nearestVisible, type Point, visiblePins } from '../people/visiblePosition';
-import { cityAt, distanceKm, isPosition, unknownPosition } from '../places/regions';
+import { ALL_REGIONS, cityAt, distanceKm, isPosition, unknownPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
 import { matchesFilter } from './personFilter';
 import { queryMap } from './searchMap';
@@ -40,9 +40,9 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
   /** The users who are in a region, or have a pin there. Those who were online last come first. */
   const usersIn = (caller: Caller, adminCode: string) => {
-    const isThere = ({ lat, lng }: Point) => cityAt(lat, lng)?.adminCode === adminCode;
+    const isThere = ({ lat, lng }: Point) =>
+      adminCode === ALL_REGIONS || cityAt(lat, lng)?.adminCode === adminCode;
     const isIn = (user: User) =>
-      adminCode === '0' ||
       [users.presence(user.id) ?? unknownPosition, ...visiblePins(backend, user)].some(isThere);
     return others(caller)
       .filter((user) => !user.settings.hiddenIncity && isIn(user))
@@ -58,13 +58,14 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       return isOpen && (roles.length === 0 || roles.includes(user.profile.role));
     });
 
-  /** Creates the cards of Sparkles, and counts the caller as a viewer: the result of a Sparkle contains their number. */
-  const sparkleCards = (caller: Caller, shown: Sparkle[]) =>
-    shown.map((sparkle) => {
-      sparkles.addViewer(sparkle, caller.userId);
-      const card = personCard(backend, caller, users.get(sparkle.userId)!);
-      return { ...card, isHighlighted: isHighlighted(sparkle) };
-    });
+  /** Returns the cards of Sparkles, and counts the caller as a viewer of each. */
+  const showSparkles = (caller: Caller, shown: Sparkle[]) => {
+    for (const sparkle of shown) sparkles.addViewer(sparkle, caller.userId);
+    return shown.map((sparkle) => ({
+      ...personCard(backend, caller, users.get(sparkle.userId)!),
+      isHighlighted: isHighlighted(sparkle),
+    }));
+  };
 
   return {
     queryMapHome: (request, context) =>
@@ -107,7 +108,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const { position } = caller;
       const found = clubs
         .open()
-        .filter((club) => request.adminCode === '0' || club.adminCode === request.adminCode)
+        .filter(({ adminCode }) => request.adminCode === ALL_REGIONS || adminCode === request.adminCode)
         .map((club) => ({ club, km: position ? distanceKm(position, club) : undefined }))
         .sort((a, b) => (a.km ?? 0) - (b.km ?? 0));
       const list = pageByNumber(found, request).map(({ club, km }) => ({
@@ -149,14 +150,14 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     getCallingList(request, context) {
       const caller = callerOf(context);
-      return { list: sparkleCards(caller, pageByNumber(sparklesFor(caller, request.roles), request)) };
+      return { list: showSparkles(caller, pageByNumber(sparklesFor(caller, request.roles), request)) };
     },
 
     // The app adds the caller's own Sparkle itself.
     getCallingTop5(_, context) {
       const caller = callerOf(context);
       const others = sparklesFor(caller).filter(({ userId }) => userId !== caller.userId);
-      return { list: sparkleCards(caller, others.slice(0, 5)) };
+      return { list: showSparkles(caller, others.slice(0, 5)) };
     },
 
     queryCoinFlowList({ cursor }, context) {

@@ -1,0 +1,107 @@
+import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
+import type { User } from '@/api/schema/gen/user/v1/user_pb';
+import { statusOf } from '../accounts/loginService';
+import type { User as Account } from '../accounts/users';
+import type { Backend } from '../backend';
+import { callerOf } from '../gateway/authentication';
+import { invalidArgument, permissionDenied, resourceExhausted } from '../gateway/errors';
+import { contactCards, isContactKind } from './contactCards';
+import { checkNickname } from './nickname';
+import { ageOn } from './personCard';
+
+const MAX_ALBUM_PHOTOS = { member: 12, other: 6 };
+const MIN_AGE = 18;
+const MAX_AGE = 120;
+
+/** The methods of the user service that change the caller's profile. */
+export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof User>> {
+  const { users, media, memberships, bans, now } = backend;
+
+  /** Returns the caller's account. Throws an error if they are banned from changing their profile. */
+  const findEditableUser = (context: HandlerContext): Account => {
+    const { userId } = callerOf(context);
+    const ban = bans.of(userId, 'profile');
+    if (ban)
+      throw permissionDenied(`由于${ban.reason}，资料修改功能受限`, `Editing is restricted: ${ban.reason}`);
+    return users.get(userId)!;
+  };
+
+  /** Throws an error if the birthday isn't valid, or the user isn't an adult. */
+  const checkBirthday = (birthday: string): string => {
+    const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
+    if (age < MIN_AGE || age > MAX_AGE)
+      throw invalidArgument('需年满18周岁才能使用', 'You must be 18 or older');
+    return birthday;
+  };
+
+  /** Keeps the old avatar, in case the new one is rejected. In the meantime, others can't open the old one. */
+  const keepOldAvatar = ({ id, profile }: Account) => {
+    if (media.isApproved(profile.avatar)) users.patch(id, { approvedAvatar: profile.avatar });
+    media.restrict([profile.avatar]);
+  };
+
+  return {
+    initProfile({ avatar, nickname, birthday, isFace }, context) {
+      const { userId } = callerOf(context);
+      users.patchProfile(userId, {
+        avatar: media.claim(avatar, userId),
+        nickname: checkNickname(nickname),
+        birthday: checkBirthday(birthday),
+        isFace,
+      });
+      return { status: statusOf(backend, users.patch(userId, { profileComplete: true })) };
+    },
+
+    updateInfo(request, context) {
+      const user = findEditableUser(context);
+      const { id, profile } = user;
+      const { $typeName, $unknown, ...fields } = request;
+      const avatar = media.claim(fields.avatar, id);
+      const isNewName = fields.nickname !== profile.nickname;
+      const isNewBirthday = fields.birthday !== profile.birthday;
+      users.patchProfile(id, {
+        ...fields,
+        // Stored values stay valid, even if the rules have become stricter since.
+        nickname: isNewName ? checkNickname(fields.nickname) : profile.nickname,
+        birthday: isNewBirthday ? checkBirthday(fields.birthday) : profile.birthday,
+        avatar,
+        backgroundImage: media.claim(fields.backgroundImage, id),
+        // The app changes the private album only with `updateAlbum`.
+        privateAlbum: profile.privateAlbum,
+      });
+      if (avatar !== profile.avatar) keepOldAvatar(user);
+      return {};
+    },
+
+    updateBackground({ backgroundImage }, context) {
+      const { id } = findEditableUser(context);
+      users.patchProfile(id, { backgroundImage: media.claim(backgroundImage, id) });
+      return {};
+    },
+
+    updateAlbum({ privateAlbum }, context) {
+      const { id, profile } = findEditableUser(context);
+      const limit = memberships.levelOf(id) > 0 ? MAX_ALBUM_PHOTOS.member : MAX_ALBUM_PHOTOS.other;
+      // An album from an earlier membership may keep its size.
+      if (privateAlbum.length > Math.max(limit, profile.privateAlbum.length))
+        throw resourceExhausted(`相册最多${limit}张照片`, `Your album can hold up to ${limit} photos`);
+      const paths = privateAlbum.map((reference) => media.claim(reference, id));
+      media.restrict(paths);
+      users.patchProfile(id, { privateAlbum: paths });
+      return {};
+    },
+
+    getUserContact(_, context) {
+      const { userId, language } = callerOf(context);
+      return { contacts: contactCards(users.get(userId)!.contacts, language) };
+    },
+
+    updateUserContact({ contacts }, context) {
+      const { userId } = callerOf(context);
+      const stored = { ...users.get(userId)!.contacts };
+      for (const { type, value } of contacts) if (isContactKind(type)) stored[type] = value;
+      users.patch(userId, { contacts: stored });
+      return {};
+    },
+  };
+}
