@@ -13,7 +13,11 @@ export function isBlocked(selection: Selection, entry: GalleryEntry, max: number
   return first.kind === 'video' || entry.kind === 'video' || selection.length >= max;
 }
 
-export function toggle(selection: Selection, entry: GalleryEntry, max: number): Selection {
+export function toggle<Entry extends GalleryEntry>(
+  selection: readonly Entry[],
+  entry: Entry,
+  max: number,
+): readonly Entry[] {
   if (isChosen(selection, entry)) return selection.filter(({ path }) => path !== entry.path);
   return isBlocked(selection, entry, max) ? selection : [...selection, entry];
 }

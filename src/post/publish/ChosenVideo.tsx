@@ -49,8 +49,13 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
   );
 });
 
-/** In design units. Keeps the video's proportions, but limits the longer side. */
-export function coverSize(width: number, height: number) {
-  const longer = Math.min(Math.max((112 * Math.max(width, height)) / Math.min(width, height), 70), 150);
-  return width < height ? { width: 112, height: longer } : { width: longer, height: 112 };
+// In design units.
+const SHORT_SIDE = 112;
+const MAX_LONG_SIDE = 150;
+
+/** Returns the size of a video's cover. Very high and very wide covers are cropped. */
+function coverSize(width: number, height: number) {
+  const ratio = Math.max(width, height) / Math.min(width, height);
+  const longSide = Math.min(SHORT_SIDE * ratio, MAX_LONG_SIDE);
+  return width < height ? { width: SHORT_SIDE, height: longSide } : { width: longSide, height: SHORT_SIDE };
 }

@@ -4,19 +4,17 @@ import { compressVideoToSize } from '@/device/videos/videos';
 import { compressForUpload } from '@/media/upload/uploadImage';
 import type { StoredPostDraft } from './PostDrafts';
 
-export type PostFileKind = 'post' | 'cover' | 'video';
-
 /** A photo, a video or a video's cover that must be uploaded for a post. */
 export interface PostFile {
   path: LocalPath;
-  kind: PostFileKind;
+  kind: 'post' | 'cover' | 'video';
 }
 
-interface Compression {
-  file: Promise<Blob>;
+interface Task {
+  compressed: Promise<Blob>;
   /** From 0 to 1. */
   progress: number;
-  controller: AbortController;
+  abortController: AbortController;
 }
 
 /** The size limit for videos in posts and chats. */
@@ -24,16 +22,16 @@ const MAX_VIDEO_MEGABYTES = 8;
 
 /** Compresses the files of a post while the user is still writing. */
 export class MediaCompressor {
-  private readonly tasks = new Map<string, Compression>();
+  private readonly tasks = new Map<LocalPath, Task>();
 
   constructor(private readonly services: Pick<Services, 'device'>) {}
 
   /** Starts compressing these files, and cancels all others. */
   compressOnly(files: readonly PostFile[]): void {
-    const paths = new Set(files.map(({ path }) => path as string));
-    for (const [path, { controller }] of this.tasks) {
+    const paths = new Set(files.map(({ path }) => path));
+    for (const [path, { abortController }] of this.tasks) {
       if (paths.has(path)) continue;
-      controller.abort();
+      abortController.abort();
       this.tasks.delete(path);
     }
     // An error is reported when the post is published, which tries to compress the file again.
@@ -41,30 +39,29 @@ export class MediaCompressor {
   }
 
   /** Resolves to the compressed file. Compresses each file only once, unless that fails. */
-  compress({ path, kind }: PostFile): Promise<Blob> {
+  compress(file: PostFile): Promise<Blob> {
+    const { path } = file;
     const existing = this.tasks.get(path);
-    if (existing) return existing.file;
-    const controller = new AbortController();
+    if (existing) return existing.compressed;
+    const abortController = new AbortController();
     const onProgress = (progress: number) => {
-      compression.progress = progress;
+      task.progress = progress;
     };
-    const compression: Compression = {
-      file: this.readAndCompress(path, kind, controller.signal, onProgress),
-      progress: 0,
-      controller,
+    const compressed = this.readAndCompress(file, abortController.signal, onProgress);
+    const task: Task = { compressed, progress: 0, abortController };
+    this.tasks.set(path, task);
+    const onFailure = () => {
+      if (this.tasks.get(path) === task) this.tasks.delete(path);
     };
-    this.tasks.set(path, compression);
-    compression.file.then(
-      () => (compression.progress = 1),
-      () => this.tasks.get(path) === compression && this.tasks.delete(path),
-    );
-    return compression.file;
+    compressed.then(() => onProgress(1), onFailure);
+    return compressed;
   }
 
   /** The progress of all these files together, from 0 to 1. */
   progressOf(files: readonly PostFile[]): number {
     if (files.length === 0) return 1;
-    return files.reduce((sum, { path }) => sum + (this.tasks.get(path)?.progress ?? 0), 0) / files.length;
+    const progresses = files.map(({ path }) => this.tasks.get(path)?.progress ?? 0);
+    return progresses.reduce((sum, progress) => sum + progress) / files.length;
   }
 
   stop(): void {
@@ -72,8 +69,7 @@ export class MediaCompressor {
   }
 
   private async readAndCompress(
-    path: LocalPath,
-    kind: PostFileKind,
+    { path, kind }: PostFile,
     signal: AbortSignal,
     onProgress: (progress: number) => void,
   ): Promise<Blob> {
@@ -94,7 +90,7 @@ export function postFilesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'v
   return [
     { path: video.coverUrl, kind: 'cover' },
     { path: video.videoUrl, kind: 'video' },
-  ] as PostFile[];
+  ];
 }
 
 /** The files that still have to be uploaded. */

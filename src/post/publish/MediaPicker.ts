@@ -11,8 +11,8 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 
-/** Together with the camera button they fill five rows of four. */
-const MAX_RECENT = 19;
+/** Together with the camera button, these photos fill five rows of four. */
+const MAX_RECENT_ASSETS = 19;
 
 /** Adds photos or a video to a post, from the strip of recent ones, the album or the camera. */
 export class MediaPicker {
@@ -56,8 +56,7 @@ export class MediaPicker {
     this.pendingSelection = Promise.allSettled([this.pendingSelection, found]);
     const asset = await found;
     if (!asset) return showToast(t('imageLoadFailed'));
-    const media = toggle(this.draft.media, asset, MAX_PHOTOS) as GalleryAsset[];
-    await this.take(media);
+    await this.take(toggle(this.draft.media, asset, MAX_PHOTOS));
   }
 
   /** Opens the album. Pasted or dropped `files` are added there, too. */
@@ -86,7 +85,7 @@ export class MediaPicker {
 
   /** Opens the video editor again to change the cover or the trimmed part. */
   editCover(): Promise<void> {
-    return this.edit(this.draft.media[0]!);
+    return this.editVideo(this.draft.media[0]!);
   }
 
   /** Replaces a photo in the post by a cropped copy. The original stays in the gallery. */
@@ -96,26 +95,28 @@ export class MediaPicker {
     const { device, reportError } = this.services;
     // Blocks the page until the copy is saved. Otherwise the user could publish the uncropped photo.
     const cropped = await new BlockingAction(reportError).run(() => device.gallery.add(result.file));
-    if (cropped) this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
+    if (cropped) this.draft.setMedia(this.draft.media.map((asset) => (asset === photo ? cropped : asset)));
     await device.files.remove(result.path);
   }
 
-  remove(asset: GalleryAsset): void {
-    this.draft.setMedia(this.draft.media.filter((one) => one !== asset));
+  remove(removed: GalleryAsset): void {
+    this.draft.setMedia(this.draft.media.filter((asset) => asset !== removed));
   }
 
+  /** Replaces the media of the post. A video is opened in the video editor first. */
   private async take(media: readonly GalleryAsset[]): Promise<void> {
     const [first] = media;
-    if (first?.kind === 'video') await this.edit(first);
+    if (first?.kind === 'video') await this.editVideo(first);
     else this.draft.setMedia(media);
   }
 
-  /** Adds a video after the user has trimmed it and chosen a cover. */
-  private async edit(asset: GalleryAsset): Promise<void> {
+  /** Lets the user trim a video and choose a cover. Then the video replaces the media of the post. */
+  private async editVideo(asset: GalleryAsset): Promise<void> {
     if (this.isEditorOpen) return;
     this.isEditorOpen = true;
     const { media, video } = this.draft;
-    const part = media[0] === asset ? video?.part : undefined;
+    const isEditedAgain = media[0] === asset;
+    const part = isEditedAgain ? video?.part : undefined;
     const edited = await openNamedRoute('/other_common_video_edit', { asset, part }).finally(() => {
       this.isEditorOpen = false;
     });
@@ -125,7 +126,7 @@ export class MediaPicker {
   private async refreshStrip(): Promise<void> {
     const entries = await this.services.device.gallery.list();
     runInAction(() => {
-      this.recentAssets = entries.slice(0, MAX_RECENT);
+      this.recentAssets = entries.slice(0, MAX_RECENT_ASSETS);
     });
   }
 }

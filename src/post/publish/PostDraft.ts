@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';
@@ -12,7 +13,7 @@ import { chosenPlace, type StoredPostDraft, type StoredVideo } from './PostDraft
 const MAX_POST_LENGTH = 500;
 export const MAX_PHOTOS = 9;
 
-/** The form state of a new post. */
+/** The content and settings of a new post while the user edits them. */
 export class PostDraft {
   id = Date.now();
   readonly input = new RichInputState(MAX_POST_LENGTH, ['mention', 'topic']);
@@ -25,6 +26,7 @@ export class PostDraft {
   replyPerm = PostReplyPerm.UNLIMITED;
   freeDownload = true;
   hiddenInMap = false;
+  // Only the publisher changes these fields, in the stored draft.
   private arrived?: StoredPostDraft['arrived'] = undefined;
   private sent?: StoredPostDraft = undefined;
 
@@ -53,8 +55,11 @@ export class PostDraft {
     if (!this.isVideo) this.video = undefined;
   }
 
+  /** `edited` contains the paths of the trimmed video and its cover on the phone. */
   setVideo(asset: GalleryAsset, edited: PostVideo, part?: VideoPart): void {
-    const { videoUrl, coverUrl, coverWidth, coverHeight, videoDuration } = edited;
+    const { coverWidth, coverHeight, videoDuration } = edited;
+    const videoUrl = edited.videoUrl as LocalPath;
+    const coverUrl = edited.coverUrl as LocalPath;
     this.media = [asset];
     this.video = { videoUrl, coverUrl, coverWidth, coverHeight, videoDuration, part };
   }
@@ -96,17 +101,15 @@ export class PostDraft {
   }
 
   /**
-   * `found` holds the media that still exist. The saved `clubId` is ignored: the page that opens the draft
-   * sets it.
+   * Restores a stored draft. `media` are those of its photos and videos that are still on the phone. The place of
+   * a check-in isn't restored, because it depends on where the publish page was opened.
    */
-  restore(
-    { text, mentions, media, clubId, ...settings }: StoredPostDraft,
-    found: readonly GalleryAsset[],
-  ): void {
+  restore(stored: StoredPostDraft, media: readonly GalleryAsset[]): void {
+    const { text, mentions, media: _paths, clubId: _checkInPlaceId, ...otherFields } = stored;
+    Object.assign(this, otherFields);
     this.input.reset(text, mentions);
-    this.media = found;
-    Object.assign(this, settings);
+    this.media = media;
     if (!this.isVideo) this.video = undefined;
-    this.place = chosenPlace(settings);
+    this.place = chosenPlace(stored);
   }
 }

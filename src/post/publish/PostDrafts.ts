@@ -35,10 +35,10 @@ export interface StoredPostDraft {
 export const chosenPlace = ({ place }: Pick<StoredPostDraft, 'place'>) =>
   place?.address || !place?.latitude ? place : undefined;
 
-/** A trimmed video and its cover. */
+/** A trimmed video and its cover, as files on the phone. */
 export interface StoredVideo {
-  videoUrl: string;
-  coverUrl: string;
+  videoUrl: LocalPath;
+  coverUrl: LocalPath;
   coverWidth: number;
   coverHeight: number;
   videoDuration: number;
@@ -96,7 +96,7 @@ export class PostDrafts {
   }
 }
 
-const filesOf = ({ video }: StoredPostDraft) =>
-  video ? ([video.videoUrl, video.coverUrl] as LocalPath[]) : [];
+/** The files that belong only to the draft. Its photos and the original of its video are in the gallery. */
+const filesOf = ({ video }: StoredPostDraft) => (video ? [video.videoUrl, video.coverUrl] : []);
 
 export const postDraftsOf = sessionScoped((services) => new PostDrafts(services));

@@ -5,7 +5,7 @@ import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { isLocalPath, type LocalPath } from '@/device/files';
+import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import { pickLocation } from '@/map/places/pickLocation';
 import { insertPickedMention, pickMentionOnAtSign } from '@/people/picker/insertPickedMention';
@@ -29,6 +29,7 @@ export type LeaveChoice = 'save' | 'discard';
 
 interface PageLinks {
   close: () => void;
+  /** Asks the user what to do with the post. Resolves to undefined if they want to stay on the page. */
   askToSave: () => Promise<LeaveChoice | undefined>;
 }
 
@@ -46,7 +47,7 @@ export class PublishController implements PageController {
    * the post, the restored draft still needs its files.
    */
   private readonly usedFiles = new Set<LocalPath>();
-  /** The post was submitted, saved or discarded. From then on, nothing on the page is saved. */
+  /** The post was submitted, saved or discarded, and the page is about to close. It saves nothing any more. */
   private isFinished = false;
 
   constructor(
@@ -78,7 +79,7 @@ export class PublishController implements PageController {
     ];
   }
 
-  /** The page was opened again from another place, or from none. The check-in moves there. */
+  /** The page was opened again from another place, or not from a place. The check-in moves there. */
   onReopen({ clubId: placeId }: PageProps<'/community_publish'>): void {
     this.draft.checkInPlaceId = placeId;
   }
@@ -103,7 +104,7 @@ export class PublishController implements PageController {
     if (place) this.draft.setPlace(place);
   }
 
-  /** Handles the back arrow and the phone's back button. */
+  /** Runs when the user taps the back arrow or the phone's back button. */
   async leave(): Promise<void> {
     if (this.draft.isEmpty) return this.leaveEmpty();
     const choice = await this.page.askToSave();
@@ -189,8 +190,8 @@ export class PublishController implements PageController {
     const stored = this.drafts.latest;
     if (!stored) return;
     const media = await this.findMedia(stored);
-    // The user may have started writing in the meantime.
-    if (!this.draft.isEmpty) return;
+    const hasStartedWriting = !this.draft.isEmpty;
+    if (hasStartedWriting) return;
     this.restored = stored;
     this.draft.restore(stored, media);
   }
@@ -198,10 +199,9 @@ export class PublishController implements PageController {
   /** Returns the photos or the video of a draft, without those that were deleted from the phone. */
   private async findMedia({ media, video }: StoredPostDraft): Promise<GalleryAsset[]> {
     const { gallery, files } = this.services.device;
-    const trimmed = video?.videoUrl;
-    // The original of a video may still be there although the trimmed copy is missing. Only the copy can be
-    // published.
-    if (trimmed && !(isLocalPath(trimmed) && (await files.find(trimmed)))) return [];
+    // Only the trimmed copy of a video can be published, even if its original is still on the phone.
+    const isVideoMissing = video && !(await files.find(video.videoUrl));
+    if (isVideoMissing) return [];
     const assets = await Promise.all(media.map((path) => gallery.find(path)));
     return assets.filter((asset) => asset !== undefined);
   }

@@ -4,12 +4,12 @@ import type { Position } from '@/device/positioning';
 /** Submitting a post waits no longer than this for the user's position. */
 const TIMEOUT_MS = 2000;
 
-/** Locates the user, but only if the app already has the permission. */
+/** Locates the user if the app already has the permission. */
 export async function updatePosition(location: LocationService): Promise<void> {
   if (await location.checkPermission({ mayAsk: false })) await location.locate();
 }
 
-/** Undefined if the phone isn't located in time. The last known position may then be in another city. */
+/** Returns the user's position for a post, or undefined if only an old position is known, maybe from another city. */
 export async function findPosition(location: LocationService): Promise<Position | undefined> {
   if (!location.positionInCity) {
     const timeout = new Promise<void>((resolve) => setTimeout(resolve, TIMEOUT_MS));

@@ -9,10 +9,8 @@ const steps: Record<Step, { start: number; end: number }> = {
   publish: { start: 0.98, end: 1 },
 };
 
-/**
- * Some steps report no progress for a long time. The progress grows by itself, so that the app seems to be
- * working.
- */
+// Some steps report no progress for a long time. To show that the app is working, the progress also grows by
+// itself.
 const TICK_MS = 100;
 const GROWTH_PER_TICK = 0.0015;
 const MAX_GROWN_PROGRESS = 0.99;
@@ -60,8 +58,8 @@ class PublishProgress {
   }
 
   /**
-   * From 0 to 1. The average falls when a post is added, but the shown progress must not. So it continues
-   * from its previous value, and reaches 1 together with the average.
+   * From 0 to 1. The average of all posts falls when a post is added, but the shown progress must not jump back.
+   * So it continues from its previous value, and reaches 1 together with the average.
    */
   get progress(): number {
     const { progress, average } = this.atLastAdd;
@@ -78,10 +76,7 @@ class PublishProgress {
     return post;
   }
 
-  /**
-   * Call this whether the post was published or not. The posts disappear from the progress when all have
-   * finished.
-   */
+  /** Call this whether the post was published or not. The progress disappears when all posts have finished. */
   finish(post: PostProgress): void {
     post.complete();
     if (this.posts.some(({ value }) => value < 1)) return;

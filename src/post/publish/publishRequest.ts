@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import type { StoredPostDraft } from './PostDrafts';
 
-/** Creates the request that publishes a post. All its files must be on the server. */
+/** Creates the request that publishes a post. All its files must be uploaded already. */
 export function createPublishRequest(post: StoredPostDraft, media: readonly GalleryAsset[]) {
   const { text, video, place, mentions, visible, replyPerm, freeDownload, hiddenInMap, clubId } = post;
   const remotePaths = post.arrived ?? {};
@@ -40,7 +40,9 @@ export function createPostInfo(
   const { mentions, hiddenInMap, clubId, ...shown } = request;
   return create(PostPublicInfoSchema, {
     ...shown,
-    ...{ postId, sourceId: postId, type: shown.video ? PostType.VIDEO : PostType.PICTURE },
+    postId,
+    sourceId: postId,
+    type: shown.video ? PostType.VIDEO : PostType.PICTURE,
     author: { userId, nickname, avatar, vipLevel, isVerified },
     hdImages: shown.images.map(({ url }) => url),
     releaseTime: t('justNow'),

@@ -5,7 +5,7 @@ import { type MediaCompressor, type PostFile, pendingUploads } from './MediaComp
 import type { StoredPostDraft } from './PostDrafts';
 import type { PostProgress } from './publishProgress';
 
-/** A phone that switches networks aborts its uploads. Shortly after, they work again. */
+/** Phones abort uploads when they switch networks. Shortly afterwards, uploads work again. */
 const RETRY_DELAY_MS = 2000;
 
 /** The files of a post couldn't be compressed or uploaded. `reason` is shown to the user. */
@@ -22,32 +22,30 @@ interface UploadOptions {
   compressor: MediaCompressor;
   progress: PostProgress;
   signal: AbortSignal;
-  /**
-   * Called after each upload with the post that refers to it. Save the post, so that a retry continues there.
-   */
+  /** Saves the post after each upload, so that a retry skips this file. */
   onUploaded: (post: StoredPostDraft) => Promise<unknown>;
 }
 
-/**
- * Compresses and uploads the files of a post, one after the other. Skips files that are already on the
- * server.
- */
+/** Compresses the files of a post and uploads them one after the other. Skips those that are already uploaded. */
 export async function uploadPostFiles(post: StoredPostDraft, options: UploadOptions): Promise<void> {
   const { progress, signal, onUploaded } = options;
   const files = pendingUploads(post);
   const blobs = await compressFiles(files, options);
   const totalBytes = blobs.reduce((sum, { size }) => sum + size, 0);
-  const arrived = { ...post.arrived };
+  let uploadedPaths = post.arrived;
   let uploadedBytes = 0;
   for (const [index, blob] of blobs.entries()) {
-    const file = files[index]!;
-    const onProgress = (sent: number, total: number) =>
-      progress.update('upload', (uploadedBytes + (blob.size * sent) / total) / totalBytes);
-    arrived[file.path] = await uploadWithRetry(file, blob, onProgress, signal);
+    const { path, kind } = files[index]!;
+    const onProgress = (sent: number, total: number) => {
+      const bytesOfFile = (blob.size * sent) / total;
+      progress.update('upload', (uploadedBytes + bytesOfFile) / totalBytes);
+    };
+    const uploadedPath = await uploadWithRetry(blob, kind, onProgress, signal);
+    uploadedPaths = { ...uploadedPaths, [path]: uploadedPath };
     uploadedBytes += blob.size;
     progress.update('upload', uploadedBytes / totalBytes);
     signal.throwIfAborted();
-    await onUploaded({ ...post, arrived: { ...arrived } });
+    await onUploaded({ ...post, arrived: uploadedPaths });
   }
 }
 
@@ -65,13 +63,10 @@ async function compressFiles(
   }
 }
 
-/**
- * Retries once. The second attempt gets new credentials, because the storage may reject the cached ones
- * early.
- */
+/** Uploads a file and retries once. Resolves to the path of the file on the server. */
 async function uploadWithRetry(
-  { kind }: PostFile,
   blob: Blob,
+  kind: PostFile['kind'],
   onProgress: (sent: number, total: number) => void,
   signal: AbortSignal,
 ): Promise<string> {
@@ -81,12 +76,14 @@ async function uploadWithRetry(
       ? uploadVideo(blob, onProgress, signal)
       : uploadCompressed(blob, kind, onProgress, signal);
   };
+  const retry = async (error: unknown) => {
+    // The storage sometimes rejects credentials before they expire. A retry gets new ones, so it needn't wait.
+    const isRefused = error instanceof UploadRefusal;
+    if (!isRefused) await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
+    return upload();
+  };
   try {
-    return await upload().catch(async (error) => {
-      if (!(error instanceof UploadRefusal))
-        await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
-      return upload();
-    });
+    return await upload().catch(retry);
   } catch (error) {
     throw new PostUploadError('postNotUploaded', error);
   }
