@@ -1,6 +1,6 @@
 import { type AuthPage, drawCarrierPage } from './carrierPage';
 import { Emitter } from './Emitter';
-import { askStandIn, isMissing } from './standIn';
+import { callSimulatedServer, isMissing } from './simulation';
 import { showVendorScreen } from './vendorScreen';
 
 /** An event of the SDK's login page. */
@@ -81,7 +81,7 @@ export class SimulatedCarrierLogin implements CarrierLoginSdk {
     const phone = phoneNumberFor(await this.getInstallationId());
     const ret = await showVendorScreen<CarrierEvent['ret']>((answer) =>
       drawCarrierPage(pageLayout, phone, (choice) => {
-        if (choice === 'agree') answer(askStandIn('carrier', { phone }));
+        if (choice === 'agree') answer(callSimulatedServer('carrier', { phone }));
         else answer(choice === 'other' ? 'onOtherLogin' : undefined);
       }),
     );

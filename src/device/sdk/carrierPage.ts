@@ -1,5 +1,5 @@
 import styles from './carrierPage.module.css';
-import { build, button, say, standInNote } from './vendorScreen';
+import { build, button, say, simulationNote } from './vendorScreen';
 
 /** The layout of the carrier's page: offsets from its top, sizes and texts. The SDK has many more options. */
 export interface AuthPage {
@@ -46,7 +46,7 @@ export function drawCarrierPage(
     place(login, page.loginBtnOffsetY, page.loginBtnTextSize),
     place(other, page.switchAccOffsetY, page.switchAccTextSize),
     place(build('p', styles.faint, [terms]), page.agreementOffsetY, page.agreementTextSize),
-    place(standInNote(carrier), page.agreementOffsetY - 30, 10),
+    place(simulationNote(carrier), page.agreementOffsetY - 30, 10),
   ]);
 }
 

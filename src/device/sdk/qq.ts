@@ -1,5 +1,5 @@
 import { Emitter } from './Emitter';
-import { isMissing } from './standIn';
+import { isMissing } from './simulation';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
 import { say } from './vendorScreen';
 import { shareAtVendor } from './vendorShare';

@@ -1,4 +1,4 @@
-import { askStandIn } from './standIn';
+import { callSimulatedServer } from './simulation';
 
 interface TextCodeRequest {
   phoneNumber: string;
@@ -20,7 +20,7 @@ export class SimulatedSmsCodes implements SmsCodeSdk {
 
   async getTextCode({ phoneNumber }: TextCodeRequest) {
     try {
-      return { ret: await askStandIn<object>('sms', { phone: phoneNumber }) };
+      return { ret: await callSimulatedServer<object>('sms', { phone: phoneNumber }) };
     } catch (error) {
       return { err: { message: error instanceof Error ? error.message : String(error) } };
     }

@@ -1,5 +1,5 @@
+import { callSimulatedServer } from './simulation';
 import styles from './smsMessages.module.css';
-import { askStandIn } from './standIn';
 import { build, phoneScreen, say } from './vendorScreen';
 
 /** Suggests the verification code from a new SMS, so that the user needn't type it. */
@@ -17,7 +17,7 @@ export class FetchedSmsMessages implements SmsMessages {
 
   async expect(phone: string, onPicked: (code: string) => void): Promise<void> {
     this.expected = onPicked;
-    const { code } = await askStandIn<{ code?: string }>('messages', { phone });
+    const { code } = await callSimulatedServer<{ code?: string }>('messages', { phone });
     if (code && this.expected === onPicked) this.show(code, onPicked);
   }
 

@@ -1,4 +1,4 @@
-import { askStandIn } from './standIn';
+import { callSimulatedServer } from './simulation';
 import { askForConsent, say, type VendorLook } from './vendorScreen';
 
 /** The app's registration with a vendor, such as WeChat. */
@@ -14,7 +14,7 @@ export async function loginAtVendor<Proof>(
   vendor: VendorLook,
   getInstallationId: () => Promise<string>,
 ): Promise<Proof | undefined> {
-  const identify = async () => askStandIn<Proof>(sdk, { account: await getInstallationId() });
+  const identify = async () => callSimulatedServer<Proof>(sdk, { account: await getInstallationId() });
   const consent = {
     ...vendor,
     question: say('Quon 申请使用', 'Quon would like to use'),

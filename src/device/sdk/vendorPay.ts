@@ -1,4 +1,4 @@
-import { askStandIn } from './standIn';
+import { callSimulatedServer } from './simulation';
 import { askForConsent, say, type VendorLook } from './vendorScreen';
 
 const SILENT = 'silent';
@@ -16,10 +16,10 @@ interface Bill {
  * before it has returned a result, or the vendor notifies Quon's server late.
  */
 export async function payAtVendor(vendor: VendorLook, order: Record<string, string>): Promise<Payment> {
-  const bill = await askStandIn<Bill>('bill', order).catch(() => undefined);
+  const bill = await callSimulatedServer<Bill>('bill', order).catch(() => undefined);
   if (!bill) return 'failed';
   const amount = `¥${bill.price.toFixed(2)}`;
-  const pay = (paid = order) => askStandIn('pay', paid).then(() => 'paid' as const);
+  const pay = (paid = order) => callSimulatedServer('pay', paid).then(() => 'paid' as const);
   const consent = {
     ...vendor,
     question: say(`向 Quon 付款 ${amount}`, `Pay Quon ${amount}`),
@@ -29,7 +29,7 @@ export async function payAtVendor(vendor: VendorLook, order: Record<string, stri
     testOptions: [
       {
         label: say('支付，但不返回结果', 'Pay, but don’t return a result'),
-        answer: () => askStandIn('pay', order).then(() => SILENT),
+        answer: () => callSimulatedServer('pay', order).then(() => SILENT),
       },
       {
         label: say('支付，但延迟通知 Quon', 'Pay, but notify Quon late'),

@@ -70,7 +70,7 @@ export function askForConsent<Proof>(
       build('h2', styles.question, [question]),
       build('p', styles.detail, [detail]),
       build('footer', styles.answers, [button(styles.other, no, () => answer()), allow]),
-      standInNote(company),
+      simulationNote(company),
     ]);
     if (testOptions.length > 0) {
       const buttons = testOptions.map(({ label, answer: simulate }) =>
@@ -83,7 +83,7 @@ export function askForConsent<Proof>(
   });
 }
 
-export const standInNote = (company: string) =>
+export const simulationNote = (company: string) =>
   build('small', styles.note, [
     say(
       `这是演示用的模拟页面，并非真正的${company}`,

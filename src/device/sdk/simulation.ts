@@ -2,15 +2,15 @@ import { request } from '../http';
 
 const REPLY_TIMEOUT_MS = 10_000;
 
-/** Requests what the servers of the real SDK would reply. The back end stands in for them. */
-export async function askStandIn<Answer>(sdk: string, question: Record<string, string>): Promise<Answer> {
+/** Sends a request to the simulated back end, which also simulates the servers of the SDKs. */
+export async function callSimulatedServer<Reply>(sdk: string, body: Record<string, string>): Promise<Reply> {
   const response = await request(`https://sdk.quon.test/${sdk}`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(question),
+    body: JSON.stringify(body),
     signal: AbortSignal.timeout(REPLY_TIMEOUT_MS),
   });
-  if (!response.ok) throw new Error(`The ${sdk} stand-in answers ${response.status}`);
+  if (!response.ok) throw new Error(`The simulated server of the SDK "${sdk}" returned ${response.status}`);
   return response.json();
 }
 
