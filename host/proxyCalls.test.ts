@@ -3,7 +3,7 @@ import { constants, createServer, type ServerHttp2Stream } from 'node:http2';
 import { connect, createServer as createNetwork, type Socket } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { Code } from '@connectrpc/connect';
-import { afterEach, beforeEach, describe, expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
 import { listen, startHost } from './hostForTests';
 
@@ -245,34 +245,34 @@ describe('proxyCalls', () => {
     await expect.poll(() => endCodes).toEqual([constants.NGHTTP2_CANCEL, constants.NGHTTP2_CANCEL]);
   });
 
-  describe('continues to work', () => {
-    let host: string;
-    beforeEach(async () => {
-      const gateway = await startGateway((stream) => respond(stream, Buffer.alloc(0)));
-      host = await startHost({ gateway: gateway.upstream });
-    });
-    afterEach(async () => {
-      expect(await call(host)).toMatchObject({ status: OK });
-    });
+  async function startWorkingHost(): Promise<string> {
+    const gateway = await startGateway((stream) => respond(stream, Buffer.alloc(0)));
+    return startHost({ gateway: gateway.upstream });
+  }
 
-    it('after a malformed call, which gets an error', async () => {
-      const page = await openPage(host);
-      for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
-      const [reply] = await once(page, 'message');
-      expect(parseReply(reply)).toMatchObject({ status: Code.Unavailable });
-    });
+  it('continues to work after a malformed call, which gets an error', async () => {
+    const host = await startWorkingHost();
+    const page = await openPage(host);
+    for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
+    const [reply] = await once(page, 'message');
+    expect(parseReply(reply)).toMatchObject({ status: Code.Unavailable });
+    expect(await call(host)).toMatchObject({ status: OK });
+  });
 
-    it('after a call with an invalid header, which gets an error', async () => {
-      expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({
-        status: Code.Unavailable,
-      });
+  it('continues to work after a call with an invalid header, which gets an error', async () => {
+    const host = await startWorkingHost();
+    expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({
+      status: Code.Unavailable,
     });
+    expect(await call(host)).toMatchObject({ status: OK });
+  });
 
-    it('after a page has sent something else than WebSocket frames', async () => {
-      const page = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
-      const [{ socket }] = await once(page, 'upgrade');
-      socket.write('no frame');
-      await once(page, 'close');
-    });
+  it('continues to work after a page has sent something else than WebSocket frames', async () => {
+    const host = await startWorkingHost();
+    const page = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
+    const [{ socket }] = await once(page, 'upgrade');
+    socket.write('no frame');
+    await once(page, 'close');
+    expect(await call(host)).toMatchObject({ status: OK });
   });
 });

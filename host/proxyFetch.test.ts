@@ -79,7 +79,7 @@ describe('proxyFetch', () => {
     expect((await fetchFile('url=https://cdn.quon.test/moved')).status).toBe(502);
   });
 
-  it('breaks off the response if the server breaks it off', async () => {
+  it('aborts the response if the server does', async () => {
     const fetchFile = await startStore((_, response) => {
       response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
     });
@@ -87,14 +87,12 @@ describe('proxyFetch', () => {
     await expect(readFile).rejects.toThrow();
   });
 
-  it.each(['referer=%0a', 'user-agent=手机'])(
-    'rejects the invalid header %s and continues to work',
-    async (header) => {
-      const fetchFile = await startStore((_, response) => response.end('here'));
-      expect((await fetchFile(`url=https://cdn.quon.test/&${header}`)).status).toBe(400);
-      expect(await (await fetchFile('url=https://cdn.quon.test/')).text()).toBe('here');
-    },
-  );
+  const invalidHeaders = ['referer=%0a', 'user-agent=手机'];
+  it.each(invalidHeaders)('rejects the invalid header %s and continues to work', async (header) => {
+    const fetchFile = await startStore((_, response) => response.end('here'));
+    expect((await fetchFile(`url=https://cdn.quon.test/&${header}`)).status).toBe(400);
+    expect(await (await fetchFile('url=https://cdn.quon.test/')).text()).toBe('here');
+  });
 
   it.each([
     ['empty', 200],

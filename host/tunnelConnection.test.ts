@@ -32,29 +32,27 @@ describe('tunnelConnection', () => {
     expect(texts).toEqual(['0', '1000000', '1000001']);
   });
 
-  describe('closes the WebSocket', () => {
-    const startServer = (onConnect: (socket: net.Socket) => void) => listen(net.createServer(onConnect));
+  const startServer = (onConnect: (socket: net.Socket) => void) => listen(net.createServer(onConnect));
 
-    async function closeEventFor(im: Upstream): Promise<{ code: number; reason: string; received: string }> {
-      const { page, received } = await openTunnel(im);
-      const [code, reason] = await once(page, 'close');
-      return { code, reason: reason.toString(), received: Buffer.concat(received).toString() };
-    }
+  async function closeEventFor(im: Upstream): Promise<{ code: number; reason: string; received: string }> {
+    const { page, received } = await openTunnel(im);
+    const [code, reason] = await once(page, 'close');
+    return { code, reason: reason.toString(), received: Buffer.concat(received).toString() };
+  }
 
-    it('with an error if the server refuses the connection', async () => {
-      const server = { ...(await startServer(() => {})), port: 1 };
-      expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection refused' });
-    });
+  it('closes the WebSocket with an error if the server refuses the connection', async () => {
+    const server = { ...(await startServer(() => {})), port: 1 };
+    expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection refused' });
+  });
 
-    it('with an error if the connection is lost', async () => {
-      const server = await startServer((socket) => setTimeout(() => socket.resetAndDestroy(), 20));
-      expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection reset' });
-    });
+  it('closes the WebSocket with an error if the connection is lost', async () => {
+    const server = await startServer((socket) => setTimeout(() => socket.resetAndDestroy(), 20));
+    expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection reset' });
+  });
 
-    it('normally if the server closes the connection, after delivering its data', async () => {
-      const server = await startServer((socket) => socket.end('bye'));
-      expect(await closeEventFor(server)).toEqual({ code: 1000, reason: '', received: 'bye' });
-    });
+  it('closes the WebSocket normally if the server closes the connection, after delivering its data', async () => {
+    const server = await startServer((socket) => socket.end('bye'));
+    expect(await closeEventFor(server)).toEqual({ code: 1000, reason: '', received: 'bye' });
   });
 
   it('pauses a server that sends faster than the page reads', async () => {

@@ -232,7 +232,7 @@ describe('after too many wrong attempts', () => {
   });
 });
 
-describe.each([
+const providers = [
   {
     provider: 'WeChat',
     channel: ConnectChannel.WECHAT,
@@ -249,22 +249,24 @@ describe.each([
       return server.client(Login).loginByQQ({ openId: openid });
     },
   },
-])('a login with $provider', ({ channel, logIn }) => {
-  const linkPhone = async (phone: string, openId: string) =>
+];
+
+describe('a login with WeChat or QQ', () => {
+  const linkPhone = async (phone: string, channel: ConnectChannel, openId: string) =>
     server.client(Login).loginAndBind({ phone, code: await requestSmsCode(phone), channel, openId });
 
-  test('needs a phone number only the first time', async () => {
+  test.each(providers)('needs a phone number only the first time: $provider', async ({ channel, logIn }) => {
     const first = await logIn('ann');
     expect(first).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
 
-    const { userId } = await linkPhone(phone, first.openId);
+    const { userId } = await linkPhone(phone, channel, first.openId);
     expect(await logIn('ann')).toMatchObject({ userId, status: UserStatus.UnsetPassword });
   });
 
-  test('can’t be linked to a second phone number', async () => {
+  test.each(providers)('can’t be linked to a second phone number: $provider', async ({ channel, logIn }) => {
     const { openId } = await logIn('ann');
-    const { userId } = await linkPhone(phone, openId);
-    await expect(linkPhone(otherPhone, openId)).rejects.toEqual(errorWith(Code.FailedPrecondition));
+    const { userId } = await linkPhone(phone, channel, openId);
+    await expect(linkPhone(otherPhone, channel, openId)).rejects.toEqual(errorWith(Code.FailedPrecondition));
     expect(server.backend.users.withPhone(otherPhone)).toBeUndefined();
     expect(await logIn('ann')).toMatchObject({ userId });
   });

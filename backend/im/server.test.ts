@@ -213,26 +213,37 @@ describe('a message', () => {
   });
 });
 
+const { accepted, againstPolicy, refusedByReceiver, strangerLimitReached } = SendReason;
+
+/** Sends a message, and returns the reason code of the server's answer. */
+async function reasonFor(
+  content: JsonObject,
+  to: string,
+  from: Login = anna,
+  clientMsgNo?: string,
+): Promise<number> {
+  const client = await server.join(from);
+  client.send(to, content, clientMsgNo);
+  const acknowledgement = await client.next(PacketType.sendack);
+  if (acknowledgement.reasonCode !== accepted)
+    expect(acknowledgement).toMatchObject({ messageId: '0', messageSeq: 0 });
+  client.socket.destroy();
+  return acknowledgement.reasonCode;
+}
+const hello = textContent('hello');
+
+const withPrivacy = (privacy: { onlyAcceptVerifiedUserMsg?: boolean; onlyOneMsgFromStranger?: boolean }) =>
+  server.createUser({
+    privacy: {
+      onlyAcceptVerifiedUserMsg: false,
+      onlyOneMsgFromStranger: false,
+      disableReadReceiptForStranger: false,
+      StealthMode: false,
+      ...privacy,
+    },
+  });
+
 describe('the server', () => {
-  const { accepted, againstPolicy, refusedByReceiver, strangerLimitReached } = SendReason;
-
-  /** Sends a message, and returns the reason code of the server's answer. */
-  async function reasonFor(
-    content: JsonObject,
-    to: string,
-    from: Login = anna,
-    clientMsgNo?: string,
-  ): Promise<number> {
-    const client = await server.join(from);
-    client.send(to, content, clientMsgNo);
-    const acknowledgement = await client.next(PacketType.sendack);
-    if (acknowledgement.reasonCode !== accepted)
-      expect(acknowledgement).toMatchObject({ messageId: '0', messageSeq: 0 });
-    client.socket.destroy();
-    return acknowledgement.reasonCode;
-  }
-  const hello = textContent('hello');
-
   test.each<[string, JsonObject | []]>([
     ['an operation card', { type: OperationContent.type }],
     ['a system text', { type: SysTextContent.type }],
@@ -277,41 +288,30 @@ describe('the server', () => {
     expect(await reasonFor(hello, ben.uid)).toBe(againstPolicy);
   });
 
-  const withPrivacy = (privacy: { onlyAcceptVerifiedUserMsg?: boolean; onlyOneMsgFromStranger?: boolean }) =>
-    server.createUser({
-      privacy: {
-        onlyAcceptVerifiedUserMsg: false,
-        onlyOneMsgFromStranger: false,
-        disableReadReceiptForStranger: false,
-        StealthMode: false,
-        ...privacy,
-      },
-    });
-
   test('rejects unverified senders if the receiver wants that', async () => {
     const receiver = withPrivacy({ onlyAcceptVerifiedUserMsg: true });
     const verified = server.createUser({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
     expect(await reasonFor(hello, receiver.uid, anna)).toBe(refusedByReceiver);
     expect(await reasonFor(hello, receiver.uid, verified)).toBe(accepted);
   });
+});
 
-  describe('accepts a single message from a stranger if the receiver wants that', () => {
-    let receiver: ReturnType<TestChats['createUser']>;
-    beforeEach(async () => {
-      receiver = withPrivacy({ onlyOneMsgFromStranger: true });
-      expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
-      expect(await reasonFor(hello, receiver.uid)).toBe(strangerLimitReached);
-    });
+describe('a user who accepts only one message from strangers', () => {
+  let receiver: ReturnType<TestChats['createUser']>;
+  beforeEach(async () => {
+    receiver = withPrivacy({ onlyOneMsgFromStranger: true });
+    expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
+    expect(await reasonFor(hello, receiver.uid)).toBe(strangerLimitReached);
+  });
 
-    test('until the receiver follows the sender', async () => {
-      server.backend.relations.follows.add(receiver.id, anna.id);
-      expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
-    });
+  test('gets more messages after following the sender', async () => {
+    server.backend.relations.follows.add(receiver.id, anna.id);
+    expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
+  });
 
-    test('until the receiver answers', async () => {
-      expect(await reasonFor(hello, anna.uid, receiver)).toBe(accepted);
-      expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
-    });
+  test('gets more messages after answering', async () => {
+    expect(await reasonFor(hello, anna.uid, receiver)).toBe(accepted);
+    expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
   });
 });
 
@@ -343,38 +343,6 @@ describe('a device', () => {
     expect(textsOf(await phone.settled())).toEqual([]);
   });
 
-  describe('that the user no longer uses', () => {
-    /** Opening the app starts a new session. */
-    const openApp = (deviceID: string): Login => {
-      server.clockOffset += second;
-      return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
-    };
-
-    test('can’t disconnect the one in use by reconnecting automatically', async () => {
-      const oldPhone = openApp('old');
-      await server.join(oldPhone);
-      const phoneInUse = await server.join(openApp('new'));
-      const returned = await server.join(oldPhone);
-      expect((await returned.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
-      expect(await phoneInUse.settled()).toEqual([]);
-    });
-
-    test('can be used again by opening the app on it', async () => {
-      const phoneInUse = await server.join(openApp('new'));
-      await server.join(openApp('old'));
-      expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
-    });
-
-    test('can reconnect once the session on the other device has ended', async () => {
-      const oldPhone = openApp('old');
-      const newPhone = openApp('new');
-      await server.join(newPhone);
-      server.backend.messenger.tokens.end(newPhone.token);
-      const returned = await server.join(oldPhone);
-      expect(await returned.settled()).toEqual([]);
-    });
-  });
-
   test('gets its unacknowledged messages again when it reconnects, before any newer ones', async () => {
     const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
     for (const word of ['one', 'two', 'three']) annasClient.send(ben.uid, textContent(word));
@@ -401,6 +369,38 @@ describe('a device', () => {
     annasClient.send(ben.uid, textContent('back?'));
     await annasClient.ping();
     expect(textsOf(await reconnected.settled()).at(-1)).toBe('back?');
+  });
+});
+
+describe('a phone that the user no longer uses', () => {
+  /** Opening the app starts a new session. */
+  const openApp = (deviceID: string): Login => {
+    server.clockOffset += second;
+    return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
+  };
+
+  test('can’t disconnect the one in use by reconnecting automatically', async () => {
+    const oldPhone = openApp('old');
+    await server.join(oldPhone);
+    const phoneInUse = await server.join(openApp('new'));
+    const returned = await server.join(oldPhone);
+    expect((await returned.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
+    expect(await phoneInUse.settled()).toEqual([]);
+  });
+
+  test('can be used again by opening the app on it', async () => {
+    const phoneInUse = await server.join(openApp('new'));
+    await server.join(openApp('old'));
+    expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
+  });
+
+  test('can reconnect once the session on the other device has ended', async () => {
+    const oldPhone = openApp('old');
+    const newPhone = openApp('new');
+    await server.join(newPhone);
+    server.backend.messenger.tokens.end(newPhone.token);
+    const returned = await server.join(oldPhone);
+    expect(await returned.settled()).toEqual([]);
   });
 });
 

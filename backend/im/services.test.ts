@@ -531,23 +531,23 @@ describe('a photo swap', () => {
     expect(await canAnswer(ben)).toBe(true);
   });
 
-  describe('whose offer was recalled', () => {
-    beforeEach(async () => {
-      const offer = await send(anna, ben, photo(url));
-      await anna.message.revoke({ channelId: ben.uid, messageId: offer });
-      await newCommandsFor(anna);
-    });
+  async function sendAndRecallOffer(): Promise<void> {
+    const offer = await send(anna, ben, photo(url));
+    await anna.message.revoke({ channelId: ben.uid, messageId: offer });
+    await newCommandsFor(anna);
+  }
 
-    test('can’t be answered', async () => {
-      expect(await canAnswer(ben)).toBe(false);
-    });
+  test('can’t be answered after the offer was recalled', async () => {
+    await sendAndRecallOffer();
+    expect(await canAnswer(ben)).toBe(false);
+  });
 
-    test('removes an answer that was already on its way, because nobody could ever open it', async () => {
-      const answer = await send(ben, anna, photo(url));
-      expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);
-      const { extras } = await ben.message.syncExtra({ channelId: anna.uid });
-      expect(extras.find(({ messageId }) => messageId === answer)).toMatchObject({ revoke: true });
-    });
+  test('removes an answer that arrives after the offer was recalled, because nobody could open it', async () => {
+    await sendAndRecallOffer();
+    const answer = await send(ben, anna, photo(url));
+    expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);
+    const { extras } = await ben.message.syncExtra({ channelId: anna.uid });
+    expect(extras.find(({ messageId }) => messageId === answer)).toMatchObject({ revoke: true });
   });
 });
 

@@ -111,8 +111,9 @@ describe('users nearby', () => {
     expect(commandsForNeighbour()).toEqual([CmdType.NewUser]);
   });
 
-  test.each(['hiddenMap', 'hiddenNearby'])(
-    'aren’t notified of a new user who has set %s',
+  const hidingSettings = ['hiddenMap', 'hiddenNearby'];
+  test.each(hidingSettings)(
+    'aren’t notified of a new user who hides with the setting "%s"',
     async (setting) => {
       await server.client(UserSetting, newcomer.token).updateUserSetting({ [setting]: true });
       await getAvatarApproved('first');

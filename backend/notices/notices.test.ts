@@ -146,22 +146,24 @@ describe('blocking a user', () => {
   });
 });
 
-describe.each([
+const lists = [
   { list: 'likes', act: likePost, load: likesOf },
   {
     list: 'replies',
     act: (user: TestUser, postId: number) => comment(user, postId, 'Nice'),
     load: repliesTo,
   },
-])('the list of $list', ({ act, load }) => {
-  test('marks its entries as unread when it is loaded for the first time', async () => {
+];
+
+describe('the lists of likes and replies', () => {
+  test.each(lists)('mark $list as unread when they are loaded for the first time', async ({ act, load }) => {
     const postId = await publish(author);
     await act(fan, postId);
     expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
     expect((await load(author)).list).toMatchObject([{ isUnread: false }]);
   });
 
-  test('marks new entries as unread on all pages', async () => {
+  test.each(lists)('mark new $list as unread on all pages', async ({ act, load }) => {
     const postId = await publish(author);
     await act(fan, postId);
     await load(author);
@@ -220,11 +222,14 @@ describe('a user who is mentioned in a post', () => {
   });
 });
 
-describe.each([
+const removals = [
   { who: 'a blocked user', remove: (user: TestUser) => block(author, user) },
   { who: 'a deleted user', remove: (user: TestUser) => server.client(User, user.token).deregister({}) },
-])('$who', ({ remove }) => {
-  test('disappears from the likes, the names above replies and the album permissions', async () => {
+];
+
+test.each(removals)(
+  '$who disappears from the likes, the names above replies and the album permissions',
+  async ({ remove }) => {
     const postId = await publish(author);
     await likePost(fan, postId);
     const friend = server.createUser();
@@ -262,24 +267,22 @@ describe.each([
       replyCount: 1,
       commentCount: 2,
     });
-  });
-});
+  },
+);
 
 describe('a name or comment that looks like markup', () => {
   const linksIn = (text: string) =>
     parseRichText(text, { links: true }).flatMap((piece) => (piece.kind === 'text' ? [] : piece.text));
 
-  test.each(['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'])(
-    'adds no link or sticker to a notice: %s',
-    async (markup) => {
-      const troublemaker = createUser(markup);
-      await follow(fan, troublemaker);
-      await publish(troublemaker);
-      await comment(troublemaker, await publish(fan), markup);
-      expect(visibleNotices(fan, admin).map(linksIn)).toEqual([['Take a look']]);
-      expect(visibleNotices(fan, replies).map(linksIn)).toEqual([[]]);
-    },
-  );
+  const markups = ['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'];
+  test.each(markups)('adds no link or sticker to a notice: %s', async (markup) => {
+    const troublemaker = createUser(markup);
+    await follow(fan, troublemaker);
+    await publish(troublemaker);
+    await comment(troublemaker, await publish(fan), markup);
+    expect(visibleNotices(fan, admin).map(linksIn)).toEqual([['Take a look']]);
+    expect(visibleNotices(fan, replies).map(linksIn)).toEqual([[]]);
+  });
 
   test('doesn’t break the link in the notice about a rejected place', () => {
     const club = { id: 1, name: '[1003] Café' } as Club;
@@ -287,7 +290,7 @@ describe('a name or comment that looks like markup', () => {
   });
 });
 
-describe('after losing a follower', () => {
+describe('a lost follower', () => {
   test.each<[string, () => Promise<unknown>]>([
     ['the follower unfollows', () => unfollow(fan, author)],
     [
@@ -296,40 +299,40 @@ describe('after losing a follower', () => {
     ],
     ['the user blocks the follower', () => block(author, fan)],
     ['the follower blocks the user', () => block(fan, author)],
-  ])('the user’s devices are notified if %s', async (_, loseFollower) => {
+  ])('is reported to the user’s devices if %s', async (_, loseFollower) => {
     await follow(fan, author);
     await loseFollower();
     const { list } = await server.client(Message, author.token).syncCmd({ version: 0 });
     expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
   });
+});
 
-  describe('members get a notice', () => {
-    beforeEach(async () => {
-      server.backend.memberships.extend(author.id, 1, 1, '');
-      // Notices about unfollowing don't depend on those about following.
-      const settings = { pushFollow: false, pushUnfollow: true };
-      await server.client(UserSetting, author.token).updateUserSetting(settings);
-    });
+describe('the notice for members about a lost follower', () => {
+  beforeEach(async () => {
+    server.backend.memberships.extend(author.id, 1, 1, '');
+    // Notices about unfollowing don't depend on those about following.
+    const settings = { pushFollow: false, pushUnfollow: true };
+    await server.client(UserSetting, author.token).updateUserSetting(settings);
+  });
 
-    const followAndUnfollow = async (user: TestUser) => {
-      await follow(user, author);
-      await unfollow(user, author);
-    };
-    const notices = () => visibleNotices(author, admin);
+  const followAndUnfollow = async (user: TestUser) => {
+    await follow(user, author);
+    await unfollow(user, author);
+  };
+  const notices = () => visibleNotices(author, admin);
 
-    test('about each former follower', async () => {
-      await followAndUnfollow(fan);
-      await followAndUnfollow(createUser('Zoe'));
-      expect(notices()).toEqual([expect.stringContaining('Fan'), expect.stringContaining('Zoe')]);
-    });
+  test('contains the former follower’s name', async () => {
+    await followAndUnfollow(fan);
+    await followAndUnfollow(createUser('Zoe'));
+    expect(notices()).toEqual([expect.stringContaining('Fan'), expect.stringContaining('Zoe')]);
+  });
 
-    test('only once a day about the same user', async () => {
-      await followAndUnfollow(fan);
-      await followAndUnfollow(fan);
-      expect(notices()).toHaveLength(1);
-      server.clockOffset += 20 * day;
-      await followAndUnfollow(fan);
-      expect(notices()).toHaveLength(2);
-    });
+  test('is sent only once a day for the same follower', async () => {
+    await followAndUnfollow(fan);
+    await followAndUnfollow(fan);
+    expect(notices()).toHaveLength(1);
+    server.clockOffset += 20 * day;
+    await followAndUnfollow(fan);
+    expect(notices()).toHaveLength(2);
   });
 });

@@ -79,28 +79,28 @@ describe('a place', () => {
     expect(await placesFoundByGuest()).toEqual(['New name']);
   });
 
-  describe('that another user corrects', () => {
-    beforeEach(async () => {
-      server.approve('place', clubId);
-      await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
-    });
+  async function suggestCorrection(): Promise<void> {
+    server.approve('place', clubId);
+    await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
+  }
 
-    test('shows that user that the correction is under review', async () => {
-      expect(await detailFor(clientFor(guest))).toMatchObject({
-        description: '',
-        status: ClubStatus.UPDATE_AUDITING,
-      });
+  test('is shown as under review to a user who has suggested a correction', async () => {
+    await suggestCorrection();
+    expect(await detailFor(clientFor(guest))).toMatchObject({
+      description: '',
+      status: ClubStatus.UPDATE_AUDITING,
     });
+  });
 
-    test('changes when the correction is approved, and keeps newer changes of its owner', async () => {
-      await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
-      server.approve('place', clubId);
-      server.approve('correction', `${clubId} ${guest.id}`);
-      expect(await detailFor(clientFor(guest))).toMatchObject({
-        name: 'New name',
-        description: 'Closed on Mondays',
-        status: ClubStatus.NORMAL,
-      });
+  test('keeps newer changes of its owner when another user’s correction is approved', async () => {
+    await suggestCorrection();
+    await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
+    server.approve('place', clubId);
+    server.approve('correction', `${clubId} ${guest.id}`);
+    expect(await detailFor(clientFor(guest))).toMatchObject({
+      name: 'New name',
+      description: 'Closed on Mondays',
+      status: ClubStatus.NORMAL,
     });
   });
 });

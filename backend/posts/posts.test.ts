@@ -156,14 +156,14 @@ describe('a post', () => {
     expect(await canOpen(follower, postId)).toBe(false);
   });
 
-  test('for followers can’t be shared or forwarded by them', async () => {
+  test('can’t be shared or forwarded by followers if only they can see it', async () => {
     const postId = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
     const refusal = { code: Code.PermissionDenied };
     await expect(postsAs(follower).sharePost({ postId })).rejects.toMatchObject(refusal);
     await expect(postsAs(follower).forward({ originalPostId: postId })).rejects.toMatchObject(refusal);
   });
 
-  test('that is private shows others only who wrote it, so that the app can explain why it is hidden', async () => {
+  test('reveals only its author and its visibility to others if it is private', async () => {
     const postId = await publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
     await comment(anna, postId, 'A note to myself');
     expect(await postsAs(follower).getDetail({ postId })).toMatchObject({
@@ -176,7 +176,7 @@ describe('a post', () => {
     expect((await server.client(Search, follower.token).queryUsersByTags(topic)).list).toEqual([]);
   });
 
-  test('with invisible characters only is rejected as empty', async () => {
+  test('is rejected as empty if it has only invisible characters', async () => {
     const content = ' \u200b\u3164\u2800';
     await expect(postsAs(anna).publish({ content })).rejects.toMatchObject({ code: Code.InvalidArgument });
     await expect(comment(anna, await publish(anna), content)).rejects.toMatchObject({
@@ -263,7 +263,7 @@ describe('a forward', () => {
   });
 });
 
-describe('after a user was blocked', () => {
+describe('blocking a user', () => {
   let blocker: TestUser;
   let blockedUser: TestUser;
   let friend: TestUser;
@@ -273,7 +273,7 @@ describe('after a user was blocked', () => {
     friend = server.createUser();
   });
 
-  test('they can’t read the posts and likes of the user who has blocked them, or follow that user', async () => {
+  test('hides the blocker’s posts and likes from the blocked user, who can’t follow the blocker either', async () => {
     const postId = await publish(blocker);
     await postsAs(blocker).likePost({ postId: await publish(anna) });
     const likesOfBlocker = async () =>
@@ -287,7 +287,7 @@ describe('after a user was blocked', () => {
     await expect(follow(blockedUser, blocker)).rejects.toMatchObject({ code: Code.PermissionDenied });
   });
 
-  test('nobody sees their comments on the posts of that user any more, until they are unblocked', async () => {
+  test('hides the blocked user’s comments on the blocker’s posts from everybody, until the block ends', async () => {
     const postId = await publish(blocker);
     const friendsComment = await comment(friend, postId, 'Lovely');
     await comment(blockedUser, postId, 'Ugly');
@@ -306,7 +306,7 @@ describe('after a user was blocked', () => {
     expect(await seenByFriend()).toEqual({ comments: 2, replies: 1, count: 3 });
   });
 
-  test('nobody sees their forwards of that user’s posts any more', async () => {
+  test('hides the blocked user’s forwards of the blocker’s posts from everybody', async () => {
     await postsAs(blockedUser).forward({ originalPostId: await publish(blocker) });
     const forwards = async () =>
       (await postsAs(friend).getListByUser({ sourceId: blockedUser.id, size: 20 })).list;
@@ -315,7 +315,7 @@ describe('after a user was blocked', () => {
     expect(await forwards()).toEqual([]);
   });
 
-  test('they can’t answer or like that user’s comments, even if the app still shows them', async () => {
+  test('prevents the blocked user from answering or liking the blocker’s comments', async () => {
     const postId = await publish(anna);
     const blockersComment = await comment(blocker, postId, 'I’m in');
     const replyToBlocker = await comment(friend, postId, 'So am I', blockersComment);
@@ -328,7 +328,7 @@ describe('after a user was blocked', () => {
     );
   });
 
-  test('that user can still answer others below a comment of the blocked user', async () => {
+  test('doesn’t prevent the blocker from answering others below the blocked user’s comments', async () => {
     const postId = await publish(anna);
     const blockedComment = await comment(blockedUser, postId, 'Who comes?');
     const friendsReply = await comment(friend, postId, 'All of us', blockedComment);
@@ -336,7 +336,7 @@ describe('after a user was blocked', () => {
     await expect(comment(blocker, postId, 'See you', friendsReply)).resolves.toBeDefined();
   });
 
-  test('their posts and comments no longer mention that user', async () => {
+  test('removes mentions of the blocker from the blocked user’s posts and comments', async () => {
     await block(blocker, blockedUser);
     const text = { content: '@Her @Friend Look', mentions: { Her: blocker.id, Friend: friend.id } };
     const postId = await publish(blockedUser, text);

@@ -69,7 +69,7 @@ describe('the list of nearby users', () => {
     expect(idsOf(await findNearby())).toEqual([visible.id]);
   });
 
-  test('can be filtered by values that differ from those in profiles', async () => {
+  test('can be filtered by relationship, zodiac sign and height', async () => {
     const wanted = { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 180 };
     const match = createUserAt(1, wanted);
     createUserAt(2, { ...wanted, relationship: Relationship.IN_DATING });
@@ -162,34 +162,44 @@ describe('members who hide their VIP badge', () => {
   });
 });
 
-describe.each([
+const nameSearches = [
   {
-    search: 'the people search',
+    search: 'people search',
     find: async ({ token }: TestUser, keyword: string) =>
       (await server.client(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 })).list,
   },
   {
-    search: 'the mention picker',
+    search: 'mention picker',
     find: async ({ token }: TestUser, keyword: string) =>
       (await server.client(Relation, token).getMentionList({ keyword, page: 1 })).users,
   },
-])('$search', ({ find }) => {
-  test('finds a user by the nickname or the searcher’s own alias, but not by others’ aliases', async () => {
-    const friend = createUserAt(1, { nickname: '顾夏' });
-    server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
-    expect(idsOf(await find(searcher, '顾夏'))).toEqual([friend.id]);
-    expect(idsOf(await find(searcher, 'buddy'))).toEqual([friend.id]);
-    expect(await find(createUserAt(2), 'buddy')).toEqual([]);
-  });
+];
 
-  test.each([
-    ['İbrahim7', 'ibrahim7'],
-    ['Zoé7', 'ZOE7'],
-    ['ＬＥＯ２７', 'leo27'],
-  ])('finds the nickname %s by the word %s', async (nickname, keyword) => {
-    const { id } = createUserAt(1, { nickname });
-    expect(idsOf(await find(searcher, keyword))).toEqual([id]);
-  });
+describe('a search for names', () => {
+  test.each(nameSearches)(
+    'finds nicknames and the searcher’s own aliases, but no others: $search',
+    async ({ find }) => {
+      const friend = createUserAt(1, { nickname: '顾夏' });
+      server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
+      expect(idsOf(await find(searcher, '顾夏'))).toEqual([friend.id]);
+      expect(idsOf(await find(searcher, 'buddy'))).toEqual([friend.id]);
+      expect(await find(createUserAt(2), 'buddy')).toEqual([]);
+    },
+  );
+
+  const foldedNames = [
+    { nickname: 'İbrahim7', keyword: 'ibrahim7' },
+    { nickname: 'Zoé7', keyword: 'ZOE7' },
+    { nickname: 'ＬＥＯ２７', keyword: 'leo27' },
+  ];
+  test.each(foldedNames)(
+    'finds the nickname $nickname by the word $keyword',
+    async ({ nickname, keyword }) => {
+      const { id } = createUserAt(1, { nickname });
+      for (const { search, find } of nameSearches)
+        expect(idsOf(await find(searcher, keyword)), search).toEqual([id]);
+    },
+  );
 });
 
 test('the topic search finds users by the hashtags in their profile, ignoring case', async () => {
