@@ -6,7 +6,7 @@ import { describeFailure } from './describeFailure';
 import { GatewayConnection, gatewayTimeouts } from './GatewayConnection';
 import { listen } from './hostForTests';
 
-it('opens a new connection for new calls when the old one is too old, and lets running calls finish', async () => {
+it('stops using an old connection for new calls, without interrupting running ones', async () => {
   const server = createServer((_, response) => setTimeout(() => response.end(), 50));
   const sessions = vi.fn();
   server.on('session', sessions);

@@ -127,7 +127,8 @@ describe('a password change', () => {
     expect(isLoggedIn(otherDevice)).toBe(false);
   });
 
-  test('logs out nobody if the new password is the old one, because the app checks passwords this way', async () => {
+  test('logs out nobody if the old and the new password are the same', async () => {
+    // The app checks a password in this way.
     const samePwd = await server.encryptPassword('old password');
     await server.client(User, token).updatePassword({ oldPwd, newPwd: samePwd });
     expect(isLoggedIn(otherDevice)).toBe(true);

@@ -141,7 +141,7 @@ describe('the special offer for new users', () => {
     await expectNoOffer(token);
   });
 
-  test('can’t be bought again after deleting the account and registering with the same phone number', async () => {
+  test('can’t be bought again with the phone number of a deleted account', async () => {
     const phone = '13912340001';
     const { token } = server.createUser({ phone });
     await buy(token, NEW_USER_OFFER);

@@ -53,7 +53,8 @@ describe('a place', () => {
     expect(await placesFoundByGuest()).toEqual(['Bar']);
   });
 
-  test('isn’t shown below a post before its approval, although a post can contain the id of any place', async () => {
+  test('isn’t shown below a post before its approval', async () => {
+    // A modified app could send the id of any place.
     const { postId } = await server.client(Post, guest.token).publish({ content: '?', clubId });
     const placeInPost = async () =>
       (await server.client(Post, guest.token).getDetail({ postId })).clubInfo?.name;

@@ -273,7 +273,7 @@ describe('blocking a user', () => {
     friend = server.createUser();
   });
 
-  test('hides the blocker’s posts and likes from the blocked user, who can’t follow the blocker either', async () => {
+  test('hides the blocker’s posts and likes from the user, who can’t follow the blocker either', async () => {
     const postId = await publish(blocker);
     await postsAs(blocker).likePost({ postId: await publish(anna) });
     const likesOfBlocker = async () =>
@@ -287,7 +287,7 @@ describe('blocking a user', () => {
     await expect(follow(blockedUser, blocker)).rejects.toMatchObject({ code: Code.PermissionDenied });
   });
 
-  test('hides the blocked user’s comments on the blocker’s posts from everybody, until the block ends', async () => {
+  test('hides the user’s comments on the blocker’s posts from everybody, until the block ends', async () => {
     const postId = await publish(blocker);
     const friendsComment = await comment(friend, postId, 'Lovely');
     await comment(blockedUser, postId, 'Ugly');
