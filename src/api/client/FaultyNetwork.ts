@@ -17,7 +17,7 @@ export class FaultyNetwork {
     return reply;
   };
 
-  /** The server has answered, but the phone hasn't received the reply yet. */
+  /** True while the server has answered a call, but the phone hasn't received the reply. */
   get hasDelayedReplies(): boolean {
     return this.delayedReplies.length > 0;
   }

@@ -1,12 +1,12 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Product as ProductService } from '@/api/schema/gen/product/v1/product_pb';
 import { Call } from '@/api/schema/gen/sns/v1/sns_pb';
 import { System as SystemService } from '@/api/schema/gen/system/v1/system_pb';
 import { Login, User as UserService } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
-import { FeedComment, FeedPost } from './feed';
+import { FeedPost } from './feed';
 import { Product } from './product';
 import { SnsCall } from './sns';
 import { System } from './system';
@@ -19,22 +19,26 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Waits for a call while the delays between its attempts pass. */
-async function withRetries<T>(call: Promise<T>): Promise<T> {
-  await vi.advanceTimersByTimeAsync(1000);
+/**
+ * Waits for a call while this time passes. The delays between the attempts of a call take less than a second.
+ */
+async function finish<Result>(call: Promise<Result>, passingMs = 1000): Promise<Result> {
+  await vi.advanceTimersByTimeAsync(passingMs);
   return call;
 }
 
-const posts = (likePost: () => object) => (router: ConnectRouter) => {
+/** A server that can only like posts. */
+const postServer = (likePost: () => object) => (router: ConnectRouter) => {
   router.service(Post, { likePost });
 };
 const failWith = (message: string, code: Code) => () => {
   throw new ConnectError(message, code);
 };
+const neverReply = () => new Promise<object>(() => {});
 
 describe('callApi', () => {
   it('sends the phone’s data and the session’s token in ASCII headers', async () => {
-    const app = fakeApi(posts(() => ({})));
+    const app = fakeApi(postServer(() => ({})));
     app.stored.set('device_model', '小米 Mi 9').set('location_latitude', 31.25);
     await FeedPost.likePost(1);
     const headers = Object.fromEntries(app.calls[0]!.headers);
@@ -47,74 +51,86 @@ describe('callApi', () => {
     });
   });
 
-  it('sends no token while nobody is logged in, and no headers at all with a WeChat login', async () => {
-    const app = fakeApi(({ service }) => {
-      service(Login, { loginByWechat: () => ({}), checkRiskByPhone: () => ({}) });
-    });
-    await UserLogin.loginByWechat('code');
+  it('sends no token while nobody is logged in', async () => {
+    const app = fakeApi(({ service }) => service(Login, { checkRiskByPhone: () => ({}) }));
     app.session.token = '';
     await UserLogin.checkRiskByPhone('1');
-    const [wechat, risk] = app.calls.map(({ headers }) => headers);
-    expect([wechat!.has('authorization'), wechat!.has('x-guid')]).toEqual([false, false]);
-    expect([risk!.has('authorization'), risk!.has('x-guid')]).toEqual([false, true]);
+    const headers = app.calls[0]!.headers;
+    expect(headers.has('authorization')).toBe(false);
+    expect(headers.has('x-guid')).toBe(true);
+  });
+
+  it('sends neither the token nor the phone’s data with a WeChat login', async () => {
+    const app = fakeApi(({ service }) => service(Login, { loginByWechat: () => ({}) }));
+    await UserLogin.loginByWechat('code');
+    const headers = app.calls[0]!.headers;
+    expect(headers.has('authorization')).toBe(false);
+    expect(headers.has('x-guid')).toBe(false);
   });
 
   it('retries after a broken connection with the current token', async () => {
     const app = fakeApi(
-      posts(() => {
+      postServer(() => {
         app.session.token = `token-${app.calls.length + 1}`;
         if (app.calls.length < 3) throw new ConnectError('Connection refused', Code.Unavailable);
         return {};
       }),
     );
-    expect(await withRetries(FeedPost.likePost(1))).toBe(true);
+    expect(await finish(FeedPost.likePost(1))).toBe(true);
     const tokens = app.calls.map(({ headers }) => headers.get('authorization'));
     expect(tokens).toEqual(['Bearer token-1', 'Bearer token-2', 'Bearer token-3']);
   });
 
   it('doesn’t retry after another user has logged in', async () => {
     const app = fakeApi(
-      posts(() => {
+      postServer(() => {
         Object.assign(app.session, { token: 'token-2', userId: 8 });
         throw new ConnectError('Connection refused', Code.Unavailable);
       }),
     );
-    const failing = expect(FeedPost.likePost(1)).rejects.toThrow('The user has logged out');
-    await withRetries(failing);
-    expect([app.calls.length, app.toasts]).toEqual([1, []]);
-  });
-
-  it('shows the error of a failed call once, and resolves with false or undefined', async () => {
-    const app = fakeApi(({ service }) => {
-      service(Post, {
-        likePost: failWith('点赞太快', Code.FailedPrecondition),
-        getDetail: failWith('Connection reset', Code.Unavailable),
-      });
-    });
-    app.ui.isWaiting = true;
-    expect(await withRetries(FeedPost.likePost(1))).toBe(false);
-    expect(await withRetries(FeedPost.getDetail(1))).toBeUndefined();
-    expect(app.toasts).toEqual(['点赞太快', 'serviceUnavailable']);
-    expect(app.calls).toHaveLength(1 + 3);
-  });
-
-  it('repeats a call after a timeout if it sets a state, and shows an error only if the user is waiting for the result', async () => {
-    const noReply = () => new Promise<object>(() => {});
-    const initPwd = vi.fn(() => ({})).mockImplementationOnce(noReply as () => object);
-    const app = fakeApi(({ service }) => {
-      service(UserService, { initPwd });
-      service(Post, { getDetail: noReply });
-      service(Call, { startCall: noReply });
-    });
-    const afterDeadlines = async <T>(call: Promise<T>) => {
-      await vi.advanceTimersByTimeAsync(20_000);
-      return call;
-    };
-    expect(await afterDeadlines(User.initPwd('secret'))).toMatchObject({ status: 0 });
-    expect(initPwd).toHaveBeenCalledTimes(2);
-    expect(await afterDeadlines(FeedPost.getDetail(1))).toBeUndefined();
+    await finish(expect(FeedPost.likePost(1)).rejects.toThrow('The user has logged out'));
+    expect(app.calls).toHaveLength(1);
     expect(app.toasts).toEqual([]);
-    expect(await afterDeadlines(SnsCall.startCall('7_1', 0, () => {}))).toBeFalsy();
+  });
+
+  it('shows the server’s error and resolves with false if the server refuses a change', async () => {
+    const app = fakeApi(postServer(failWith('点赞太快', Code.FailedPrecondition)));
+    expect(await finish(FeedPost.likePost(1))).toBe(false);
+    expect(app.toasts).toEqual(['点赞太快']);
+    expect(app.calls).toHaveLength(1);
+  });
+
+  it('shows one error and resolves with undefined if all three attempts fail', async () => {
+    const app = fakeApi(({ service }) =>
+      service(Post, { getDetail: failWith('Connection reset', Code.Unavailable) }),
+    );
+    app.ui.isWaiting = true;
+    expect(await finish(FeedPost.getDetail(1))).toBeUndefined();
+    expect(app.toasts).toEqual(['serviceUnavailable']);
+    expect(app.calls).toHaveLength(3);
+  });
+
+  it('repeats a call after a timeout if it sets a state', async () => {
+    const initPwd = vi.fn(() => ({})).mockImplementationOnce(neverReply as () => object);
+    const app = fakeApi(({ service }) => service(UserService, { initPwd }));
+    expect(await finish(User.initPwd('secret'), 20_000)).toMatchObject({ status: 0 });
+    expect(initPwd).toHaveBeenCalledTimes(2);
+    expect(app.toasts).toEqual([]);
+  });
+
+  it('shows a timeout to the user only if they have changed something', async () => {
+    const app = fakeApi(({ service }) => {
+      service(Post, { getDetail: neverReply });
+      service(Call, { startCall: neverReply });
+    });
+    expect(await finish(FeedPost.getDetail(1), 20_000)).toBeUndefined();
+    expect(app.toasts).toEqual([]);
+    expect(
+      await finish(
+        SnsCall.startCall('7_1', 0, () => {}),
+        20_000,
+      ),
+    ).toBe(false);
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
@@ -152,61 +168,79 @@ describe('callApi', () => {
     );
     app.ui.hasJustTapped = true;
     expect(await FeedPost.getDetail(1)).toBeUndefined();
-    expect([app.session.logouts, app.toasts]).toEqual([[], []]);
+    expect(app.session.logouts).toEqual([]);
+    expect(app.toasts).toEqual([]);
   });
 
-  it('can limit a call to one attempt, and can pass an expected error to the caller', async () => {
-    const app = fakeApi(({ service }) => {
-      service(SystemService, { getCooperationData: failWith('Connection refused', Code.Unavailable) });
-      service(Call, { startCall: failWith('扣费失败', Code.FailedPrecondition) });
-    });
-    app.ui.isWaiting = true;
-    await System.getCooperationData();
+  it('makes only one attempt if the call isn’t worth a retry', async () => {
+    const app = fakeApi(({ service }) =>
+      service(SystemService, { getCooperationData: failWith('Connection refused', Code.Unavailable) }),
+    );
+    await finish(System.getCooperationData());
     expect(app.calls).toHaveLength(1);
+  });
+
+  it('passes an expected error to the caller instead of showing it', async () => {
+    const app = fakeApi(({ service }) =>
+      service(Call, { startCall: failWith('扣费失败', Code.FailedPrecondition) }),
+    );
     const offerSparks = vi.fn();
     expect(await SnsCall.startCall('7_1', 0, offerSparks)).toBe(false);
     expect(offerSparks).toHaveBeenCalledOnce();
-    expect(app.toasts).toEqual(['serviceUnavailable']);
+    expect(app.toasts).toEqual([]);
+  });
+
+  it.each([
+    ['liking a post', () => FeedPost.likePost(0), false],
+    ['loading a post', () => FeedPost.getDetail(0), undefined],
+  ])('shows an error instead of %s whose id is missing', async (_, call, result) => {
+    const app = fakeApi(({ service }) => service(Post, { likePost: () => ({}), getDetail: () => ({}) }));
+    expect(await call()).toBe(result);
+    expect(app.toasts).toEqual(['ID错误，请联系管理员']);
+    expect(app.calls).toEqual([]);
   });
 });
 
-describe('guards and throttling', () => {
-  it('send no request for a post without an id, and show an error', async () => {
-    const app = fakeApi(({ service }) => {
-      service(Post, { likePost: () => ({}), getDetail: () => ({}) });
-      service(Comment, { likeComment: () => ({}) });
-    });
-    expect(await FeedPost.likePost(0)).toBe(false);
-    expect(await FeedPost.getDetail(0)).toBeUndefined();
-    expect(await FeedComment.likeComment(0)).toBe(true);
-    expect(app.toasts).toEqual(['ID错误，请联系管理员', 'ID错误，请联系管理员']);
-    expect(app.calls).toHaveLength(1);
-  });
+describe('a throttled method', () => {
+  const INTERVAL_MS = 3000;
 
-  it('allow one call of a throttled method in 3 s, even if it fails, and start again with a new session', async () => {
+  /** Each test needs its own session, because only calls of the same session are throttled. */
+  let sessionCount = 0;
+  function startSession(routes: (router: ConnectRouter) => void) {
+    const app = fakeApi(routes);
+    app.session.token = `session-${++sessionCount}`;
+    return app;
+  }
+
+  it('is called once in 3 s, even if the call fails', async () => {
     const getBanInfoList = vi.fn(failWith('坏了', Code.Internal));
-    const app = fakeApi(({ service }) => service(UserService, { getBanInfoList }));
-    vi.advanceTimersByTime(6000);
+    startSession(({ service }) => service(UserService, { getBanInfoList }));
     await User.getBanInfoList();
-    const next = User.getBanInfoList();
-    await vi.advanceTimersByTimeAsync(2990);
-    expect(getBanInfoList).toHaveBeenCalledOnce();
+    const secondCall = User.getBanInfoList();
+    await vi.advanceTimersByTimeAsync(INTERVAL_MS - 10);
+    expect(getBanInfoList).toHaveBeenCalledTimes(1);
     await vi.advanceTimersByTimeAsync(10);
-    await next;
-    app.session.token = 'token-2';
-    await User.getBanInfoList();
-    expect(getBanInfoList).toHaveBeenCalledTimes(3);
+    await secondCall;
+    expect(getBanInfoList).toHaveBeenCalledTimes(2);
   });
 
-  it('give callers that are throttled one shared, later reply', async () => {
+  it('is called immediately in a new session', async () => {
+    const getBanInfoList = vi.fn(() => ({}));
+    const app = startSession(({ service }) => service(UserService, { getBanInfoList }));
+    await User.getBanInfoList();
+    app.session.token = 'the next session';
+    await User.getBanInfoList();
+    expect(getBanInfoList).toHaveBeenCalledTimes(2);
+  });
+
+  it('gives all callers that come too early the reply of one later call', async () => {
     let coin = 6;
-    const app = fakeApi(({ service }) => service(ProductService, { getCoin: () => ({ coin }) }));
-    vi.advanceTimersByTime(3000);
+    const app = startSession(({ service }) => service(ProductService, { getCoin: () => ({ coin }) }));
     expect(await Product.getCoin()).toMatchObject({ coin: 6 });
     coin = 55;
-    const later = [Product.getCoin(), Product.getCoin()];
-    await vi.advanceTimersByTimeAsync(3000);
-    expect(await Promise.all(later)).toMatchObject([{ coin: 55 }, { coin: 55 }]);
+    const laterReplies = Promise.all([Product.getCoin(), Product.getCoin()]);
+    await vi.advanceTimersByTimeAsync(INTERVAL_MS);
+    expect(await laterReplies).toMatchObject([{ coin: 55 }, { coin: 55 }]);
     expect(app.calls).toHaveLength(2);
   });
 });

@@ -6,7 +6,7 @@
  */
 import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
-import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
+import { Code, ConnectError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
@@ -24,22 +24,21 @@ import { throttle } from './throttle';
 export interface ApiCallOptions<Reply> {
   /** With false, no request is sent, and the call resolves as if it had failed. */
   guard?: boolean;
-  /** For data that many callers request at once: see `throttle`. */
+  /** Limits how often the method is called, for data that many callers request at once: see `throttle`. */
   throttle?: true;
   /**
    * Caches the reply under this key, so that a page can show it immediately when it opens. The reply is
    * removed if the server reports that the item doesn't exist or that this user may not see it.
    */
   cache?: string;
-  /** Which replies are cached. By default, all are. */
+  /** Returns whether to cache a reply. By default, all replies are cached. */
   cacheIf?: (reply: Reply) => boolean;
   /** Stores a value of the reply. Doesn't run if the session has ended meanwhile. */
   onReply?: (reply: Reply) => void;
   /** Sends no headers: a login through WeChat or QQ must not contain the token of an older session. */
   withoutHeaders?: boolean;
   /**
-   * Handlers for errors that the caller expects, by the server's
-   * exact message. The user doesn't see these errors.
+   * Handles errors that the caller expects, by the server's exact message. The user doesn't see these errors.
    */
   expectedErrors?: Record<string, () => void>;
   /**
@@ -62,7 +61,7 @@ export type Unanswered =
   /** The call fails after the first attempt. */
   | 'fail without retry'
   /**
-   * A timeout is retried, too. Only for calls that can be repeated without harm, because they set a state.
+   * A timeout is retried, too. Only for calls that set a state, because they can be repeated without harm.
    */
   | 'retry after timeout'
   /** Throws a ConnectError and shows no message. For callers that retry until the server answers. */
@@ -75,13 +74,13 @@ export type Unanswered =
 
 const withdrawnCodes = new Set([Code.NotFound, Code.PermissionDenied]);
 
-/** Shorter than the first timeout, because the user has already waited for that one. */
+/** The timeout of the attempt after a timeout. It is shorter, because the user has already waited once. */
 const SECOND_TIMEOUT_MS = 5000;
 
 type ApiResult<Output extends DescMessage> =
   MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
 
-/** A function is called again for each attempt. */
+/** The request, or a function that returns the current request for each attempt. */
 type RequestOf<Input extends DescMessage> = MessageInitShape<Input> | (() => MessageInitShape<Input>);
 
 const hasEmptyReply = ({ output }: DescMethodUnary) => output.typeName === EmptySchema.typeName;
@@ -99,7 +98,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   return options.throttle ? throttle(method, call) : call();
 }
 
-/** Resolves with undefined if the call has failed and the error was handled. */
+/** Resolves with undefined if the call has failed. The error was then handled. */
 async function performCall<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
   request: RequestOf<Input>,
@@ -112,10 +111,10 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
   try {
     reply = await send(method, request, options);
   } catch (error) {
-    if (!(error instanceof RpcStatusError)) throw error;
+    if (!(error instanceof ConnectError)) throw error;
     if (!isUnanswered(error)) recordReply();
-    // If another user has logged in meanwhile, they must not see this error, and it must not end their
-    // session.
+    // If another user has logged in meanwhile, this error must
+    // neither be shown to them nor end their session.
     if (session.token === token) handleFailure(error, options, hasEmptyReply(method));
     else if (throwsUnanswered(options)) throw error;
     return undefined;
@@ -135,8 +134,7 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
   const { userId } = session;
   const attempt = async (timeout?: number) => {
     // A retry must not contain the token of another user who has logged in meanwhile.
-    if (userId && session.userId !== userId)
-      throw new RpcStatusError('The user has logged out', Code.Canceled);
+    if (userId && session.userId !== userId) throw new ConnectError('The user has logged out', Code.Canceled);
     const { headers, timeoutMs } = buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
     const sentHeaders = withoutHeaders ? undefined : headers;
@@ -155,11 +153,7 @@ const throwsUnanswered = ({ unanswered }: { unanswered?: Unanswered }) =>
   unanswered === 'throw' || unanswered === 'throw without retry';
 
 /** Passes the error to the caller's handlers or shows it to the user. */
-function handleFailure<Reply>(
-  error: RpcStatusError,
-  options: ApiCallOptions<Reply>,
-  isChange: boolean,
-): void {
+function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply>, isChange: boolean): void {
   const { unanswered, cache, expectedErrors = {}, onMissing, onRefused, silent } = options;
   if (throwsUnanswered(options) && isUnanswered(error)) {
     if (error.code === Code.Unauthenticated) reportRpcError(error);
@@ -174,11 +168,13 @@ function handleFailure<Reply>(
 }
 
 /**
- * Whether the user counts on the result, because they have changed
- * something. Pages that load data retry by themselves.
+ * Whether the user waits for the result of this call, because they have changed something. Calls that only
+ * load data don't count, because pages repeat them by themselves.
  */
-const isAwaited = (unanswered: Unanswered | undefined, isChange: boolean): boolean =>
-  unanswered === 'throw' ? isChange : unanswered !== undefined && unanswered !== 'fail without retry';
+function isAwaited(unanswered: Unanswered | undefined, isChange: boolean): boolean {
+  if (unanswered === 'throw') return isChange;
+  return unanswered === 'retry after timeout' || unanswered === 'throw without retry';
+}
 
 let isReadingCache = false;
 
@@ -203,7 +199,7 @@ async function readCached(schema: DescMessage, key: string | undefined) {
 
 const cachedReplies = new WeakSet<object>();
 
-/** Whether a reply comes from the cache. It may be outdated, so newer data takes precedence. */
+/** Whether a reply comes from the cache. Newer data takes precedence over it. */
 export const isFromCache = (reply: object): boolean => cachedReplies.has(reply);
 
 function cacheReply<Output extends DescMessage>(
@@ -212,7 +208,7 @@ function cacheReply<Output extends DescMessage>(
   { cache, cacheIf, onReply }: ApiCallOptions<MessageShape<Output>>,
 ): void {
   if (cache && (!cacheIf || cacheIf(reply))) {
-    // Needed to update relative times such as "3 min ago" when the reply is read.
+    // The time is needed to update relative times such as "3 min ago" when the reply is read.
     const cached = { ...messageToJsonMap(schema, reply), keptAt: Date.now() };
     apiEnvironment().cache.cacheReplyJson(cache, cached);
   }

@@ -10,7 +10,7 @@ export interface ApiEnvironment {
   transport: Transport;
   session: ApiSession;
   device: { readonly appVersion: string };
-  /** The user has moved on to another device, so this phone's position isn't theirs. */
+  /** Whether the user has moved on to another device. This phone's position isn't theirs then. */
   readonly isUsedOnOtherDevice: boolean;
   store: ApiStore;
   cache: {
@@ -54,9 +54,9 @@ export interface ApiUi {
   toast(text: string, options?: { durationMs?: number; modal?: boolean }): unknown;
   /** Returns the text of a key in the current language. */
   text(key: string): string;
-  /** A loading indicator covers the screen. */
+  /** Whether a loading indicator covers the screen. */
   readonly isWaiting: boolean;
-  /** The user has tapped something within the last few seconds. */
+  /** Whether the user has tapped something within the last few seconds. */
   readonly hasJustTapped: boolean;
   /** The app's language: "zh" or "en". */
   readonly language: string;

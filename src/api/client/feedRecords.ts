@@ -1,7 +1,7 @@
 import { create, type DescMessage, type MessageInitShape, type MessageShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
 
-/** Create records on the phone, to show a new post or comment before the server lists it. */
+/** These functions create records on the phone, to show a new post or comment before the server lists it. */
 export const makePostPublicInfo = factoryOf(schema.PostPublicInfoSchema, {
   status: schema.PostStatus.NORMAL,
 });

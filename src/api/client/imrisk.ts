@@ -17,7 +17,7 @@ export const ImriskText = {
     ),
 };
 
-/** Returns the path of an address. Texts that are already paths stay as they are. */
+/** Returns the path of a URL. Texts that are already paths stay as they are. */
 function objectKeyOf(imageUrl: string): string {
   return new URL(imageUrl, 'https://any.host').pathname.slice(1);
 }

@@ -1,4 +1,4 @@
-import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
+import { Code, ConnectError } from '@connectrpc/connect';
 
 const RETRY_DELAYS_MS = [150, 400];
 
@@ -37,7 +37,7 @@ export async function runWithRetry<T>(call: () => Promise<T>): Promise<T> {
 }
 
 function isWorthRetrying(error: unknown): boolean {
-  if (!(error instanceof RpcStatusError)) return isRetryableTransportError(String(error));
+  if (!(error instanceof ConnectError)) return isRetryableTransportError(String(error));
   if (error.code === Code.Canceled || error.code === Code.DeadlineExceeded) return false;
   return isRetryableTransportError(error.code === Code.Unavailable ? error.rawMessage : String(error));
 }

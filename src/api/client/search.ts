@@ -24,7 +24,8 @@ export const Search = {
       cacheFirstPage(`nearby_user_list_${query.adminCode}`, !query.cursor),
     ),
   /**
-   * Returns only users with an avatar of their own. The reply is cached for the region in which the user is.
+   * Returns only users with an avatar of their own. With `isHere`,
+   * the region is the user's own, and the reply is cached.
    */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(
@@ -60,7 +61,7 @@ export const Search = {
     callApi(search.queryCoinFlowList, { cursor }, cacheFirstPage(userKey('_coin_flow_list'), !cursor)),
 };
 
-/** Pictures that haven't been approved yet have the address of the object store. */
+/** Whether no moderator has approved the avatar yet. Such pictures have a URL of the object store. */
 export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 

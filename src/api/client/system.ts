@@ -6,15 +6,18 @@ const system = service.method;
 export const System = {
   checkAppVersion: (version: string) =>
     callApi(system.checkAppVersion, { platform: AppPlatform.ANDROID, version }),
-  /** The partner banner of the Me tab. Not worth a retry, because the cached banner stays visible. */
+  /**
+   * Returns the partner banner of the Me tab. It isn't worth a
+   * retry, because the cached banner stays visible.
+   */
   getCooperationData: () =>
     callApi(system.getCooperationData, {}, { unanswered: 'fail without retry', cache: 'biz_partner' }),
-  /** Whether an employee answers in this chat instead of the bot. */
+  /** Returns whether an employee answers in this chat instead of the bot. */
   getGroupChatIsTakenOver: async (groupId: string) =>
     (await callApi(system.getGroupChatIsTakenOver, { groupId }))?.isTakenOver,
   setGroupChatIsTakenOver: (groupId: string, isTakenOver: boolean) =>
     callApi(system.setGroupChatIsTakenOver, { groupId, isTakenOver }),
-  /** The answer arrives as a chat message. */
+  /** Asks the bot a question. The answer arrives as a chat message. */
   getNewQaResponse: (imUid: string, question: string) =>
     callApi(system.getNewQaResponse, { question, imUid }, { unanswered: 'throw' }),
   openingLines: () => callApi(system.openingLines, {}),

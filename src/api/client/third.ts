@@ -4,7 +4,7 @@ import { apiEnvironment } from './environment';
 
 export const ThirdOss = {
   /**
-   * Returns a temporary web address of a stored file. The server
+   * Returns a temporary URL of a stored file. The server
    * chooses the bucket if it is empty, and the size if the width is 0.
    */
   getSignedURL: async (bucketName: string, objectKey: string, width: number) =>

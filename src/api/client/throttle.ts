@@ -3,8 +3,8 @@ import { apiEnvironment } from './environment';
 
 const INTERVAL_MS = 3000;
 
-const lastCalls = new Map<DescMethodUnary, { token: string; time: number }>();
-const queued = new Map<DescMethodUnary, Promise<unknown>>();
+const lastCalls = new Map<DescMethodUnary, { token: string; startedAt: number }>();
+const scheduledCalls = new Map<DescMethodUnary, Promise<unknown>>();
 
 /**
  * Lets one call of a method start per interval. Callers that come too early share one later
@@ -13,18 +13,24 @@ const queued = new Map<DescMethodUnary, Promise<unknown>>();
  */
 export function throttle<Answer>(method: DescMethodUnary, call: () => Promise<Answer>): Promise<Answer> {
   const { token } = apiEnvironment().session;
-  const [time, last] = [performance.now(), lastCalls.get(method)];
-  const waitMs = last?.token === token ? last.time + INTERVAL_MS - time : 0;
+  const lastCall = lastCalls.get(method);
+  const now = performance.now();
+  const waitMs = lastCall?.token === token ? lastCall.startedAt + INTERVAL_MS - now : 0;
   if (waitMs <= 0) {
-    lastCalls.set(method, { token, time });
+    lastCalls.set(method, { token, startedAt: now });
     return call();
   }
-  const next =
-    queued.get(method) ??
-    new Promise((resolve) => setTimeout(resolve, waitMs)).then(() => {
-      queued.delete(method);
-      return throttle(method, call);
-    });
-  queued.set(method, next);
-  return next as Promise<Answer>;
+  const scheduledCall = scheduledCalls.get(method) ?? callLater(method, call, waitMs);
+  scheduledCalls.set(method, scheduledCall);
+  return scheduledCall as Promise<Answer>;
+}
+
+async function callLater<Answer>(
+  method: DescMethodUnary,
+  call: () => Promise<Answer>,
+  waitMs: number,
+): Promise<Answer> {
+  await new Promise((resolve) => setTimeout(resolve, waitMs));
+  scheduledCalls.delete(method);
+  return throttle(method, call);
 }

@@ -3,11 +3,17 @@ import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { onceOnline } from '@/device/connectivity';
 import { apiEnvironment } from './environment';
 
+/** How long to wait between two checks whether the gateway answers. The delay doubles each time. */
+const FIRST_POLL_DELAY_MS = 3000;
 const MAX_POLL_DELAY_MS = 15_000;
 const POLL_TIMEOUT_MS = 10_000;
-const FIRST_DELAY_MS = 3000;
+
+/** How long `Backoff` waits before a retry. The delay doubles until a call succeeds. */
+const FIRST_BACKOFF_MS = 3000;
 const MAX_BACKOFF_MS = 60_000;
-const RETRY_DELAY_MS = 10_000;
+
+/** How long `retryOnReconnect` waits before a retry. */
+const FIRST_RETRY_DELAY_MS = 10_000;
 const MAX_RETRY_DELAY_MS = 60_000;
 /** If a retry fails again this soon, the cause isn't the connection, and the next retry waits longer. */
 const SAME_FAILURE_MS = 30_000;
@@ -17,9 +23,11 @@ const SAME_FAILURE_MS = 30_000;
  * with exponential backoff and shows nothing to the user.
  */
 export async function untilReachable(firstDelayMs: number): Promise<void> {
-  for (let delayMs = firstDelayMs; ; delayMs = Math.min(delayMs * 2 || FIRST_DELAY_MS, MAX_POLL_DELAY_MS)) {
+  let delayMs = firstDelayMs;
+  while (true) {
     await new Promise((resolve) => setTimeout(resolve, delayMs));
     if (await isReachable()) return;
+    delayMs = delayMs === 0 ? FIRST_POLL_DELAY_MS : Math.min(delayMs * 2, MAX_POLL_DELAY_MS);
   }
 }
 
@@ -28,13 +36,13 @@ export async function untilReachable(firstDelayMs: number): Promise<void> {
  * although the gateway answers, each retry waits longer.
  */
 export class Backoff {
-  private delay = FIRST_DELAY_MS;
+  private delayMs = FIRST_BACKOFF_MS;
   private isWaiting = false;
 
   async wait(): Promise<void> {
-    const { delay: pause } = this;
-    this.delay = Math.min(pause * 2, MAX_BACKOFF_MS);
-    await untilReachable(pause);
+    const { delayMs } = this;
+    this.delayMs = Math.min(delayMs * 2, MAX_BACKOFF_MS);
+    await untilReachable(delayMs);
   }
 
   /** Calls `tryAgain` after the wait. Further calls during the wait have no effect. */
@@ -48,7 +56,7 @@ export class Backoff {
 
   /** Call this after a success. */
   reset(): void {
-    this.delay = FIRST_DELAY_MS;
+    this.delayMs = FIRST_BACKOFF_MS;
   }
 }
 
@@ -90,7 +98,7 @@ async function isReachable(): Promise<boolean> {
 
 let nextRetry: Promise<void> | undefined;
 let lastRetryAt = Number.NEGATIVE_INFINITY;
-let delay = RETRY_DELAY_MS;
+let retryDelayMs = FIRST_RETRY_DELAY_MS;
 
 /**
  * For data that couldn't be loaded: calls `retry` once when the phone is online again or the
@@ -98,26 +106,26 @@ let delay = RETRY_DELAY_MS;
  * longer. Returns a function that cancels the retry.
  */
 export function retryOnReconnect(retry: () => void): () => void {
-  let isOver = false;
-  const stop = () => {
-    isOver = true;
+  let isDone = false;
+  const cancel = () => {
+    isDone = true;
     stopListening();
   };
   const retryOnce = () => {
-    if (isOver) return;
-    stop();
+    if (isDone) return;
+    cancel();
     retry();
   };
   const stopListening = onceOnline(retryOnce);
   nextRetry ??= waitForNextRetry();
   void nextRetry.then(retryOnce);
-  return stop;
+  return cancel;
 }
 
 async function waitForNextRetry(): Promise<void> {
   const failedAgain = performance.now() - lastRetryAt < SAME_FAILURE_MS;
-  delay = failedAgain ? Math.min(delay * 2, MAX_RETRY_DELAY_MS) : RETRY_DELAY_MS;
-  await untilReachable(delay);
+  retryDelayMs = failedAgain ? Math.min(retryDelayMs * 2, MAX_RETRY_DELAY_MS) : FIRST_RETRY_DELAY_MS;
+  await untilReachable(retryDelayMs);
   nextRetry = undefined;
   lastRetryAt = performance.now();
 }

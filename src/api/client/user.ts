@@ -19,7 +19,7 @@ const areaCode = '86';
 
 export const User = {
   /**
-   * Ends a session, perhaps long after the user has logged out on this phone. The request
+   * Ends a session on the server, perhaps long after the user has logged out on this phone. The request
    * contains only the token, because all other headers belong to the current user.
    * Rejects with a ConnectError if no reply arrives.
    */
@@ -35,13 +35,13 @@ export const User = {
   firstSyncUserInfo: (latitude: number, longitude: number) =>
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
-  /** Here and below, passwords are already encrypted with the server's key. */
+  /** All functions with a password expect it encrypted with the server's key. */
   initPwd: (password: string) => callApi(user.initPwd, { password }, { unanswered: 'retry after timeout' }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
     callApi(user.initProfile, profile, { unanswered: 'retry after timeout' }),
   /**
-   * Resolves with false if the server rejects this phone, and with
-   * undefined after an error that was shown to the user.
+   * Completes a registration. Resolves with false if the server rejects this phone, and with undefined after
+   * an error that was shown to the user.
    */
   initComplete: async () =>
     (
@@ -185,9 +185,7 @@ const withoutHiddenValues = ({
   likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
 });
 
-/**
- * Some phones have stored latitude and longitude in the wrong order, which shows if the latitude is above 90.
- */
+/** Some phones have stored latitude and longitude in the wrong order. A latitude above 90 shows that. */
 function registrationRequest(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
   const { guid, version, os, osVersion, manufacturer, model } = deviceFields();
   const { lng, lat } = storedPosition();

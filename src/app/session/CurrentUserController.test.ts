@@ -176,7 +176,9 @@ describe('logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
-  /** Starts the app with two drafts, of which one needs a file, with a browsing history and a search filter. */
+  /**
+   * Starts the app with two drafts, of which one needs a file, with a browsing history and a search filter.
+   */
   async function startWithDrafts() {
     const app = await startTestApp({ ...signedIn, backEnd });
     const { device, store, cache } = app.services;
