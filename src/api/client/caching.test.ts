@@ -30,7 +30,7 @@ const listsOf = (length: number) => (router: ConnectRouter) => {
   router.service(Online, { getAdminCodeByGeo: () => ({ adminCode: length ? '310000' : '' }) });
 };
 
-it.each<[string, () => Promise<unknown>, items: number, key?: string]>([
+it.each<[title: string, call: () => Promise<unknown>, itemCount: number, key?: string]>([
   ['an empty Follow feed', () => FeedPost.getListByFollow(0), 0, '7_follow_post_list'],
   ['the second page of the Follow feed', () => FeedPost.getListByFollow(3.5), 20],
   ['a full page of the HOT feed', () => FeedPost.getListByPublic(3.5), 16, 'public_post_list'],
@@ -54,8 +54,8 @@ it.each<[string, () => Promise<unknown>, items: number, key?: string]>([
   ],
   ['the region of a position', () => TrackOnline.getAdminCodeByGeo(), 1, 'my_area'],
   ['a position without a region', () => TrackOnline.getAdminCodeByGeo(), 0],
-])('caches only replies that a page can show first when it opens: %s', async (_, call, items, key) => {
-  const app = fakeApi(listsOf(items));
+])('caches only replies that a page can show first when it opens: %s', async (_, call, itemCount, key) => {
+  const app = fakeApi(listsOf(itemCount));
   await call();
   expect([...app.cached.keys()]).toEqual(key ? [key] : []);
 });

@@ -1,5 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
 import { recordReply, reportRpcError } from './reportRpcError';
@@ -23,9 +23,13 @@ it.each([
   const app = fakeApi(() => {});
   report(message, code);
   expect(app.toasts).toEqual(shown ? [shown] : []);
+});
+
+it('shows no errors during a logout', () => {
+  const app = fakeApi(() => {});
   app.session.loggingOut = true;
-  report(message, code);
-  expect(app.toasts).toHaveLength(shown ? 1 : 0);
+  report('动态不存在', Code.NotFound);
+  expect(app.toasts).toEqual([]);
 });
 
 it('reports outages and timeouts to a user who is waiting', () => {
@@ -49,61 +53,88 @@ it('reports an outage once to a user who has just tapped, and again after the se
   expect(app.toasts).toHaveLength(2);
 });
 
-it('shows an error of a page’s automatic retries once, and an error of the user’s own action each time', () => {
+it('shows the same error only once while a page retries by itself', () => {
   const app = fakeApi(() => {});
-  const refuse = (isAwaited = false) =>
-    reportRpcError(new ConnectError('服务器开小差了', Code.Internal), isAwaited);
   for (let retry = 0; retry < 3; retry++) {
-    refuse();
+    report('服务器开小差了', Code.Internal);
     recordReply();
   }
-  expect(app.toasts).toHaveLength(1);
-  refuse(true);
+  expect(app.toasts).toEqual(['服务器开小差了']);
+});
+
+it('shows the same error again after each of the user’s own actions', () => {
+  const app = fakeApi(() => {});
+  const error = new ConnectError('服务器太忙了', Code.Internal);
+  reportRpcError(error);
+  reportRpcError(error, true);
+  expect(app.toasts).toHaveLength(2);
   app.ui.hasJustTapped = true;
-  refuse();
+  reportRpcError(error);
   expect(app.toasts).toHaveLength(3);
 });
 
-it('shows an error after a tap even if the server answers late', async () => {
-  const refuse = () => {
-    app.ui.hasJustTapped = false;
-    throw new ConnectError('服务器忙', Code.Internal);
-  };
+it('shows the same error again after a tap, even if the server answers long after the tap', async () => {
   const app = fakeApi(({ service }) => {
-    service(User, { checkPhone: refuse });
+    service(User, {
+      checkPhone() {
+        app.ui.hasJustTapped = false;
+        throw new ConnectError('服务器忙', Code.Internal);
+      },
+    });
   });
-  for (const hasJustTapped of [false, false, true, false]) {
-    app.ui.hasJustTapped = hasJustTapped;
-    await UserApi.checkPhone('1');
-  }
+  await UserApi.checkPhone('1');
+  await UserApi.checkPhone('1');
+  expect(app.toasts).toHaveLength(1);
+  app.ui.hasJustTapped = true;
+  await UserApi.checkPhone('1');
+  expect(app.toasts).toHaveLength(2);
+  await UserApi.checkPhone('1');
   expect(app.toasts).toHaveLength(2);
 });
 
-it('logs the user out once per expired session', () => {
+it('logs the user out once per expired session, although all open calls fail', () => {
   const app = fakeApi(() => {});
+  const failTwoCalls = () => {
+    report('', Code.Unauthenticated);
+    report('', Code.Unauthenticated);
+  };
   app.session.token = 'first';
-  report('', Code.Unauthenticated);
-  report('', Code.Unauthenticated);
-  app.session.token = '';
-  report('', Code.Unauthenticated);
-  expect([app.session.logouts, app.toasts]).toEqual([['loginExpired'], ['loginExpired']]);
+  failTwoCalls();
+  expect(app.session.logouts).toEqual(['loginExpired']);
+  expect(app.toasts).toEqual(['loginExpired']);
 
   app.session.token = 'second';
-  report('', Code.Unauthenticated);
-  expect(app.session.logouts).toHaveLength(2);
+  failTwoCalls();
+  expect(app.session.logouts).toEqual(['loginExpired', 'loginExpired']);
 });
 
-it('logs a banned user out and shows the reason on the login page', () => {
+it('neither logs out nor shows an expired session while nobody is logged in', () => {
   const app = fakeApi(() => {});
-  app.session.token = 'of a banned user';
-  report('账号已禁止使用', Code.Unknown);
-  expect([app.session.logouts, app.toasts]).toEqual([['账号已禁止使用'], []]);
-
   app.session.token = '';
-  report('账号已禁止使用', Code.Unknown);
-  expect(app.toasts).toEqual(['账号已禁止使用']);
+  report('', Code.Unauthenticated);
+  expect(app.session.logouts).toEqual([]);
+  expect(app.toasts).toEqual([]);
+});
 
-  app.ui.language = 'en';
-  report('账号已禁止使用', Code.Unknown);
-  expect(app.toasts[1]).toBe('accountSuspended');
+describe('a ban', () => {
+  const BANNED = '账号已禁止使用';
+
+  it('logs the user out, with the reason on the login page', () => {
+    const app = fakeApi(() => {});
+    app.session.token = 'of a banned user';
+    report(BANNED, Code.Unknown);
+    expect(app.session.logouts).toEqual([BANNED]);
+    expect(app.toasts).toEqual([]);
+  });
+
+  it.each([
+    ['zh', BANNED],
+    ['en', 'accountSuspended'],
+  ])('is shown in the app’s language (%s) to a user who tries to log in', (language, text) => {
+    const app = fakeApi(() => {});
+    app.session.token = '';
+    app.ui.language = language;
+    report(BANNED, Code.Unknown);
+    expect(app.toasts).toEqual([text]);
+  });
 });

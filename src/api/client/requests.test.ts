@@ -26,20 +26,24 @@ beforeEach(() => {
 
 const requests = () => app.calls.map(({ request }) => request);
 
-it('sends 64-bit message ids unchanged and leaves out invalid ones', async () => {
-  const aboveMaxSafeInteger = '1844674407370955161';
-  expect(await ImMessage.read('quon-9', aboveMaxSafeInteger)).toBe(true);
-  expect(await ImMessage.read('quon-9', '-5')).toBe(true);
-  expect(await ImMessage.delete('quon-9', ['1', 'x', '', '99999999999999999999', '3'])).toBe(true);
-  expect(requests()).toMatchObject([
-    { messageId: aboveMaxSafeInteger, channelType: 1 },
-    { messageId: '-5' },
-    { messageIds: ['1', '3'] },
-  ]);
-  expect(await ImMessage.revoke('quon-9', '12a')).toBe(false);
-  expect(await ImMessage.delete('quon-9', [''])).toBe(false);
-  expect(await ImConversation.delete('')).toBe(false);
-  expect(requests()).toHaveLength(3);
+it.each(['1844674407370955161', '-5'])('sends the 64-bit message id %s unchanged', async (messageId) => {
+  expect(await ImMessage.read('quon-9', messageId)).toBe(true);
+  expect(requests()).toMatchObject([{ messageId, channelType: 1 }]);
+});
+
+it('leaves out invalid ids when it deletes several messages', async () => {
+  const aboveInt64 = '99999999999999999999';
+  expect(await ImMessage.delete('quon-9', ['1', 'x', '', aboveInt64, '3'])).toBe(true);
+  expect(requests()).toMatchObject([{ messageIds: ['1', '3'] }]);
+});
+
+it.each([
+  ['recalling a message with an invalid id', () => ImMessage.revoke('quon-9', '12a')],
+  ['deleting messages that all have invalid ids', () => ImMessage.delete('quon-9', [''])],
+  ['deleting a conversation without an id', () => ImConversation.delete('')],
+])('sends no request for %s', async (_, call) => {
+  expect(await call()).toBe(false);
+  expect(requests()).toEqual([]);
 });
 
 it('sends sequence numbers as 64-bit integers', async () => {
@@ -47,11 +51,15 @@ it('sends sequence numbers as 64-bit integers', async () => {
   expect(requests()).toMatchObject([{ startMessageSeq: 2n, endMessageSeq: 40n, limit: 20, pullMode: 1 }]);
 });
 
-it('requests no map region that is empty within the map’s limits, and sends the bounds of others unchanged', async () => {
-  const bounds = { latMin: 95, latMax: 100, lngMin: 0, lngMax: 10 };
-  expect(await Search.queryMapHome(bounds)).toMatchObject({ userList: [] });
-  expect(await Search.queryMapHome({ ...bounds, latMin: 0, lngMin: -200, lngMax: -180 })).toBeDefined();
+it.each([
+  ['beyond a pole', { latMin: 95, latMax: 100, lngMin: 0, lngMax: 10 }],
+  ['beyond the date line', { latMin: 0, latMax: 100, lngMin: -200, lngMax: -180 }],
+])('finds nobody in a map region %s, without a request', async (_, region) => {
+  expect(await Search.queryMapHome(region)).toMatchObject({ userList: [] });
   expect(requests()).toEqual([]);
+});
+
+it('rounds the bounds of a map region to a metre', async () => {
   await Search.queryMapHome({ latMin: 1.123456, latMax: 95, lngMin: 0, lngMax: 1, isVip: true });
   expect(requests()).toMatchObject([{ latMin: 1.12346, latMax: 95, isVip: true }]);
 });
@@ -67,18 +75,15 @@ it('adds the last known position to requests that need one', async () => {
 });
 
 it.each([
-  [31.2, 121.4],
-  [121.4, 31.2],
-])(
-  'completes a registration with the right latitude and longitude even if they were stored in the wrong order (%d, %d)',
-  async (lat, lng) => {
-    app.stored.set('location_latitude', lat).set('location_longtitude', lng);
-    await User.initComplete();
-    expect(requests()).toMatchObject([{ Lat: 31.2, Lng: 121.4 }]);
-  },
-);
+  ['right', { latitude: 31.2, longitude: 121.4 }],
+  ['wrong', { latitude: 121.4, longitude: 31.2 }],
+])('registers with the right position if it was stored in the %s order', async (_, stored) => {
+  app.stored.set('location_latitude', stored.latitude).set('location_longtitude', stored.longitude);
+  await User.initComplete();
+  expect(requests()).toMatchObject([{ Lat: 31.2, Lng: 121.4 }]);
+});
 
-it('updateInfo doesn’t change the private album', async () => {
+it('saves a profile without changing the private album', async () => {
   await User.updateInfo({ nickname: 'Lin', privateAlbum: ['a.jpg'] });
   expect(requests()).toMatchObject([{ nickname: 'Lin', privateAlbum: [] }]);
 });

@@ -1,46 +1,73 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
 import { retryOnReconnect } from './untilReachable';
 
 const network = new EventTarget();
 
-beforeEach(() => {
+// The time passes on from test to test, because the delay of a retry depends on when the last one was.
+beforeAll(() => {
   vi.useFakeTimers();
   vi.stubGlobal('window', network);
 });
-afterEach(() => {
+afterAll(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-it('retryOnReconnect retries when the gateway answers or the phone is online, and later if the last retry has failed', async () => {
-  let isDown = true;
-  fakeApi((router) => {
-    router.service(Login, {
-      getPublicKey() {
-        if (isDown) throw new ConnectError('down', Code.Unavailable);
-        return {};
-      },
+describe('retryOnReconnect', () => {
+  let isGatewayDown = false;
+  beforeEach(async () => {
+    isGatewayDown = false;
+    fakeApi((router) => {
+      router.service(Login, {
+        getPublicKey() {
+          if (isGatewayDown) throw new ConnectError('down', Code.Unavailable);
+          return {};
+        },
+      });
     });
+    // The retries of the previous test finish, and no longer delay those of the next one.
+    await vi.advanceTimersByTimeAsync(10 * 60_000);
   });
-  const retry = vi.fn();
-  retryOnReconnect(retry);
-  const stop = retryOnReconnect(() => expect.fail('a cancelled retry must not run'));
-  stop();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(retry).not.toHaveBeenCalled();
-  isDown = false;
-  await vi.advanceTimersByTimeAsync(15_000);
-  expect(retry).toHaveBeenCalledTimes(1);
 
-  retryOnReconnect(retry);
-  await vi.advanceTimersByTimeAsync(15_000);
-  expect(retry).toHaveBeenCalledTimes(1);
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(retry).toHaveBeenCalledTimes(2);
-  retryOnReconnect(retry);
-  network.dispatchEvent(new Event('online'));
-  expect(retry).toHaveBeenCalledTimes(3);
+  it('retries when the gateway answers again', async () => {
+    isGatewayDown = true;
+    const retry = vi.fn();
+    retryOnReconnect(retry);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(retry).not.toHaveBeenCalled();
+    isGatewayDown = false;
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(retry).toHaveBeenCalledTimes(1);
+  });
+
+  it('waits longer before the next retry if the last one has failed although the gateway answers', async () => {
+    const retry = vi.fn();
+    retryOnReconnect(retry);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(retry).toHaveBeenCalledTimes(1);
+    retryOnReconnect(retry);
+    await vi.advanceTimersByTimeAsync(19_000);
+    expect(retry).toHaveBeenCalledTimes(1);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(retry).toHaveBeenCalledTimes(2);
+  });
+
+  it('retries immediately when the phone is online again', () => {
+    const retry = vi.fn();
+    retryOnReconnect(retry);
+    network.dispatchEvent(new Event('online'));
+    expect(retry).toHaveBeenCalledTimes(1);
+  });
+
+  it('doesn’t retry after it was cancelled', async () => {
+    const retry = vi.fn();
+    const cancel = retryOnReconnect(retry);
+    cancel();
+    network.dispatchEvent(new Event('online'));
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(retry).not.toHaveBeenCalled();
+  });
 });
