@@ -1,17 +1,15 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
+import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
 
-/**
- * The screenshots of a report. Each one is uploaded only once, even if the user submits the report several
- * times.
- */
+/** The screenshots of a report. Each one is uploaded only once, even if the user submits the report again. */
 export class Evidence {
   pictures: readonly GalleryAsset[] = [];
-  /** The names of uploaded screenshots on the server, by local path. */
-  private readonly uploadedNames = new Map<string, string>();
+  /** The paths of the uploaded screenshots on the server, by their paths on the phone. */
+  private readonly uploadedPaths = new Map<LocalPath, string>();
 
   constructor(
     private readonly services: Pick<Services, 'store'>,
@@ -35,12 +33,14 @@ export class Evidence {
     this.pictures = this.pictures.filter((other) => other !== picture);
   }
 
-  /** Returns the names of the screenshots on the server. Throws if an upload fails. */
+  /** Resolves to the paths of the screenshots on the server. Rejects if an upload fails. */
   async upload(): Promise<string[]> {
-    const { pictures, uploadedNames } = this;
-    for (const { path, file } of pictures) {
-      if (!uploadedNames.has(path)) uploadedNames.set(path, await uploadImage(file, 'report'));
+    const paths: string[] = [];
+    for (const { path, file } of this.pictures) {
+      const uploadedPath = this.uploadedPaths.get(path) ?? (await uploadImage(file, 'report'));
+      this.uploadedPaths.set(path, uploadedPath);
+      paths.push(uploadedPath);
     }
-    return pictures.map(({ path }) => uploadedNames.get(path)!);
+    return paths;
   }
 }

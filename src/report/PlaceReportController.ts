@@ -50,12 +50,14 @@ export class PlaceReportController implements PageController {
   async submit(): Promise<void> {
     const { issue, details, evidence, place, services } = this;
     if (!issue || this.isSending) return;
-    if (isBlank(details) && evidence.pictures.length === 0) return showToast(t('placeIssueEmpty'));
+    const isEmpty = isBlank(details) && evidence.pictures.length === 0;
+    if (isEmpty) return showToast(t('placeIssueEmpty'));
     this.isSending = true;
     try {
       const [image] = await evidence.upload();
       const link = `<uri=quonapp://club?id=${place.id}>${escapeMarkup(place.name)}</uri>`;
-      if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${escapeMarkup(details)}`, image))) return;
+      const text = `【${link}】【${t(issue)}】${escapeMarkup(details)}`;
+      if (!(await ClubClub.feedbackClub(text, image))) return;
       this.onSubmitted();
       showToast(t('reportPlaceSubmitted'));
     } catch (error) {

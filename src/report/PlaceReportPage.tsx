@@ -16,8 +16,9 @@ export default observer(function PlaceReportPage(props: PageProps<'/nearby_club_
   const close = useClose();
   const report = usePageController((services) => new PlaceReportController(services, place, close));
   useConfirmDiscard(report.details !== '' || report.evidence.pictures.length > 0);
-  // Stay open while the report is being sent, so that the text isn't lost if the server refuses it.
-  useBackHandler(report.isSending ? () => {} : undefined);
+  // The page stays open while the report is being sent, so that the text isn't lost if the server refuses it.
+  const stayOpen = () => {};
+  useBackHandler(report.isSending ? stayOpen : undefined);
   return (
     <Page
       title={t('reportPlace')}

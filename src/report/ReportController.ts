@@ -18,17 +18,19 @@ export interface ReportSubject {
   isBlocked?: boolean;
 }
 
-/** Reports that repeat one of these on the same day aren't sent again. */
+/** A report that repeats one of the last ten on the same day isn't sent again. */
 const MAX_REMEMBERED_REPORTS = 10;
 
-/** The report form: the user chooses a reason, adds a description, and sees a confirmation. */
+type Step = 'chooseReason' | 'describe' | 'submitted';
+
+/** The pages for reporting a post, a comment or a user. */
 export class ReportController implements PageController {
   reason?: Reason = undefined;
   description = '';
   /** Whether submitting the report also blocks the reported user. */
   shouldBlock = false;
   isSending = false;
-  isSubmitted = false;
+  private isSubmitted = false;
   readonly evidence: Evidence;
 
   constructor(
@@ -44,6 +46,11 @@ export class ReportController implements PageController {
     const readDraft = () => (this.isSubmitted ? '' : this.description);
     const key = this.services.currentUser.unsentKey('report_text', kind, id);
     return [autosaveText(this.services, key, readDraft, this.setDescription)];
+  }
+
+  get step(): Step {
+    if (this.isSubmitted) return 'submitted';
+    return this.reason ? 'describe' : 'chooseReason';
   }
 
   /** Comments need no screenshot: moderators can read the comment itself. */
@@ -80,12 +87,14 @@ export class ReportController implements PageController {
   async submit(): Promise<void> {
     const { reason, evidence, services } = this;
     if (this.isSending || !reason) return;
-    if (reason.needsEvidence && evidence.pictures.length === 0) return showToast(t('reportEvidenceNeeded'));
+    const lacksEvidence = reason.needsEvidence && evidence.pictures.length === 0;
+    if (lacksEvidence) return showToast(t('reportEvidenceNeeded'));
     this.isSending = true;
     const fingerprint = this.createFingerprint(reason);
     try {
       const isRepeated = this.sentFingerprints.includes(fingerprint);
-      if (!isRepeated && !(await this.send(reason))) return;
+      const isAccepted = isRepeated || (await this.send(reason));
+      if (!isAccepted) return;
       this.rememberSent(fingerprint);
       if (this.shouldBlock) void peopleOf(services).block(this.subject.id);
       runInAction(() => {
@@ -103,7 +112,8 @@ export class ReportController implements PageController {
 
   private async send({ title }: Reason): Promise<boolean> {
     const { kind, id } = this.subject;
-    const [category, opinion] = [t(title), this.description];
+    const category = t(title);
+    const opinion = this.description;
     if (kind === 'comment') return FeedComment.reportComment(category, id, opinion);
     const screenshot = await this.evidence.upload();
     return kind === 'post'
@@ -123,7 +133,8 @@ export class ReportController implements PageController {
   private createFingerprint({ title }: Reason): string {
     const { subject, description, evidence } = this;
     const today = formatDate(new Date(), 'yyyy-M-d');
-    return JSON.stringify([subject.id, today, title, description, evidence.pictures.map(({ path }) => path)]);
+    const picturePaths = evidence.pictures.map(({ path }) => path);
+    return JSON.stringify([subject.id, today, title, description, picturePaths]);
   }
 
   private rememberSent(fingerprint: string): void {

@@ -29,20 +29,27 @@ export const UserReportPage = ({ userId, isBlocked }: PageProps<'/user_user_repo
   <ReportPage subject={{ kind: 'user', id: userId, isBlocked }} />
 );
 
-/** Reports of places have a page of their own. */
 const ReportPage = observer(function ReportPage({ subject }: { subject: ReportSubject }) {
   const report = usePageController((services) => new ReportController(services, subject));
   const close = useClose<{ isBlocked: boolean }>();
   const leave = () => close({ isBlocked: report.hasBlocked });
   useConfirmDiscard(report.hasUnsentInput);
-  let onBack: (() => void) | undefined;
-  // Stay open until the server has answered.
-  if (report.isSending) onBack = () => {};
-  else if (report.isSubmitted) onBack = leave;
-  else if (report.reason) onBack = () => report.chooseReason(undefined);
-  useBackHandler(onBack);
-  if (report.isSubmitted) return <Thanks onLeave={leave} />;
-  return report.reason ? <Form report={report} /> : <Reasons report={report} />;
+  const backHandlers = {
+    // The default: the page closes.
+    chooseReason: undefined,
+    describe: () => report.chooseReason(undefined),
+    submitted: leave,
+  };
+  const stayOpen = () => {};
+  useBackHandler(report.isSending ? stayOpen : backHandlers[report.step]);
+  switch (report.step) {
+    case 'chooseReason':
+      return <Reasons report={report} />;
+    case 'describe':
+      return <Form report={report} />;
+    case 'submitted':
+      return <Thanks onLeave={leave} />;
+  }
 });
 
 interface ReportProps {

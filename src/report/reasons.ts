@@ -6,12 +6,15 @@ export interface Reason {
   /** The report contains this text in the user's language. */
   title: TextKey;
   hint: TextKey;
+  /** Whether the user must add a screenshot. */
   needsEvidence?: boolean;
 }
 
-/** Some hints give examples, which depend on the kind of report. */
-const reasonsFor = (kind: ReportKind): (Reason | false)[] => {
+/** Returns the reasons that the user can choose from, in this order. */
+export function reasonsOf(kind: ReportKind): Reason[] {
+  // Some hints give examples, which depend on the kind of report.
   const suffix = ({ post: 'Post', comment: 'Comment', user: 'User' } as const)[kind];
+  const rumors: Reason = { title: 'reportReasonRumors', hint: 'reportReasonRumorsHint' };
   return [
     { title: 'reportReasonFraud', hint: `reportReasonFraudHint${suffix}` },
     {
@@ -30,10 +33,7 @@ const reasonsFor = (kind: ReportKind): (Reason | false)[] => {
     },
     { title: 'reportReasonPolitics', hint: 'reportReasonPoliticsHint' },
     { title: 'reportReasonDrugs', hint: 'reportReasonDrugsHint' },
-    kind === 'post' && { title: 'reportReasonRumors', hint: 'reportReasonRumorsHint' },
+    ...(kind === 'post' ? [rumors] : []),
     { title: 'reportReasonOther', hint: `reportReasonOtherHint${suffix}` },
   ];
-};
-
-export const reasonsOf = (kind: ReportKind): Reason[] =>
-  reasonsFor(kind).filter((reason) => reason !== false);
+}

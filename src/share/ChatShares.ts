@@ -9,15 +9,16 @@ const MAX_RECIPIENTS = 20;
 
 export type ChatPartner = Pick<Person, 'userId' | 'imUid' | 'nickname'>;
 
-/** Sends cards to chats, and remembers the recipients, the latest first. */
+/** Sends cards to chats and remembers the recipients. */
 export class ChatShares {
+  /** The latest recipients, the last one first. */
   readonly recent: RecentPeople;
 
   constructor(private readonly services: Services) {
     this.recent = new RecentPeople(services, 'share_to_list', MAX_RECIPIENTS);
   }
 
-  /** Returns false if the card can't be delivered. The user has then been told why. */
+  /** Resolves to false if the card can't be delivered, after the user was told why. */
   async send(user: ChatPartner, card: MessageContent): Promise<boolean> {
     const hasArrived = await sendWithErrorToast(this.services, user, card);
     if (hasArrived) void this.recent.add(user);

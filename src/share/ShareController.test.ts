@@ -2,6 +2,7 @@ import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { createDeferred } from '@/app/createDeferred';
 import type { Services } from '@/app/services';
 import { ShareClubContent } from '@/im/contents';
 import { AppWorld, eventually } from '@/im/service/testWorld';
@@ -42,9 +43,13 @@ describe('ShareController.copyLink', () => {
   });
 
   it.each([
-    ['the server can’t be reached', { fetchLink: async () => undefined }, undefined],
-    ['the link isn’t approved', { canShareLink: () => false }, link],
-  ])('copies nothing and explains why when %s', async (_, options, refusedLink) => {
+    {
+      what: 'the server can’t be reached',
+      options: { fetchLink: async () => undefined },
+      refusedLink: undefined,
+    },
+    { what: 'the link isn’t approved', options: { canShareLink: () => false }, refusedLink: link },
+  ])('copies nothing and explains why when $what', async ({ options, refusedLink }) => {
     const explainRefusal = vi.fn();
     expect(await createShare(services, { ...options, explainRefusal }).copyLink()).toBe(false);
     expect(explainRefusal.mock.calls).toEqual([[refusedLink]]);
@@ -68,12 +73,12 @@ describe('ShareController.copyLink', () => {
 });
 
 it('ShareController drops a cached link when the server no longer shares its post', async () => {
-  let response = Promise.resolve();
-  const delayResponses: Interceptor = (next) => async (call) => {
-    await response;
+  let delay = Promise.resolve();
+  const delayRequests: Interceptor = (next) => async (call) => {
+    await delay;
     return next(call);
   };
-  const { services } = await world.startApp(world.person('安'), { interceptors: [delayResponses] });
+  const { services } = await world.startApp(world.person('安'), { interceptors: [delayRequests] });
   const { postId } = (await FeedPost.publish({ content: '早' }))!;
   const openSheet = () => {
     const share = createShare(services, { fetchLink: () => FeedPost.sharePost(postId) });
@@ -83,14 +88,12 @@ it('ShareController drops a cached link when the server no longer shares its pos
   expect(await openSheet().copyLink()).toBe(true);
 
   world.backend.posts.all.patch(postId, { visible: PostVisible.PRIVATE });
-  let respond = () => {};
-  response = new Promise((resolve) => {
-    respond = resolve;
-  });
+  const pendingRequest = createDeferred();
+  delay = pendingRequest.promise;
   const share = openSheet();
   await eventually(() => expect(share.canShareLink).toBe(true));
   const copying = share.copyLink();
-  respond();
+  pendingRequest.resolve();
   expect(await copying).toBe(false);
   expect(share.canShareLink).toBe(false);
   expect(writeText).toHaveBeenCalledOnce();
@@ -101,9 +104,12 @@ it('ShareController shares a link to WeChat without a thumbnail when the image d
   const shareWebPage = vi.fn(async () => {});
   Object.assign(services.device.weChat, { isWeChatInstalled: async () => true, shareWebPage });
   const openMedia = () => new Promise<never>(() => {});
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const sharing = createShare({ ...services, openMedia }).shareToWeChat('chat');
-  await eventually(() => expect(overlay.isRunning).toBe(true));
+  await vi.waitFor(() => expect(overlay.isRunning).toBe(true));
+  await vi.advanceTimersByTimeAsync(3000);
   await sharing;
+  vi.useRealTimers();
   expect(shareWebPage.mock.calls).toMatchObject([[{ url: link.url, thumbnail: undefined }]]);
   expect(overlay.isRunning).toBe(false);
 });

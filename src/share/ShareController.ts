@@ -33,7 +33,7 @@ export interface ShareOptions {
   explainRefusal?: (link: SharedLink | undefined) => void;
 }
 
-/** Shares a post, a person or a place: as a card in chats, and as a link outside the app. */
+/** Shares a post, a person or a place: as a card in chats, and as a link in other apps. */
 export class ShareController implements PageController {
   readonly chats: ChatShares;
   link?: SharedLink = undefined;
@@ -57,14 +57,16 @@ export class ShareController implements PageController {
     void this.linkRequest.run();
   }
 
+  /** Whether the card was sent to this person since the share sheet opened. */
   isSentTo({ userId }: ChatPartner): boolean {
     return this.recipientIds.has(userId);
   }
 
+  /** Sends the card after a confirmation. */
   async sendTo(user: Person): Promise<void> {
     if (this.isSentTo(user)) return;
-    const content = user.alias || user.nickname;
-    if (!(await showConfirmDialog({ title: t('shareTo'), content }))) return;
+    const name = user.alias || user.nickname;
+    if (!(await showConfirmDialog({ title: t('shareTo'), content: name }))) return;
     const isSent = await this.action.run(() => this.chats.send(user, this.options.createCard()));
     if (isSent) runInAction(() => this.recipientIds.add(user.userId));
   }
@@ -82,7 +84,7 @@ export class ShareController implements PageController {
     return undefined;
   }
 
-  /** Returns whether the link is in the clipboard. */
+  /** Copies a text with the link. Resolves to false if that fails. */
   copyLink(): Promise<boolean> {
     return this.withLink(async ({ subject, url }) => {
       const { nickname } = this.services.currentUser.profile;
@@ -108,7 +110,7 @@ export class ShareController implements PageController {
     });
   }
 
-  /** Returns false if there is no link to share, or if the action failed. */
+  /** Runs an action with the link. Resolves to false if there is no link to share, or if the action fails. */
   private async withLink(action: (link: SharedLink) => Promise<void>): Promise<boolean> {
     const link = await this.loadShareableLink();
     if (!link) return false;
@@ -124,10 +126,10 @@ export class ShareController implements PageController {
   private async loadLink(): Promise<void> {
     const { fetchLink } = this.options;
     const request = fetchLink();
-    this.setLink(this.link ?? (await cachedReply(fetchLink)));
-    // Without a reply, the cached link stays valid, unless the server refused the request: that clears the
-    // cache.
-    this.setLink((await request) ?? (await cachedReply(fetchLink)));
+    if (!this.link) this.setLink(await cachedReply(fetchLink));
+    const fetched = await request;
+    // If the server can't be reached, the cached link stays valid. If it has refused the request, the cache is empty.
+    this.setLink(fetched ?? (await cachedReply(fetchLink)));
   }
 
   private setLink(link: SharedLink | undefined): void {
@@ -135,7 +137,10 @@ export class ShareController implements PageController {
   }
 
   private async findApps(): Promise<void> {
-    const apps = await findVendorApps(this.services.device);
-    runInAction(() => Object.assign(this, apps));
+    const { weChatInstalled, qqInstalled } = await findVendorApps(this.services.device);
+    runInAction(() => {
+      this.weChatInstalled = weChatInstalled;
+      this.qqInstalled = qqInstalled;
+    });
   }
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { useClose } from '@/app/navigation/useLayer';
-import { t } from '@/app/texts/texts';
+import { type TextKey, t } from '@/app/texts/texts';
 import type { Person } from '@/people/Person';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
@@ -12,7 +12,7 @@ import type { ShareController } from './ShareController';
 import styles from './ShareSheet.module.css';
 import { ShareToChatSheet } from './ShareToChatSheet';
 
-/** The content of a share sheet. The children are `ShareRow`s. */
+/** The content of a share sheet, with a button to close it. The children are `ShareRow`s. */
 export const ShareSheet = observer(function ShareSheet({ children }: { children: ReactNode }) {
   const close = useClose();
   return (
@@ -31,7 +31,7 @@ interface ShareRowProps {
   children: ReactNode;
 }
 
-/** Scrolls horizontally if the tiles don't fit. */
+/** A row of tiles. It scrolls horizontally if they don't fit. */
 export const ShareRow = ({ isDisabled = false, children }: ShareRowProps) => (
   <div className={styles.row} data-dimmed={isDisabled} inert={isDisabled}>
     {children}
@@ -42,13 +42,12 @@ interface ShareTileProps {
   /** The variable part of the file name: "assets/images/share_icon_…_32.svg". */
   icon: string;
   label: string;
-  /**
-   * For actions that aren't possible now. The tile still receives taps, so that `onClick` can explain why.
-   */
+  /** The action isn't possible now. The tile still receives taps, so that `onClick` can explain why. */
   isDimmed?: boolean;
   onClick: () => void;
 }
 
+/** A button with a round icon and a label. */
 export const ShareTile = ({ icon, label, isDimmed = false, onClick }: ShareTileProps) => (
   <Pressable className={styles.tile} data-dimmed={isDimmed} onClick={onClick}>
     <span className={styles.disc}>
@@ -74,7 +73,7 @@ interface ShareProps {
   share: ShareController;
 }
 
-/** Tiles that send a card to any chat, or to one of the latest recipients. */
+/** Tiles that send a card to the user's friends. The latest recipients have their own tiles. */
 export const ChatTiles = ({ share }: ShareProps) => (
   <>
     <AnyChatTile share={share} label={t('shareToQuonFriend')} />
@@ -82,6 +81,7 @@ export const ChatTiles = ({ share }: ShareProps) => (
   </>
 );
 
+/** Opens a list of people, to whom the user can send a card. */
 export const AnyChatTile = ({ share, label }: ShareProps & { label: string }) => (
   <ShareTile
     icon="friend"
@@ -90,6 +90,7 @@ export const AnyChatTile = ({ share, label }: ShareProps & { label: string }) =>
   />
 );
 
+/** Tiles that send a card to the latest recipients. */
 export const RecentChatTiles = observer(function RecentChatTiles({ share }: ShareProps) {
   return share.chats.recent.users.map((user) => (
     <RecentChatTile key={user.userId} share={share} user={user} />
@@ -109,45 +110,27 @@ const RecentChatTile = observer(function RecentChatTile({ share, user }: SharePr
 /** Tiles that share a link through other apps, or copy it. */
 export const AppTiles = observer(function AppTiles({ share }: ShareProps) {
   const close = useClose();
-  const isDimmed = !share.canShareLink;
   const copy = async () => {
     if (await share.copyLink()) close();
   };
+  const linkTile = (icon: string, label: TextKey, onClick: () => Promise<void>) => (
+    <ShareTile icon={icon} label={t(label)} isDimmed={!share.canShareLink} onClick={() => void onClick()} />
+  );
   return (
     <>
       {share.weChatInstalled && (
         <>
-          <ShareTile
-            icon="wechat"
-            label={t('shareToWechatFriend')}
-            isDimmed={isDimmed}
-            onClick={() => void share.shareToWeChat('chat')}
-          />
-          <ShareTile
-            icon="memory"
-            label={t('shareToMoments')}
-            isDimmed={isDimmed}
-            onClick={() => void share.shareToWeChat('moments')}
-          />
+          {linkTile('wechat', 'shareToWechatFriend', () => share.shareToWeChat('chat'))}
+          {linkTile('memory', 'shareToMoments', () => share.shareToWeChat('moments'))}
         </>
       )}
       {share.qqInstalled && (
         <>
-          <ShareTile
-            icon="qq"
-            label={t('shareToQqFriend')}
-            isDimmed={isDimmed}
-            onClick={() => void share.shareToQq('chat')}
-          />
-          <ShareTile
-            icon="qzone"
-            label={t('shareToQzone')}
-            isDimmed={isDimmed}
-            onClick={() => void share.shareToQq('qzone')}
-          />
+          {linkTile('qq', 'shareToQqFriend', () => share.shareToQq('chat'))}
+          {linkTile('qzone', 'shareToQzone', () => share.shareToQq('qzone'))}
         </>
       )}
-      <ShareTile icon="copy" label={t('copyLink')} isDimmed={isDimmed} onClick={copy} />
+      {linkTile('copy', 'copyLink', copy)}
     </>
   );
 });
