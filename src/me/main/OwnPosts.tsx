@@ -39,7 +39,7 @@ export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsP
         <PostListSkeleton kind="ownPost" count={5} />
       )}
       {list.loaded && !list.empty && (
-        <RefreshFooter more={list.more} low onMore={() => void list.loadMore()} />
+        <RefreshFooter more={list.more} isLow onMore={() => void list.loadMore()} />
       )}
     </section>
   );

@@ -1,4 +1,5 @@
 import { type PointerEvent, useRef } from 'react';
+import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
 import styles from './LetterIndex.module.css';
 
@@ -11,21 +12,21 @@ interface LetterIndexProps {
 
 /** The alphabet beside a long list. Tapping a letter or sliding over the letters jumps to their sections. */
 export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexProps) {
-  const last = useRef<string>(undefined);
-  const onMove = ({ currentTarget, clientY }: PointerEvent<HTMLElement>) => {
+  const lastLetter = useRef<string>(undefined);
+  const reportLetter = ({ currentTarget, clientY }: PointerEvent<HTMLElement>) => {
     const { top, height } = currentTarget.getBoundingClientRect();
     const index = Math.floor(((clientY - top) / height) * letters.length);
-    const letter = letters[Math.min(Math.max(index, 0), letters.length - 1)];
-    if (letter === undefined || letter === last.current) return;
-    last.current = letter;
+    const letter = letters[clamp(index, 0, letters.length - 1)];
+    if (letter === undefined || letter === lastLetter.current) return;
+    lastLetter.current = letter;
     onLetter(letter);
   };
   const holdHandlers = useHold({
     onStart(event) {
-      last.current = undefined;
-      onMove(event);
+      lastLetter.current = undefined;
+      reportLetter(event);
     },
-    onMove,
+    onMove: reportLetter,
   });
   return (
     <div className={`${styles.letters} ${className}`} aria-hidden>

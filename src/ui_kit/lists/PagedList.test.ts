@@ -1,54 +1,133 @@
 import { observable, reaction, runInAction } from 'mobx';
 import { describe, expect, it, vi } from 'vitest';
-import { type Page, PagedList } from './PagedList';
+import { type Page, PagedList, type PagedListOptions } from './PagedList';
 
 type Reply = Page<string, number> | undefined;
 
-/** Requests stay pending until the test answers them. */
-function slowPages() {
-  const requests: { cursor?: number; answer: (page: Reply) => void }[] = [];
-  const load = (cursor?: number) => new Promise<Reply>((answer) => requests.push({ cursor, answer }));
-  return { requests, load };
-}
+const FAILED = undefined;
 
 const flushPromises = () => new Promise((resolve) => setTimeout(resolve));
 
-const permute = <Step>(steps: readonly Step[]): Step[][] =>
-  steps.length === 0
-    ? [[]]
-    : steps.flatMap((step, index) => permute(steps.toSpliced(index, 1)).map((others) => [step, ...others]));
+/** Creates a list whose requests stay pending until the test answers them. */
+function createList(options: Partial<PagedListOptions<string, number>> = {}) {
+  const requests: { cursor?: number; answer: (reply: Reply) => void }[] = [];
+  const load = (cursor?: number) => new Promise<Reply>((answer) => requests.push({ cursor, answer }));
+  const list = new PagedList<string, number>({ load, key: (item) => item, ...options });
+  /** Answers the oldest pending request. */
+  const answer = async (reply: Reply) => {
+    requests.shift()!.answer(reply);
+    await flushPromises();
+  };
+  /** Answers the newest pending request. */
+  const answerNewest = async (reply: Reply) => {
+    requests.pop()!.answer(reply);
+    await flushPromises();
+  };
+  return { list, requests, answer, answerNewest };
+}
 
-describe('PagedList', () => {
-  it('shows the cached items until the first page arrives, then appends the next pages', async () => {
-    const { requests, load } = slowPages();
-    const list = new PagedList({ load, cached: () => ['old'] });
-    const started = list.start();
-    await vi.waitFor(() => expect(list.items).toEqual(['old']));
-    requests[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
-    await started;
+async function createLoadedList(firstPage: Page<string, number>) {
+  const created = createList();
+  void created.list.refresh();
+  await created.answer(firstPage);
+  return created;
+}
+
+/** Returns a `load` function that serves an array in pages of two items. The array may change between requests. */
+function servePages<Item>(items: readonly Item[]) {
+  const PAGE_SIZE = 2;
+  return vi.fn(async (from = 0) => {
+    const end = from + PAGE_SIZE;
+    return { items: items.slice(from, end), nextCursor: end < items.length ? end : undefined };
+  });
+}
+
+describe('PagedList.start', () => {
+  it('shows the cached items until the first page arrives', async () => {
+    const { list, answer } = createList({ cached: () => ['old'] });
+    void list.start();
+    await flushPromises();
+    expect(list).toMatchObject({ items: ['old'], loaded: true });
+    await answer({ items: ['a', 'b'], nextCursor: 2 });
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'idle', loaded: true });
+  });
 
-    const grown = list.loadMore();
+  it('keeps the cached items if the request fails, and replaces them on retry', async () => {
+    const { list, answer } = createList({ cached: () => ['old'] });
+    void list.start();
+    await answer(FAILED);
+    expect(list).toMatchObject({ items: ['old'], more: 'failed' });
+    void list.loadMore();
+    await answer({ items: ['a'], nextCursor: 1 });
+    expect(list).toMatchObject({ items: ['a'], more: 'idle' });
+  });
+});
+
+describe('PagedList.loadMore', () => {
+  it('appends the next page', async () => {
+    const { list, requests, answer } = await createLoadedList({ items: ['a', 'b'], nextCursor: 2 });
     void list.loadMore();
     expect(list.more).toBe('loading');
-    expect(requests.map(({ cursor }) => cursor)).toEqual([undefined, 2]);
-    requests[1]!.answer({ items: ['c'] });
-    await grown;
+    expect(requests).toMatchObject([{ cursor: 2 }]);
+    await answer({ items: ['c'] });
     expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
   });
 
-  it('loads every page while its end is in view, in whatever order requests succeed, fail and restart', async () => {
+  it('sends no second request while the next page is loading', async () => {
+    const { list, requests } = await createLoadedList({ items: ['a'], nextCursor: 1 });
+    void list.loadMore();
+    void list.loadMore();
+    expect(requests).toHaveLength(1);
+  });
+
+  it('keeps the loaded items if the next page fails, and drops repeated items on retry', async () => {
+    const { list, answer } = await createLoadedList({ items: ['a', 'b'], nextCursor: 2 });
+    void list.loadMore();
+    await answer(FAILED);
+    expect(list).toMatchObject({ items: ['a', 'b'], more: 'failed' });
+    void list.loadMore();
+    await answer({ items: ['b', 'c'] });
+    expect(list.items).toEqual(['a', 'b', 'c']);
+  });
+
+  it('logs an error that `load` throws and treats it as a failure', async () => {
+    const consoleError = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const error = new Error('invalid reply');
+    const list = new PagedList<string>({ load: () => Promise.reject(error) });
+    await list.refresh();
+    expect(list.failed).toBe(true);
+    expect(consoleError).toHaveBeenCalledExactlyOnceWith(error);
+    consoleError.mockRestore();
+  });
+
+  it('loads the same page again if a failed refresh has interrupted it', async () => {
+    const { list, answer, answerNewest } = await createLoadedList({ items: ['a'], nextCursor: 1 });
+    void list.loadMore();
+    void list.refresh();
+    await answerNewest(FAILED);
+    await answer({ items: ['b'] });
+    expect(list.items).toEqual(['a']);
+    void list.loadMore();
+    await answer({ items: ['b'] });
+    expect(list).toMatchObject({ items: ['a', 'b'], more: 'ended' });
+  });
+
+  const permute = <Step>(steps: readonly Step[]): Step[][] =>
+    steps.length === 0
+      ? [[]]
+      : steps.flatMap((step, index) => permute(steps.toSpliced(index, 1)).map((others) => [step, ...others]));
+
+  it('reaches the last page in whatever order requests succeed, fail and restart', async () => {
     const pages: Page<string, number>[] = [
       { items: ['a'], nextCursor: 1 },
       { items: ['b'], nextCursor: 2 },
       { items: ['c'] },
     ];
     for (const order of permute(['refresh', 'answer', 'answer the latest', 'fail', 'scroll'] as const)) {
-      const { requests, load } = slowPages();
-      const list = new PagedList({ load, cached: () => ['a'], key: (item) => item });
+      const { list, requests } = createList({ cached: () => ['a'] });
       const isEndInSight = observable.box(false);
       // Does what the list's footer does, including its retry after a failure.
-      const stop = reaction(
+      const stopFooter = reaction(
         () => isEndInSight.get() && list.loaded && list.more,
         (more) => (more === 'idle' || more === 'failed') && void list.loadMore(),
       );
@@ -57,58 +136,134 @@ describe('PagedList', () => {
         refresh: () => void list.refresh(),
         answer: () => answer(),
         'answer the latest': () => answer(requests.pop()),
-        fail: () => requests.shift()?.answer(undefined),
+        fail: () => requests.shift()?.answer(FAILED),
         scroll: () => runInAction(() => isEndInSight.set(true)),
       };
+
       void list.start();
       for (const step of order) {
         await flushPromises();
         steps[step]();
       }
-      for (await flushPromises(); requests.length > 0; await flushPromises()) answer();
-      expect(list, order.join(', ')).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
-      stop();
-    }
-  });
-
-  it('adds new items on top of the loaded pages without losing its place in the pagination', async () => {
-    const { requests, load } = slowPages();
-    const list = new PagedList({ load, key: (item) => item });
-    const answer = async (request: Promise<unknown>, page: Reply) => {
-      requests.pop()!.answer(page);
-      await request;
-    };
-    await answer(list.prependNew(), { items: ['e', 'd'], nextCursor: 4 });
-    await answer(list.loadMore(), { items: ['c', 'b'], nextCursor: 2 });
-    await answer(list.prependNew(), { items: ['f', 'e'], nextCursor: 5 });
-    expect(list).toMatchObject({ items: ['f', 'e', 'd', 'c', 'b'], more: 'idle' });
-    // "e" was deleted, and "c" has moved to the top.
-    await answer(list.prependNew(), { items: ['c', 'f', 'd'], nextCursor: 4 });
-    expect(list.items).toEqual(['c', 'f', 'd', 'b']);
-
-    const more = list.loadMore();
-    await answer(list.prependNew(), undefined);
-    expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b'], more: 'loading' });
-    await answer(more, { items: ['a'] });
-    expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b', 'a'], more: 'ended' });
-    await answer(list.prependNew(), { items: ['c', 'f', 'd', 'b', 'a'], nextCursor: 1 });
-    expect(list.more).toBe('idle');
-    const updates = list.prependNew();
-    for (const page of ['ml', 'kj', 'ih']) {
       await flushPromises();
-      requests.pop()!.answer({ items: [...page], nextCursor: 8 });
+      while (requests.length > 0) {
+        answer();
+        await flushPromises();
+      }
+
+      expect(list, order.join(', ')).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
+      stopFooter();
     }
-    await updates;
-    expect(list).toMatchObject({ items: ['m', 'l', 'k', 'j', 'i', 'h'], more: 'idle' });
+  });
+});
+
+describe('PagedList.refresh', () => {
+  it('ignores the response to an earlier refresh', async () => {
+    const { list, answer, answerNewest } = createList();
+    void list.refresh();
+    void list.refresh();
+    await answerNewest({ items: ['new'], nextCursor: 1 });
+    await answer({ items: ['late'] });
+    expect(list.items).toEqual(['new']);
   });
 
-  it('keeps the loaded items when an update brings new ones that belong between them', async () => {
+  it('ignores the next page of the old list', async () => {
+    const { list, answer, answerNewest } = await createLoadedList({ items: ['old'], nextCursor: 1 });
+    void list.loadMore();
+    void list.refresh();
+    await answerNewest({ items: ['new'], nextCursor: 5 });
+    await answer({ items: ['of the old list'] });
+    expect(list).toMatchObject({ items: ['new'], more: 'idle' });
+  });
+
+  it('reports a failure if nothing is loaded, until a retry succeeds', async () => {
+    const { list, answer } = createList();
+    void list.refresh();
+    await answer(FAILED);
+    expect(list).toMatchObject({ loaded: false, failed: true, empty: false });
+    void list.refresh();
+    await answer({ items: ['a'] });
+    expect(list).toMatchObject({ loaded: true, failed: false });
+  });
+
+  it('keeps the loaded items if it fails', async () => {
+    const { list, answer } = await createLoadedList({ items: ['a', 'b'] });
+    void list.refresh();
+    await answer(FAILED);
+    expect(list).toMatchObject({ items: ['a', 'b'], failed: true });
+  });
+});
+
+describe('PagedList.reset', () => {
+  it('clears the items of the previous query even if the request for the new one fails', async () => {
+    const { list, answer } = await createLoadedList({ items: ['a', 'b'], nextCursor: 2 });
+    void list.reset();
+    expect(list).toMatchObject({ items: [], loaded: false, failed: false });
+    await answer(FAILED);
+    expect(list).toMatchObject({ items: [], loaded: false, failed: true });
+    void list.refresh();
+    await answer({ items: ['b'] });
+    expect(list).toMatchObject({ items: ['b'], more: 'ended' });
+  });
+});
+
+describe('PagedList.prependNew', () => {
+  it('loads the first page if nothing is loaded yet', async () => {
+    const { list, answer } = createList();
+    void list.prependNew();
+    await answer({ items: ['b', 'a'], nextCursor: 1 });
+    expect(list).toMatchObject({ items: ['b', 'a'], more: 'idle' });
+  });
+
+  it('adds new items on top, and `loadMore` continues after the loaded pages', async () => {
+    const { list, requests, answer } = await createLoadedList({ items: ['e', 'd'], nextCursor: 4 });
+    void list.loadMore();
+    await answer({ items: ['c', 'b'], nextCursor: 2 });
+    void list.prependNew();
+    await answer({ items: ['f', 'e'], nextCursor: 5 });
+    expect(list).toMatchObject({ items: ['f', 'e', 'd', 'c', 'b'], more: 'idle' });
+    void list.loadMore();
+    expect(requests).toMatchObject([{ cursor: 2 }]);
+  });
+
+  it('removes a deleted item, and shows an item that has moved to the top only there', async () => {
+    const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
+    void list.prependNew();
+    await answer({ items: ['c', 'd'], nextCursor: 4 });
+    expect(list.items).toEqual(['c', 'd', 'b']);
+  });
+
+  it('does not interrupt `loadMore` if it fails', async () => {
+    const { list, answer, answerNewest } = await createLoadedList({ items: ['c', 'b'], nextCursor: 2 });
+    void list.loadMore();
+    void list.prependNew();
+    await answerNewest(FAILED);
+    expect(list).toMatchObject({ items: ['c', 'b'], more: 'loading' });
+    await answer({ items: ['a'] });
+    expect(list).toMatchObject({ items: ['c', 'b', 'a'], more: 'ended' });
+  });
+
+  it('can continue an ended list that has more pages now', async () => {
+    const { list, answer } = await createLoadedList({ items: ['b', 'a'] });
+    expect(list.more).toBe('ended');
+    void list.prependNew();
+    await answer({ items: ['b', 'a'], nextCursor: 1 });
+    expect(list.more).toBe('idle');
+  });
+
+  it('starts the list over if the new items fill three pages', async () => {
+    const { list, requests, answer } = await createLoadedList({ items: ['b', 'a'], nextCursor: 1 });
+    void list.prependNew();
+    await answer({ items: ['m', 'l'], nextCursor: 8 });
+    await answer({ items: ['k', 'j'], nextCursor: 8 });
+    await answer({ items: ['i', 'h'], nextCursor: 8 });
+    expect(list).toMatchObject({ items: ['m', 'l', 'k', 'j', 'i', 'h'], more: 'idle' });
+    expect(requests).toEqual([]);
+  });
+
+  it('shows new items between the loaded ones, and `loadMore` misses no item afterwards', async () => {
     const written = ['9', '7', '5', '3', '1'];
-    const load = vi.fn(async (from = 0) => ({
-      items: written.slice(from, from + 2),
-      nextCursor: from + 2 < written.length ? from + 2 : undefined,
-    }));
-    const list = new PagedList({ load, key: (item) => item });
+    const list = new PagedList({ load: servePages(written), key: (item) => item });
     await list.refresh();
     await list.loadMore();
     written.splice(1, 0, '8');
@@ -116,8 +271,12 @@ describe('PagedList', () => {
     expect(list.items).toEqual(['9', '8', '7', '5', '3']);
     await list.loadMore();
     expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
+  });
 
-    // After a deletion, the first page reaches beyond the loaded items, so no second page is requested.
+  it('requests only one page if that contains the last loaded item', async () => {
+    const written = ['9', '8', '7', '5'];
+    const load = servePages(written);
+    const list = new PagedList({ load, key: (item) => item });
     await list.refresh();
     written.shift();
     load.mockClear();
@@ -126,16 +285,37 @@ describe('PagedList', () => {
     expect(load).toHaveBeenCalledOnce();
   });
 
-  it('refetches at most ten loaded pages and keeps the items below them', async () => {
+  it('shares one further request between all calls during a pending one', async () => {
+    const { list, requests, answer } = createList();
+    void list.refresh();
+    const updates = [list.prependNew(), list.prependNew()];
+    expect(requests).toHaveLength(1);
+    await answer({ items: ['a'] });
+    expect(requests).toHaveLength(1);
+    await answer({ items: ['b', 'a'] });
+    await Promise.all(updates);
+    expect(list.items).toEqual(['b', 'a']);
+    expect(requests).toEqual([]);
+  });
+
+  it('can run at the same time as `loadMore`', async () => {
+    const { list, answer, answerNewest } = await createLoadedList({ items: ['b'], nextCursor: 1 });
+    void list.prependNew();
+    void list.loadMore();
+    await answerNewest({ items: ['a'] });
+    await answer({ items: ['c', 'b'], nextCursor: 1 });
+    expect(list).toMatchObject({ items: ['c', 'b', 'a'], more: 'ended' });
+  });
+});
+
+describe('PagedList.refetchLoaded', () => {
+  it('refetches at most ten pages and keeps the items below them', async () => {
     const numbers = Array.from({ length: 30 }, (_, index) => index);
-    const load = vi.fn(async (from = 0) => ({
-      items: numbers.slice(from, from + 2),
-      nextCursor: from + 2 < numbers.length ? from + 2 : undefined,
-    }));
+    const load = servePages(numbers);
     const list = new PagedList({ load, key: (item) => item });
     await list.refresh();
     while (list.items.length < 26) await list.loadMore();
-    numbers.splice(0, 1, 30);
+    numbers[0] = 100;
     load.mockClear();
     await list.refetchLoaded();
     expect(load).toHaveBeenCalledTimes(10);
@@ -144,56 +324,27 @@ describe('PagedList', () => {
     expect(list.items).toEqual(numbers);
   });
 
-  it('replaces refetched pages in one step, and not at all if one of them fails', async () => {
-    const { requests, load } = slowPages();
-    const list = new PagedList({ load, key: (item) => item });
-    const answer = async (page: Reply) => {
-      await flushPromises();
-      requests.pop()!.answer(page);
-    };
-    void list.refresh();
-    await answer({ items: ['a', 'b'], nextCursor: 2 });
-    await flushPromises();
-    void list.loadMore();
-    await answer({ items: ['c', 'd'], nextCursor: 3 });
-    await flushPromises();
-    const lost = list.refetchLoaded();
+  it('replaces all loaded pages in one step', async () => {
+    const { list, answer } = await createLoadedList({ items: ['a', 'b', 'c', 'd'], nextCursor: 3 });
+    void list.refetchLoaded();
     await answer({ items: ['c', 'a'], nextCursor: 2 });
-    await answer(undefined);
-    expect(await lost).toBe(false);
-    const refetched = list.refetchLoaded();
-    await answer({ items: ['c', 'a'], nextCursor: 2 });
-    await flushPromises();
     expect(list.items).toEqual(['a', 'b', 'c', 'd']);
     await answer({ items: ['d', 'e'], nextCursor: 3 });
-    await refetched;
     expect(list).toMatchObject({ items: ['c', 'a', 'd', 'e'], more: 'idle' });
-    expect(requests).toEqual([]);
   });
 
-  it('merges updates that are requested while another one is pending, and can load more meanwhile', async () => {
-    const { requests, load } = slowPages();
-    const list = new PagedList({ load, key: (item) => item });
-    const started = list.start();
-    const updates = [list.prependNew(), list.prependNew()];
-    requests[0]!.answer({ items: ['b'], nextCursor: 1 });
-    await started;
-    expect(list.items).toEqual(['b']);
-    const more = list.loadMore();
-    updates.push(list.prependNew());
-    expect(requests.map(({ cursor }) => cursor)).toEqual([undefined, undefined, 1]);
-    requests[2]!.answer({ items: ['a'] });
-    await more;
-    requests[1]!.answer({ items: ['c', 'b'], nextCursor: 1 });
-    await flushPromises();
-    expect(list.items).toEqual(['c', 'b', 'a']);
-    requests[3]!.answer({ items: ['d', 'c'], nextCursor: 2 });
-    await Promise.all(updates);
-    expect(list).toMatchObject({ items: ['d', 'c', 'b', 'a'], more: 'ended' });
-    expect(requests).toHaveLength(4);
+  it('keeps all loaded pages if one of the requests fails', async () => {
+    const { list, answer } = await createLoadedList({ items: ['a', 'b', 'c', 'd'], nextCursor: 3 });
+    const refetched = list.refetchLoaded();
+    await answer({ items: ['c', 'a'], nextCursor: 2 });
+    await answer(FAILED);
+    expect(await refetched).toBe(false);
+    expect(list.items).toEqual(['a', 'b', 'c', 'd']);
   });
+});
 
-  it('removes an item when it gets hidden and shows it again when it no longer is', async () => {
+describe('PagedList.select', () => {
+  it('removes an item when it is hidden, and shows it again when it no longer is', async () => {
     const hidden = observable.set(['a']);
     const list = new PagedList<string>({
       load: async () => ({ items: ['a', 'b'] }),
@@ -207,100 +358,14 @@ describe('PagedList', () => {
     expect(list.items).toEqual(['a', 'b']);
   });
 
-  it('is not empty while all loaded items are hidden but another page remains', async () => {
-    const pages: Page<string, number>[] = [{ items: ['a'], nextCursor: 1 }, { items: ['b'] }];
-    const load = async (page = 0) => pages[page];
-    const list = new PagedList({ load, select: (items) => items.filter((item) => item !== 'a') });
+  it('does not make the list empty by hiding all loaded items while another page remains', async () => {
+    const list = new PagedList({
+      load: servePages(['hidden', 'hidden', 'visible']),
+      select: (items) => items.filter((item) => item !== 'hidden'),
+    });
     await list.refresh();
     expect(list.empty).toBe(false);
     await list.loadMore();
-    expect(list.items).toEqual(['b']);
-  });
-
-  it('ignores responses to requests from before the latest refresh', async () => {
-    const { requests, load } = slowPages();
-    const list = new PagedList({ load });
-    const first = list.refresh();
-    const second = list.refresh();
-    requests[1]!.answer({ items: ['new'], nextCursor: 1 });
-    await second;
-    requests[0]!.answer({ items: ['late'] });
-    await first;
-    expect(list.items).toEqual(['new']);
-
-    const more = list.loadMore();
-    const refreshed = list.refresh();
-    requests[3]!.answer({ items: ['newest'], nextCursor: 5 });
-    await refreshed;
-    requests[2]!.answer({ items: ['of the old list'] });
-    await more;
-    expect(list).toMatchObject({ items: ['newest'], more: 'idle' });
-  });
-
-  it('loads the next page after a failed refresh', async () => {
-    const { requests, load } = slowPages();
-    const list = new PagedList({ load, cached: () => ['old'] });
-    const started = list.start();
-    await vi.waitFor(() => expect(list.loaded).toBe(true));
-    requests[0]!.answer(undefined);
-    await started;
-    expect(list).toMatchObject({ items: ['old'], more: 'failed' });
-    const first = list.loadMore();
-    requests[1]!.answer({ items: ['a'], nextCursor: 1 });
-    await first;
-    expect(list).toMatchObject({ items: ['a'], more: 'idle' });
-
-    const cutOff = list.loadMore();
-    const refreshed = list.refresh();
-    requests[3]!.answer(undefined);
-    await refreshed;
-    requests[2]!.answer({ items: ['b'] });
-    await cutOff;
-    const again = list.loadMore();
-    requests[4]!.answer({ items: ['b'] });
-    await again;
-    expect(list).toMatchObject({ items: ['a', 'b'], more: 'ended' });
-  });
-
-  it('clears the items of the previous query even if the request for the new one fails', async () => {
-    const { requests, load } = slowPages();
-    const list = new PagedList({ load });
-    const found = list.refresh();
-    requests[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
-    await found;
-    const lost = list.reset();
-    expect(list).toMatchObject({ items: [], loaded: false, failed: false });
-    requests[1]!.answer(undefined);
-    await lost;
-    expect(list).toMatchObject({ items: [], loaded: false, failed: true });
-    const again = list.refresh();
-    requests[2]!.answer({ items: ['b'] });
-    await again;
-    expect(list).toMatchObject({ items: ['b'], more: 'ended' });
-  });
-
-  it('keeps the loaded items when a page fails to load, and continues with that page on retry', async () => {
-    const replies: (() => Reply)[] = [
-      () => undefined,
-      () => ({ items: ['a', 'b'], nextCursor: 2 }),
-      () => {
-        throw new Error('a reply that nobody can read');
-      },
-      () => ({ items: ['b', 'c'] }),
-      () => undefined,
-    ];
-    const consoleError = vi.spyOn(console, 'error').mockImplementation(() => {});
-    const list = new PagedList({ load: async () => replies.shift()!(), key: (item) => item });
-    await list.refresh();
-    expect(list).toMatchObject({ loaded: false, failed: true, empty: false });
-    await list.refresh();
-    expect(list).toMatchObject({ loaded: true, failed: false });
-    await list.loadMore();
-    expect(list).toMatchObject({ items: ['a', 'b'], more: 'failed' });
-    expect(consoleError).toHaveBeenCalledOnce();
-    await list.loadMore();
-    expect(list.items).toEqual(['a', 'b', 'c']);
-    await list.refresh();
-    expect(list).toMatchObject({ items: ['a', 'b', 'c'], failed: true });
+    expect(list.items).toEqual(['visible']);
   });
 });

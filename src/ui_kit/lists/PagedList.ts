@@ -13,7 +13,7 @@ export interface PagedListOptions<Item, Cursor> {
   load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
   /** Returns the first page of the last visit. It is shown until the new one arrives. */
   cached?: () => Promise<readonly Item[] | undefined> | readonly Item[] | undefined;
-  /** Identifies an item. New items shift the pages, so the next page may repeat some. These are dropped. */
+  /** Identifies an item. An item that several pages contain is shown once. */
   key?: (item: Item) => unknown;
   /** Derives the visible items from the loaded ones, for example by removing hidden and adding local ones. */
   select?(received: readonly Item[]): readonly Item[];
@@ -106,28 +106,29 @@ export class PagedList<Item, Cursor = number> {
 
   /** Refetches all loaded pages and replaces them in one step, so that the scroll position stays. */
   refetchLoaded(): Promise<boolean> {
-    const { length } = this.received;
-    const isWhole = ({ items, nextCursor }: Page<Item, Cursor>) =>
-      items.length >= length || nextCursor === undefined;
-    const response = this.loadPagesUntil(isWhole, MAX_REFETCHED_PAGES);
-    return this.replace(response.then((page) => (page && !isWhole(page) ? this.withOlderItems(page) : page)));
+    return this.replace(this.loadLoadedPages());
   }
 
-  private withOlderItems({ items }: Page<Item, Cursor>): Page<Item, Cursor> {
-    const rest = this.without(this.received.slice(items.length), items);
-    return { items: [...items, ...rest], nextCursor: this.nextCursor };
+  private async loadLoadedPages(): Promise<Page<Item, Cursor> | undefined> {
+    const { length } = this.received;
+    const isComplete = ({ items, nextCursor }: Page<Item, Cursor>) =>
+      items.length >= length || nextCursor === undefined;
+    const page = await this.loadPagesUntil(isComplete, MAX_REFETCHED_PAGES);
+    if (!page || isComplete(page)) return page;
+    const itemsBelow = this.without(this.received.slice(page.items.length), page.items);
+    return { items: [...page.items, ...itemsBelow], nextCursor: this.nextCursor };
   }
 
   private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
     const generation = ++this.generation;
     // An ended list stays 'ended' during the request: its footer and its empty placeholder would flicker otherwise.
     if (this.more !== 'ended') this.more = 'loading';
-    return this.trackFirstPage((page) => {
+    return this.trackFirstPage(response, (page) => {
       if (generation !== this.generation) return false;
       if (page) this.show(page);
       else this.more = this.isCursorKnown ? this.idleOrEnded : 'failed';
       return true;
-    }, response);
+    });
   }
 
   /** Clears the list, then loads it for a changed query. */
@@ -149,14 +150,12 @@ export class PagedList<Item, Cursor = number> {
     }
     if (!this.isCursorKnown) return this.refresh();
     const { generation } = this;
-    return this.trackFirstPage(
-      (page) => {
-        if (generation !== this.generation) return false;
-        if (page) this.prepend(page);
-        return true;
-      },
-      this.loadPagesUntil(this.connectsToLoaded, MAX_NEW_PAGES),
-    );
+    const response = this.loadPagesUntil(this.connectsToLoaded, MAX_NEW_PAGES);
+    return this.trackFirstPage(response, (page) => {
+      if (generation !== this.generation) return false;
+      if (page) this.prepend(page);
+      return true;
+    });
   }
 
   async loadMore(): Promise<void> {
@@ -170,7 +169,7 @@ export class PagedList<Item, Cursor = number> {
     const page = await this.loadPage(this.nextCursor);
     if (generation !== this.generation) return;
     runInAction(() => {
-      if (page) this.show({ ...page, items: [...this.received, ...this.without(page.items, this.received)] });
+      if (page) this.show(this.append(this.received, page));
       else this.more = 'failed';
     });
   }
@@ -179,10 +178,13 @@ export class PagedList<Item, Cursor = number> {
     this.received = this.received.filter((other) => other !== item);
   }
 
-  /** Tracks a request for the first page. `apply` returns false if the page is outdated. */
+  /**
+   * Tracks a request for the first page, and resolves to whether the list shows its result. `apply` returns false if
+   * the page is outdated.
+   */
   private trackFirstPage(
-    apply: (page: Page<Item, Cursor> | undefined) => boolean,
     response: Promise<Page<Item, Cursor> | undefined>,
+    apply: (page: Page<Item, Cursor> | undefined) => boolean,
   ): Promise<boolean> {
     this.failed = false;
     const request = response.then((page) =>
@@ -197,9 +199,7 @@ export class PagedList<Item, Cursor = number> {
     return request;
   }
 
-  /**
-   * Loads and merges pages until `isEnough`. Resolves to undefined if one fails, so that the list keeps its items.
-   */
+  /** Loads pages until `isEnough`, and merges them into one. Resolves to undefined if one of them fails. */
   private async loadPagesUntil(
     isEnough: (page: Page<Item, Cursor>) => boolean,
     maxPages: number,
@@ -209,29 +209,34 @@ export class PagedList<Item, Cursor = number> {
       if (page?.nextCursor === undefined || isEnough(page)) break;
       const further = await this.loadPage(page.nextCursor);
       if (!further) return undefined;
-      page = { ...further, items: [...page.items, ...this.without(further.items, page.items)] };
+      page = this.append(page.items, further);
     }
     return page;
   }
 
-  /** Whether a new page connects to the loaded items: it ends with one of them, or contains the last one. */
-  private connectsToLoaded(page: Page<Item, Cursor>): boolean {
-    return this.indexOfEnd(page) >= 0 || this.without(this.received.slice(-1), page.items).length === 0;
+  /** Adds the items before a page to it. New items shift the pages, so the page may repeat some. */
+  private append(items: readonly Item[], page: Page<Item, Cursor>): Page<Item, Cursor> {
+    return { items: [...items, ...this.without(page.items, items)], nextCursor: page.nextCursor };
   }
 
-  /** The index of a page's last item among the loaded ones, or -1. */
-  private indexOfEnd({ items }: Page<Item, Cursor>): number {
+  /** Whether there is no gap between a new page and the loaded items below it. */
+  private connectsToLoaded(page: Page<Item, Cursor>): boolean {
+    const containsLastLoaded = this.without(this.received.slice(-1), page.items).length === 0;
+    return containsLastLoaded || this.loadedIndexOfLastItem(page) >= 0;
+  }
+
+  /** The index of a page's last item among the loaded items, or -1. */
+  private loadedIndexOfLastItem({ items }: Page<Item, Cursor>): number {
     return this.received.map(this.keyOf).indexOf(items.map(this.keyOf).at(-1));
   }
 
   private prepend(page: Page<Item, Cursor>): void {
-    const end = this.indexOfEnd(page);
-    const older = this.without(this.received.slice(end + 1), page.items);
-    // An ended list may have more pages now, for example with posts of a newly followed user. Use the new cursor
-    // then.
-    const keepsCursor = older.length > 0 || this.more !== 'ended';
-    if (end >= 0 && keepsCursor) {
-      this.received = [...page.items, ...older];
+    const lastIndex = this.loadedIndexOfLastItem(page);
+    const itemsBelow = this.without(this.received.slice(lastIndex + 1), page.items);
+    // An ended list may have more pages now, for example with posts of a newly followed user.
+    const needsNewCursor = itemsBelow.length === 0 && this.more === 'ended';
+    if (lastIndex >= 0 && !needsNewCursor) {
+      this.received = [...page.items, ...itemsBelow];
       return;
     }
     // Start over from the new page, and ignore a pending `loadMore`, which would continue the old list.
@@ -260,8 +265,8 @@ export class PagedList<Item, Cursor = number> {
     return this.nextCursor === undefined ? 'ended' : 'idle';
   }
 
-  private without(items: readonly Item[], known: readonly Item[]): readonly Item[] {
-    const keys = new Set(known.map(this.keyOf));
+  private without(items: readonly Item[], excluded: readonly Item[]): readonly Item[] {
+    const keys = new Set(excluded.map(this.keyOf));
     return items.filter((item) => !keys.has(this.keyOf(item)));
   }
 

@@ -16,17 +16,17 @@ const texts: Record<MoreState, () => string> = {
 
 interface RefreshFooterProps {
   more: MoreState;
-  low: boolean;
+  isLow: boolean;
   onMore: () => void;
 }
 
 /** Loads the next page when it comes into view. After a failure, it retries on a tap or when back online. */
-export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore }: RefreshFooterProps) {
+export const RefreshFooter = observer(function RefreshFooter({ more, isLow, onMore }: RefreshFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   useReachedEnd(footer, more === 'idle', onMore);
   useAutoRetry(more === 'failed', onMore);
   return (
-    <div ref={footer} className={styles.footer} data-low={low} data-testid="list_footer">
+    <div ref={footer} className={styles.footer} data-low={isLow} data-testid="list_footer">
       {more === 'failed' ? <Pressable onClick={onMore}>{texts.failed()}</Pressable> : texts[more]()}
     </div>
   );

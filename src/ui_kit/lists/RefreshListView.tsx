@@ -36,7 +36,7 @@ interface RefreshListViewProps {
   hasLowFooter?: boolean;
   /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;
-  /** The rows can't be focused, so the list itself takes the focus: otherwise the arrow keys couldn't scroll it. */
+  /** For rows that can't be focused: the list takes the focus, so that the arrow keys can scroll it. */
   isFocusable?: boolean;
   className?: string;
   testId?: string;
@@ -44,32 +44,25 @@ interface RefreshListViewProps {
 
 /** A list that refreshes when it is pulled down at its top and loads more at its end. */
 export const RefreshListView = observer(function RefreshListView(props: RefreshListViewProps) {
-  const {
-    list,
-    canRefresh: refreshes = true,
-    canLoadMore: loads = true,
-    hasLowFooter: lowFooter = false,
-    className = '',
-  } = props;
+  const { list, canRefresh = true, canLoadMore = true, hasLowFooter = false, className = '' } = props;
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
   // Has no effect on virtualized lists: they pass a `ref` and keep their scroll position themselves.
   useScrollAnchor(ownRef);
-  const latest = useRef(list);
-  latest.current = list;
+  const latestList = useRef(list);
+  latestList.current = list;
   const refresh = async () => {
     await list.refresh!();
-    return !latest.current.failed;
+    return !latestList.current.failed;
   };
-  const phase = usePullToRefresh(scroller, content, refreshes && list.refresh ? refresh : undefined);
+  const hasHeader = canRefresh && list.refresh !== undefined;
+  const phase = usePullToRefresh(scroller, content, hasHeader ? refresh : undefined);
   useReloadOnLanguageChange(list);
-  const hasFooter = loads && list.loadMore && list.loaded !== false && !list.empty;
-  // The footer retries by itself: don't send two requests.
-  const footerRetries = hasFooter && list.more === 'failed';
-  useAutoRetry(list.loaded === true && list.failed === true && !footerRetries, () =>
-    (list.prependNew ?? list.refresh)?.(),
-  );
+  const hasFooter = canLoadMore && list.loadMore !== undefined && list.loaded !== false && !list.empty;
+  // A failed footer retries by itself, and `FailedPlaceholder` does if nothing is loaded.
+  const isRetriedElsewhere = !list.loaded || (hasFooter && list.more === 'failed');
+  useAutoRetry(list.failed === true && !isRetriedElsewhere, () => (list.prependNew ?? list.refresh)?.());
   return (
     <div
       ref={scroller}
@@ -79,10 +72,14 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
       data-testid={props.testId}
     >
       <div ref={content} className={styles.content}>
-        {refreshes && list.refresh && <RefreshHeader phase={phase} />}
+        {hasHeader && <RefreshHeader phase={phase} />}
         <Rows {...props} />
         {hasFooter && (
-          <RefreshFooter more={list.more ?? 'idle'} low={lowFooter} onMore={() => void list.loadMore?.()} />
+          <RefreshFooter
+            more={list.more ?? 'idle'}
+            isLow={hasLowFooter}
+            onMore={() => void list.loadMore?.()}
+          />
         )}
       </div>
     </div>
@@ -93,7 +90,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
 function useReloadOnLanguageChange(list: RefreshableList): void {
   const { language } = texts;
   const loadedLanguage = useRef(language);
-  // A first page that is still loading may have been requested in the old language. Wait for it, then reload.
+  // A first page that is still loading may have been requested in the old language, so it is reloaded as well.
   const isLoaded = list.loaded !== false;
   useEffect(() => {
     if (!isLoaded || loadedLanguage.current === language) return;
@@ -102,6 +99,7 @@ function useReloadOnLanguageChange(list: RefreshableList): void {
   });
 }
 
+/** The rows, or what is shown while there are none. */
 const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RefreshListViewProps) {
   if (list.loaded === false) {
     if (list.failed) return <FailedPlaceholder onRetry={() => void list.refresh?.()} />;

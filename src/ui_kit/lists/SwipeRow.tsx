@@ -4,6 +4,7 @@ import { t } from '@/app/texts/texts';
 import { display } from '@/device/display';
 import { Pressable } from '../buttons/Pressable';
 import { addDragListener } from '../gestures/addDragListener';
+import { clamp } from '../gestures/clamp';
 import type { Drag } from '../gestures/DragRecognizer';
 import { isSecondTap } from '../gestures/doubleTaps';
 import { pixelsPerUnit } from '../layout/units';
@@ -11,16 +12,20 @@ import styles from './SwipeRow.module.css';
 
 interface SwipeRowProps {
   children: ReactNode;
-  /**
-   * Both actions start while the row is still sliding out, so that they aren't lost if the app is closed. `hasLeft`
-   * resolves when the row is out of view: remove it from the list only then. If it isn't removed, it reappears.
-   */
-  onDelete: (hasLeft: Promise<unknown>) => Promise<void>;
-  onHide?: (hasLeft: Promise<unknown>) => Promise<void>;
+  onDelete: RowAction;
+  onHide?: RowAction;
 }
+
+/**
+ * Deletes or hides the row. It is called while the row is still sliding out, so that the request isn't lost if the user
+ * closes the app. `hasLeft` resolves when the row is out of view: remove it from the list only then. If the row isn't
+ * removed, it reappears.
+ */
+type RowAction = (hasLeft: Promise<unknown>) => Promise<void>;
 
 /** A row that reveals its actions on a swipe. Deleting needs a second tap to confirm. */
 export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide }: SwipeRowProps) {
+  /** While "asking", the delete button asks the user to confirm. */
   const [state, setState] = useState<'closed' | 'open' | 'asking'>('closed');
   const row = useRef<HTMLDivElement>(null);
   const isOpen = state !== 'closed';
@@ -28,23 +33,28 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   useOutsideTouch(row, isOpen, () => setState('closed'));
 
   /** Also called when an action gets the focus, because keyboards and screen readers can't swipe. */
-  const show = () => isOpen || setState('open');
+  const open = () => {
+    if (!isOpen) setState('open');
+  };
   const openOnRightClick = (event: MouseEvent) => {
     if ((event.nativeEvent as PointerEvent).pointerType !== 'mouse') return;
     event.preventDefault();
-    show();
+    open();
   };
-  const closeInstead = (tap: MouseEvent) => {
-    tap.stopPropagation();
+  /** While the actions are visible, a tap on the row only closes them. */
+  const closeOnTap = (event: MouseEvent) => {
+    if (!isOpen) return;
+    event.stopPropagation();
     setState('closed');
   };
-  const slideOut = async (action: (hasLeft: Promise<unknown>) => Promise<void>) => {
-    const leaving = row.current!.animate(slidOut, { duration: 400, easing: 'ease', fill: 'forwards' });
-    await action(leaving.finished).finally(() => leaving.cancel());
+  const slideOutAnd = async (action: RowAction) => {
+    const exit = row.current!.animate(slidOut, { duration: 400, easing: 'ease', fill: 'forwards' });
+    await action(exit.finished).finally(() => exit.cancel());
   };
-  const remove = () => {
+  const askOrDelete = () => {
     if (state !== 'asking') setState('asking');
-    else if (!isSecondTap()) void slideOut(onDelete);
+    // A double tap must not confirm the question that it has just opened.
+    else if (!isSecondTap()) void slideOutAnd(onDelete);
   };
   return (
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
@@ -52,17 +62,17 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
         className={styles.content}
         // Close the actions when the keyboard focus leaves them. After a touch, the click handler below does so.
         onFocusCapture={({ target }) => target.matches(':focus-visible') && setState('closed')}
-        onClickCapture={(event) => isOpen && closeInstead(event)}
+        onClickCapture={closeOnTap}
         onContextMenuCapture={openOnRightClick}
       >
         {children}
       </div>
       <div className={styles.actions}>
-        <Pressable className={styles.delete} press="none" onFocus={show} onClick={remove}>
+        <Pressable className={styles.delete} press="none" onFocus={open} onClick={askOrDelete}>
           <span>{t(state === 'asking' ? 'deleteQuestion' : 'deleteIt')}</span>
         </Pressable>
         {onHide && (
-          <Pressable className={styles.hide} press="none" onFocus={show} onClick={() => slideOut(onHide)}>
+          <Pressable className={styles.hide} press="none" onFocus={open} onClick={() => slideOutAnd(onHide)}>
             {t('hide')}
           </Pressable>
         )}
@@ -87,8 +97,10 @@ function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (o
     const element = row.current!;
     const openWidth = () =>
       (element.dataset.single === 'true' ? SINGLE_ACTION_WIDTH : ACTIONS_WIDTH) * pixelsPerUnit(element);
-    const offsetOf = ({ x }: Drag) =>
-      Math.min(Math.max((latest.current.isOpen ? openWidth() : 0) - x, 0), openWidth());
+    const offsetOf = ({ x }: Drag) => {
+      const startOffset = latest.current.isOpen ? openWidth() : 0;
+      return clamp(startOffset - x, 0, openWidth());
+    };
     return addDragListener(element, {
       onStart: ({ x, y }) => Math.abs(x) > Math.abs(y) && (latest.current.isOpen || x < 0),
       onMove: (drag) => {
@@ -106,15 +118,18 @@ function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (o
 }
 
 function useOutsideTouch(row: RefObject<HTMLElement | null>, isEnabled: boolean, onTouch: () => void) {
-  const latest = useRef(onTouch);
-  latest.current = onTouch;
+  const latestOnTouch = useRef(onTouch);
+  latestOnTouch.current = onTouch;
   useEffect(() => {
     if (!isEnabled) return;
     const listeners = new AbortController();
-    const touch = ({ target }: Event) => row.current?.contains(target as Node) || latest.current();
-    for (const event of ['pointerdown', 'focusin']) {
-      document.addEventListener(event, touch, { capture: true, signal: listeners.signal });
-    }
+    const options = { capture: true, signal: listeners.signal };
+    const onEvent = ({ target }: Event) => {
+      const isInside = row.current?.contains(target as Node);
+      if (!isInside) latestOnTouch.current();
+    };
+    document.addEventListener('pointerdown', onEvent, options);
+    document.addEventListener('focusin', onEvent, options);
     return () => listeners.abort();
   }, [row, isEnabled]);
 }

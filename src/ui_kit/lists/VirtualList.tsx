@@ -7,7 +7,7 @@ interface VirtualListProps<Row> {
   scroller: RefObject<HTMLElement | null>;
   /** The distance in pixels from the top of the scrolled content to the list. */
   offset?: number;
-  /** Keeps the visible rows in place when rows are added at the top, even if the list is scrolled to its top. */
+  /** At its top, a list shows new rows that are added there. With `holdsAtTop`, it keeps showing the old ones. */
   holdsAtTop?: boolean;
   /** The indexes of rows that are rendered even if they are far from the viewport. */
   keepMounted?: readonly number[];
@@ -35,10 +35,10 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
 
   const firstVisible = visibleRows.current[0]!;
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
-  const movedRow =
-    isAtTop && !holdsAtTop ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
-  const addedCount = rows.length - previousProps.current.rows.length;
+  const showsNewRows = isAtTop && !holdsAtTop;
+  const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
   // If rows were only added above, the virtualizer itself keeps the visible ones in place.
+  const addedCount = rows.length - previousProps.current.rows.length;
   const isShifted =
     movedRow !== undefined && addedCount > 0 && movedRow.index === movedRow.previousIndex + addedCount;
 
@@ -67,13 +67,13 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     scrollRowTo({ index, above: above * factor });
   });
   const onScroll = (scrollTop: number) => {
-    if (scrollTop !== anchor.current?.scrollTop) anchor.current = undefined;
+    const isScrolledByUser = scrollTop !== anchor.current?.scrollTop;
+    if (isScrolledByUser) anchor.current = undefined;
     const { findItemIndex, getItemOffset, viewportSize } = list.current!;
-    const [first, last] = [findItemIndex(scrollTop), findItemIndex(scrollTop + viewportSize)];
-    visibleRows.current = Array.from({ length: last - first + 1 }, (_, row) => ({
-      index: first + row,
-      above: scrollTop - offset - getItemOffset(first + row),
-    }));
+    const lastIndex = findItemIndex(scrollTop + viewportSize);
+    visibleRows.current = [];
+    for (let index = findItemIndex(scrollTop); index <= lastIndex; index++)
+      visibleRows.current.push({ index, above: scrollTop - offset - getItemOffset(index) });
   };
   return (
     <Virtualizer

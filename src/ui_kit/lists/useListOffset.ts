@@ -1,18 +1,18 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** Measures how far below the top of the scrolled content a list starts, in pixels, also when that changes. */
+/** Returns how far below the top of the scrolled content a list starts, in pixels. */
 export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: boolean): number {
   const [offset, setOffset] = useState(0);
   useLayoutEffect(() => {
-    const rows = list.current;
+    const element = list.current;
     // When a hidden page is shown again, this effect runs before the page's ref to its scroller is set.
-    const view = rows?.closest('[data-scroller]');
-    if (!isEnabled || !rows || !view) return;
+    const scroller = element?.closest('[data-scroller]');
+    if (!isEnabled || !element || !scroller) return;
     const measure = () => {
-      if (view.clientHeight === 0) return;
-      setOffset(
-        Math.round(rows.getBoundingClientRect().top - view.getBoundingClientRect().top + view.scrollTop),
-      );
+      const isHidden = scroller.clientHeight === 0;
+      if (isHidden) return;
+      const topOnScreen = element.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+      setOffset(Math.round(topOnScreen + scroller.scrollTop));
     };
     measure();
     let frame = 0;
@@ -20,7 +20,7 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(measure);
     });
-    for (const part of elementsAbove(rows, view)) observer.observe(part);
+    for (const above of elementsAbove(element, scroller)) observer.observe(above);
     return () => {
       cancelAnimationFrame(frame);
       observer.disconnect();
@@ -29,13 +29,15 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
   return offset;
 }
 
-/**
- * All elements above the list. The list itself isn't observed: its height changes with every row that is rendered.
- */
-function elementsAbove(rows: Element, view: Element): Element[] {
+/** Returns the elements whose height moves the list: all that come before it or one of its parents. */
+function elementsAbove(list: Element, scroller: Element): Element[] {
   const above: Element[] = [];
-  for (let part = rows; part !== view; part = part.parentElement!) {
-    for (let one = part.previousElementSibling; one; one = one.previousElementSibling) above.push(one);
+  for (let parent = list; parent !== scroller; parent = parent.parentElement!) {
+    let sibling = parent.previousElementSibling;
+    while (sibling) {
+      above.push(sibling);
+      sibling = sibling.previousElementSibling;
+    }
   }
   return above;
 }

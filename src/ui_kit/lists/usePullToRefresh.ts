@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { addDragListener } from '../gestures/addDragListener';
+import { addPullListener } from '../gestures/addPullListener';
 import { pixelsPerUnit } from '../layout/units';
 
 export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
@@ -8,6 +8,8 @@ export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
 const HEADER_HEIGHT = 63;
 /** In design units. Resistance grows with the distance, so that the content never quite gets this far. */
 const MAX_PULL = 160;
+/** The larger this is, the less the content moves with the finger. */
+const RESISTANCE = 1.6;
 /** Browsers don't report the end of a wheel gesture. It counts as released after this long without an event. */
 const WHEEL_END_MS = 120;
 /** How long the header shows a failure. Without it, users would think that the list is up to date. */
@@ -23,26 +25,30 @@ export function usePullToRefresh(
   refresh: (() => Promise<boolean>) | undefined,
 ): PullPhase {
   const [phase, setPhase] = useState<PullPhase>('rest');
-  const latest = useRef(refresh);
-  latest.current = refresh;
-  const enabled = refresh !== undefined;
+  const latestRefresh = useRef(refresh);
+  latestRefresh.current = refresh;
+  const isEnabled = refresh !== undefined;
 
   useEffect(() => {
-    const [view, pulled] = [scroller.current, content.current];
-    if (!enabled || !view || !pulled) return;
-    const pull = new Pull(view, pulled, setPhase, () => latest.current!());
-    return () => pull.stop();
-  }, [enabled, scroller, content]);
+    if (!isEnabled) return;
+    const pull = new PullToRefresh(scroller.current!, content.current!, setPhase, () =>
+      latestRefresh.current!(),
+    );
+    return () => pull.dispose();
+  }, [isEnabled, scroller, content]);
   return phase;
 }
 
-class Pull {
+class PullToRefresh {
+  /** How far the content is moved down, in pixels. */
   private distance = 0;
-  private refreshing = false;
-  private readonly stopDrags: () => void;
+  private isRefreshing = false;
+  private readonly removePullListener: () => void;
   private readonly listeners = new AbortController();
+  /** How far the current wheel gesture has pulled, in pixels. */
   private wheelDistance = 0;
-  private wheelStartedAtTop = false;
+  private hasWheelStartedAtTop = false;
+  /** Runs until the current wheel gesture ends. */
   private wheelTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -51,56 +57,62 @@ class Pull {
     private readonly onPhaseChange: (phase: PullPhase) => void,
     private readonly refresh: () => Promise<boolean>,
   ) {
-    this.stopDrags = addDragListener(scroller, {
-      onStart: ({ x, y }) => !this.refreshing && this.atTop && y > Math.abs(x),
-      onMove: ({ y }) => this.pullTo(y),
-      onEnd: () => this.release(),
+    this.removePullListener = addPullListener(scroller, {
+      canStart: () => !this.isRefreshing,
+      onPull: (distance) => this.pull(distance),
+      onRelease: () => this.release(),
     });
     scroller.addEventListener('wheel', this.onWheel, { signal: this.listeners.signal, passive: true });
   }
 
-  stop() {
-    this.stopDrags();
+  dispose() {
+    this.removePullListener();
     this.listeners.abort();
     clearTimeout(this.wheelTimer);
     this.moveTo(0);
   }
 
-  private get atTop() {
+  private get isAtTop() {
     return this.scroller.scrollTop <= 0;
   }
 
-  private pullTo(fingerDistance: number) {
-    const end = MAX_PULL * pixelsPerUnit(this.content);
+  private get headerHeight() {
+    return HEADER_HEIGHT * pixelsPerUnit(this.content);
+  }
+
+  private pull(fingerDistance: number) {
+    const maxDistance = MAX_PULL * pixelsPerUnit(this.content);
     this.content.style.transition = 'none';
-    this.moveTo(end * (1 - Math.exp(-Math.max(fingerDistance, 0) / (end * 1.6))));
+    this.moveTo(maxDistance * (1 - Math.exp(-fingerDistance / (maxDistance * RESISTANCE))));
     this.onPhaseChange('pulled');
   }
 
   private release() {
-    if (this.distance >= HEADER_HEIGHT * pixelsPerUnit(this.content)) void this.run();
-    else this.close();
+    if (this.distance >= this.headerHeight) void this.runRefresh();
+    else this.hideHeader({ isAnimated: true });
   }
 
-  private async run() {
-    this.refreshing = true;
+  private async runRefresh() {
+    this.isRefreshing = true;
     this.onPhaseChange('refreshing');
     this.content.style.transition = '';
-    this.moveTo(HEADER_HEIGHT * pixelsPerUnit(this.content));
-    const height = this.content.scrollHeight;
+    this.moveTo(this.headerHeight);
+    const contentHeight = this.content.scrollHeight;
     try {
-      if (!(await this.refresh())) {
+      const hasSucceeded = await this.refresh();
+      if (!hasSucceeded) {
         this.onPhaseChange('failed');
         await new Promise((resolve) => setTimeout(resolve, FAILURE_SHOWN_MS));
       }
     } finally {
-      this.refreshing = false;
-      // Added rows have their own entrance animation, so the header disappears at once. Otherwise it slides away.
-      this.close(this.content.scrollHeight === height);
+      this.isRefreshing = false;
+      // Added rows have their own entrance animation.
+      const hasNewRows = this.content.scrollHeight !== contentHeight;
+      this.hideHeader({ isAnimated: !hasNewRows });
     }
   }
 
-  private close(isAnimated = true) {
+  private hideHeader({ isAnimated }: { isAnimated: boolean }) {
     this.content.style.transition = isAnimated ? '' : 'none';
     this.moveTo(0);
     this.onPhaseChange('rest');
@@ -113,13 +125,14 @@ class Pull {
 
   /** A wheel gesture that started further down stops at the top. Only the next one pulls the content. */
   private readonly onWheel = ({ deltaY }: WheelEvent) => {
-    if (this.refreshing) return;
-    if (this.wheelTimer === undefined) this.wheelStartedAtTop = this.atTop;
+    if (this.isRefreshing) return;
+    const isNewGesture = this.wheelTimer === undefined;
+    if (isNewGesture) this.hasWheelStartedAtTop = this.isAtTop;
     clearTimeout(this.wheelTimer);
     this.wheelTimer = setTimeout(() => this.endWheel(), WHEEL_END_MS);
-    if (!this.wheelStartedAtTop || !this.atTop) return;
+    if (!this.hasWheelStartedAtTop || !this.isAtTop) return;
     this.wheelDistance = Math.max(this.wheelDistance - deltaY, 0);
-    if (this.wheelDistance > 0) this.pullTo(this.wheelDistance);
+    if (this.wheelDistance > 0) this.pull(this.wheelDistance);
   };
 
   private endWheel() {

@@ -1,16 +1,16 @@
 import { type RefObject, useEffect, useRef } from 'react';
 
 /**
- * Calls `onReached` while the end of a scroller's content is visible or less than a screen away. It is called again
- * if the end is still near afterwards, for example because the new page was short.
+ * Calls `onReached` when the end of a scroller's content is visible or less than a screen away, and again as long as
+ * the end is still near afterwards, for example because the new page was short.
  */
 export function useReachedEnd(
   end: RefObject<HTMLElement | null>,
   isEnabled: boolean,
   onReached: () => void,
 ): void {
-  const latest = useRef(onReached);
-  latest.current = onReached;
+  const latestOnReached = useRef(onReached);
+  latestOnReached.current = onReached;
   useEffect(() => {
     const element = end.current;
     if (!element || !isEnabled) return;
@@ -18,7 +18,8 @@ export function useReachedEnd(
       (entries) => {
         // A busy browser reports several changes at once. Only the last one is current.
         if (!entries.at(-1)!.isIntersecting) return;
-        latest.current();
+        latestOnReached.current();
+        // Observing the element again reports whether the end is still near.
         observer.unobserve(element);
         observer.observe(element);
       },

@@ -2,40 +2,43 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { pixelsPerUnit } from '../layout/units';
 
 /**
- * Keeps the scroll position when the screen's width changes, for example when a phone is unfolded. The content scales
+ * Keeps the scroll position when the screen's width changes, for example when a phone is unfolded: the content scales
  * with the width, but the browser keeps `scrollTop` in pixels. Virtualized lists restore their position in `onScale`.
  */
 export function useScrollAnchor(
   scroller: RefObject<HTMLElement | null>,
   onScale?: (factor: number) => void,
 ): void {
-  const last = useRef({ width: 0, unit: 0, top: 0 });
-  const latest = useRef(onScale);
+  const last = useRef({ width: 0, pixelsPerUnit: 0, scrollTop: 0 });
+  const latestOnScale = useRef(onScale);
   useEffect(() => {
-    latest.current = onScale;
+    latestOnScale.current = onScale;
   });
   useEffect(() => {
     const view = scroller.current;
     if (!view) return;
     const savePosition = () => {
-      // After a change of width, it was the browser that scrolled. The observer is about to restore the position.
-      if (view.clientWidth === last.current.width) last.current.top = view.scrollTop;
+      // After a change of width, the browser itself has scrolled. The observer is about to restore the position.
+      const isResized = view.clientWidth !== last.current.width;
+      if (!isResized) last.current.scrollTop = view.scrollTop;
     };
-    const resized = new ResizeObserver(() => {
-      const width = view.clientWidth;
-      if (width === 0) return;
-      const unit = pixelsPerUnit(view);
-      const { unit: lastUnit, top } = last.current;
-      if (lastUnit > 0 && unit !== lastUnit && top !== 0) {
-        if (latest.current) latest.current(unit / lastUnit);
-        else view.scrollTop = (top * unit) / lastUnit;
-      }
-      last.current = { width, unit, top: view.scrollTop };
+    const restorePosition = (factor: number) => {
+      if (last.current.scrollTop === 0) return;
+      if (latestOnScale.current) latestOnScale.current(factor);
+      else view.scrollTop = last.current.scrollTop * factor;
+    };
+    const resizeObserver = new ResizeObserver(() => {
+      const isHidden = view.clientWidth === 0;
+      if (isHidden) return;
+      const scale = pixelsPerUnit(view);
+      const lastScale = last.current.pixelsPerUnit;
+      if (lastScale > 0 && scale !== lastScale) restorePosition(scale / lastScale);
+      last.current = { width: view.clientWidth, pixelsPerUnit: scale, scrollTop: view.scrollTop };
     });
-    resized.observe(view);
+    resizeObserver.observe(view);
     view.addEventListener('scroll', savePosition, { passive: true });
     return () => {
-      resized.disconnect();
+      resizeObserver.disconnect();
       view.removeEventListener('scroll', savePosition);
     };
   }, [scroller]);

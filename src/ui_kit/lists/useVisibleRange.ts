@@ -14,16 +14,18 @@ export const STEP = 60;
 export const OVERSCAN = 360;
 
 /**
- * Virtual scrolling: returns the part of a scroller's content that must be rendered. Call `updateRange` after setting
- * `scrollTop` in code, because the scroll event comes only after the browser has painted the new position without
- * content. `start` is the first element of the content, if the scroller shows something else above it.
+ * Returns the part of a scroller's content that must be rendered, for virtual scrolling. `start` is the first element
+ * of the content, if the scroller shows something else above it.
+ *
+ * Call `updateRange` after setting `scrollTop` in code. The scroll event would come too late: the browser would first
+ * paint the new position without content.
  */
 export function useVisibleRange(
   scroller: RefObject<HTMLElement | null>,
   start?: RefObject<HTMLElement | null>,
 ): VisibleRange & { updateRange: RefObject<() => void> } {
   useScrollAnchor(scroller);
-  const latest = useRef(() => {});
+  const updateRangeRef = useRef(() => {});
   const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: 812 + OVERSCAN });
   // Not a layout effect: when a hidden page is shown again, those run before the ref to the scroller is set.
   useEffect(() => {
@@ -45,7 +47,7 @@ export function useVisibleRange(
       // A hidden page has no height. It keeps its range.
       if (height > 0) updateRange();
     });
-    latest.current = updateRange;
+    updateRangeRef.current = updateRange;
     resized.observe(view);
     if (start) resized.observe(view.firstElementChild!);
     view.addEventListener('scroll', updateRange, { passive: true });
@@ -54,8 +56,8 @@ export function useVisibleRange(
       view.removeEventListener('scroll', updateRange);
     };
   }, [scroller, start]);
-  return { ...range, updateRange: latest };
+  return { ...range, updateRange: updateRangeRef };
 }
 
-const topWithin = (view: HTMLElement, part: HTMLElement) =>
-  part.getBoundingClientRect().top - view.getBoundingClientRect().top + view.scrollTop;
+const topWithin = (view: HTMLElement, element: HTMLElement) =>
+  element.getBoundingClientRect().top - view.getBoundingClientRect().top + view.scrollTop;
