@@ -1,3 +1,5 @@
+import { SpeedMeter } from './SpeedMeter';
+
 export interface Drag {
   /** The distance from the start of the drag, in pixels. */
   x: number;
@@ -20,21 +22,13 @@ export interface DragHandlers {
 
 /** In pixels. After a smaller movement it is still a tap or a click. */
 const TOUCH_SLOP = 6;
-/** The speed is measured over the last movements within this time. */
-const SPEED_WINDOW_MS = 80;
 
-interface TimedPosition {
-  time: number;
-  x: number;
-  y: number;
-}
-
-/** Recognizes a drag in the movements of a finger or the mouse, and measures its distance and speed. */
+/** Recognizes a drag in the movements of a finger or the mouse. */
 export class DragRecognizer {
   private state: 'idle' | 'pressed' | 'dragging' = 'idle';
   private start = { x: 0, y: 0 };
-  private drag: Drag = { x: 0, y: 0, speedX: 0, speedY: 0 };
-  private recentPositions: TimedPosition[] = [];
+  private distance = { x: 0, y: 0 };
+  private readonly speedMeter = new SpeedMeter();
 
   constructor(private readonly handlers: DragHandlers) {}
 
@@ -45,29 +39,29 @@ export class DragRecognizer {
   press(clientX: number, clientY: number): void {
     this.state = 'pressed';
     this.start = { x: clientX, y: clientY };
-    this.recentPositions = [];
+    this.speedMeter.reset();
   }
 
   move(event: Event, clientX: number, clientY: number): void {
     if (this.state === 'idle') return;
-    const [x, y] = [clientX - this.start.x, clientY - this.start.y];
+    this.distance = { x: clientX - this.start.x, y: clientY - this.start.y };
     if (this.state === 'pressed') {
       // An element inside this one is handling the drag.
       if (event.defaultPrevented) {
         this.state = 'idle';
         return;
       }
-      if (Math.hypot(x, y) < TOUCH_SLOP) return;
+      if (Math.hypot(this.distance.x, this.distance.y) < TOUCH_SLOP) return;
     }
-    this.measure(x, y);
+    this.speedMeter.record(this.distance.x, this.distance.y);
     if (this.state === 'pressed') {
       const isMouse = event.type === 'pointermove';
-      const isAccepted = this.handlers.onStart(this.drag, event.target as Element, isMouse);
+      const isAccepted = this.handlers.onStart(this.measure(), event.target as Element, isMouse);
       this.state = isAccepted ? 'dragging' : 'idle';
       if (!isAccepted) return;
     }
     if (event.cancelable) event.preventDefault();
-    this.handlers.onMove(this.drag);
+    this.handlers.onMove(this.measure());
   }
 
   /** Returns whether this has ended a drag. `isLifted` is false if the drag was interrupted. */
@@ -75,18 +69,13 @@ export class DragRecognizer {
     const { isDragging } = this;
     this.state = 'idle';
     if (!isDragging) return false;
-    const lastMove = this.recentPositions.at(-1)!;
-    const isStillMoving = performance.now() - lastMove.time <= SPEED_WINDOW_MS;
-    this.handlers.onEnd(isLifted && isStillMoving ? this.drag : { ...this.drag, speedX: 0, speedY: 0 });
+    if (!isLifted) this.speedMeter.reset();
+    this.handlers.onEnd(this.measure());
     return true;
   }
 
-  private measure(x: number, y: number): void {
-    const time = performance.now();
-    const recent = this.recentPositions.filter((position) => time - position.time < SPEED_WINDOW_MS);
-    this.recentPositions = [...recent, { time, x, y }];
-    const first = this.recentPositions[0]!;
-    const seconds = Math.max(time - first.time, 1) / 1000;
-    this.drag = { x, y, speedX: (x - first.x) / seconds, speedY: (y - first.y) / seconds };
+  private measure(): Drag {
+    const { speed } = this.speedMeter;
+    return { ...this.distance, speedX: speed.x, speedY: speed.y };
   }
 }

@@ -9,17 +9,18 @@ interface Tap {
   target: Element | null;
 }
 
+/**
+ * A "stray" tap is the second tap of a double tap, but hits something that wasn't there at the first one. For example,
+ * the first tap opens a page, and the second one hits a button on it.
+ */
+type TapKind = 'single' | 'double' | 'stray';
+
 let previousTap: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, target: null };
 let currentTap = previousTap;
-let isDoubleTap = false;
-/**
- * Whether the second tap of a double tap hits something that wasn't there at the first one. For example, the first
- * tap opens a page, and the second one hits a button on it.
- */
-let isStray = false;
+let currentKind: TapKind = 'single';
 
 /** Whether the current tap is the second one of a double tap. */
-export const isSecondTap = (): boolean => isDoubleTap;
+export const isSecondTap = (): boolean => currentKind !== 'single';
 
 /** The touched control, or the page, sheet or section around it. */
 const findTarget = (touched: Element | null) =>
@@ -42,40 +43,42 @@ export function restartDoubleTapTime(): void {
   });
 }
 
-function classifyTap({ x, y, timeStamp: time, target }: PointerEvent): void {
-  currentTap = { x, y, time, target: findTarget(target as Element) };
-  const distance = Math.hypot(x - previousTap.x, y - previousTap.y);
-  isDoubleTap = time - previousTap.time < DOUBLE_TAP_MS && distance < DOUBLE_TAP_DISTANCE_PX;
+function classify(tap: Tap): TapKind {
+  const distance = Math.hypot(tap.x - previousTap.x, tap.y - previousTap.y);
+  const isDoubleTap = tap.time - previousTap.time < DOUBLE_TAP_MS && distance < DOUBLE_TAP_DISTANCE_PX;
+  if (!isDoubleTap) return 'single';
   // If the first target is still there, the user is quickly tapping two neighbouring buttons, as on a keypad.
-  isStray = isDoubleTap && currentTap.target !== previousTap.target && !isTargetStillThere(previousTap);
+  return tap.target === previousTap.target || isTargetStillThere(previousTap) ? 'double' : 'stray';
 }
 
 /**
- * Ignores the second tap of a double tap if it hits something that wasn't there at the first one. Touch events still
- * get through, so that the user can start a drag at once. Returns a disposer.
+ * Ignores stray taps. Their touch events still get through, so that the user can start a drag at once. Returns a
+ * disposer.
  */
 export function suppressStrayTaps(): () => void {
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };
   const suppressIfStray = (event: MouseEvent) => {
-    if (!isStray) return;
+    if (currentKind !== 'stray') return;
     event.stopPropagation();
     // Prevents that the tap moves the focus or toggles a checkbox.
     event.preventDefault();
   };
   const onPointerDown = (event: PointerEvent) => {
-    classifyTap(event);
-    if (isStray) event.stopPropagation();
+    const { x, y, timeStamp: time, target } = event;
+    currentTap = { x, y, time, target: findTarget(target as Element) };
+    currentKind = classify(currentTap);
+    if (currentKind === 'stray') event.stopPropagation();
   };
   const onClick = (event: MouseEvent) => {
     const isKeyboardClick = event.detail === 0;
-    if (isKeyboardClick) isDoubleTap = isStray = false;
+    if (isKeyboardClick) currentKind = 'single';
     suppressIfStray(event);
-    if (!isStray) previousTap = { ...currentTap, time: event.timeStamp };
+    if (currentKind !== 'stray') previousTap = { ...currentTap, time: event.timeStamp };
   };
   /** While Enter is held, browsers keep clicking. That would confirm a dialog which the first click has opened. */
   const ignoreRepeatedEnter = (event: KeyboardEvent) => {
-    const isOnButton = (event.target as Element).closest('button, a');
+    const isOnButton = (event.target as Element).closest('button, a') !== null;
     if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();
   };
   addEventListener('pointerdown', onPointerDown, options);

@@ -4,8 +4,8 @@ export const REACTION_TIME_MS = 200;
 interface Tap {
   pointerId: number;
   control: Element;
-  /** Where the control was when the touch began. Undefined if it had just moved away from there. */
-  start?: DOMRect;
+  /** Where the control was when the touch began. Undefined if it had just moved away from under the finger. */
+  startBox?: DOMRect;
 }
 
 let currentTap: Tap | undefined;
@@ -20,38 +20,42 @@ export function redirectTap(control: Element): void {
  * because a message arrives. Returns a disposer.
  */
 export function keepTapTarget(): () => void {
-  const listening = new AbortController();
-  const options = { capture: true, signal: listening.signal };
-  const begin = ({ pointerId, target }: PointerEvent) => {
+  const listeners = new AbortController();
+  const options = { capture: true, signal: listeners.signal };
+  const onPointerDown = ({ pointerId, target }: PointerEvent) => {
     const control = (target as Element).closest('button, a, [role="link"]');
-    currentTap = control ? { pointerId, control, start: control.getBoundingClientRect() } : undefined;
+    currentTap = control ? { pointerId, control, startBox: control.getBoundingClientRect() } : undefined;
   };
-  const end = (event: MouseEvent) => {
-    const { pointerType, pointerId, defaultPrevented } = event as PointerEvent;
-    const target = event.target as Element;
-    if (pointerType !== 'touch' || pointerId !== currentTap?.pointerId || defaultPrevented) return;
+  const onClick = (event: MouseEvent) => {
+    const { pointerType, pointerId } = event as PointerEvent;
+    if (pointerType !== 'touch' || pointerId !== currentTap?.pointerId || event.defaultPrevented) return;
     const { control } = currentTap;
-    if (control.contains(target) || !isOnSamePage(control, target) || !hasMoved(currentTap)) return;
+    const clicked = event.target as Element;
+    if (control.contains(clicked) || !hasMoved(currentTap) || !isOnSamePage(control, clicked)) return;
     event.stopPropagation();
     event.preventDefault();
     control.dispatchEvent(new PointerEvent('click', event));
   };
-  addEventListener('pointerdown', begin, options);
-  addEventListener('click', end, options);
-  return () => listening.abort();
+  addEventListener('pointerdown', onPointerDown, options);
+  addEventListener('click', onClick, options);
+  return () => listeners.abort();
 }
 
 /** A page that has opened in the meantime gets its own taps. A banner lies above all pages and keeps the tap. */
-function isOnSamePage(control: Element, target: Element): boolean {
+function isOnSamePage(control: Element, clicked: Element): boolean {
   const page = control.closest('[data-route], [role="dialog"]');
-  return !control.closest('[inert]') && (!page || page.contains(target));
+  const isCovered = control.closest('[inert]') !== null;
+  return !isCovered && (!page || page.contains(clicked));
 }
 
-/** Compares the centres, because a pressed button shrinks a little. */
-function hasMoved({ control, start }: Tap): boolean {
-  const now = control.getBoundingClientRect();
-  if (now.width === 0) return false;
-  return !start || Math.hypot(centre(now).x - centre(start).x, centre(now).y - centre(start).y) > 1;
+function hasMoved({ control, startBox }: Tap): boolean {
+  const box = control.getBoundingClientRect();
+  const isRemoved = box.width === 0;
+  if (isRemoved) return false;
+  if (!startBox) return true;
+  // Compare the centres, because a pressed button shrinks a little.
+  const [start, now] = [centreOf(startBox), centreOf(box)];
+  return Math.hypot(now.x - start.x, now.y - start.y) > 1;
 }
 
-const centre = ({ left, top, width, height }: DOMRect) => ({ x: left + width / 2, y: top + height / 2 });
+const centreOf = ({ left, top, width, height }: DOMRect) => ({ x: left + width / 2, y: top + height / 2 });

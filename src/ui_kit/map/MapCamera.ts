@@ -1,5 +1,6 @@
 import { display } from '@/device/display';
 import type { Position } from '@/device/positioning';
+import { clamp } from '../gestures/clamp';
 import { nearestCopy, toPosition, toWorld, type WorldPoint } from './mercator';
 
 /** The width of a tile in pixels at a whole zoom level. */
@@ -24,6 +25,7 @@ const FLIGHT_SECONDS = 0.5;
 const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 - share) ** 3);
 
 interface Animation {
+  /** Shows the animation's state after this time. Returns false at its end. */
   step(seconds: number): boolean;
   end(): void;
 }
@@ -83,12 +85,12 @@ export class MapCamera implements View {
   async flyTo({ centre, zoom }: View): Promise<void> {
     if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
     const from = { ...this.centre, zoom: this.zoom };
-    const to = { x: this.options.wrapsAround ? nearestCopy(centre.x, from.x) : centre.x, y: centre.y, zoom };
-    const between = (share: number, key: keyof typeof to) => from[key] + (to[key] - from[key]) * share;
+    const targetX = this.options.wrapsAround ? nearestCopy(centre.x, from.x) : centre.x;
     return this.animate((seconds) => {
       const share = easeInOut(Math.min(seconds / FLIGHT_SECONDS, 1));
-      const next = { x: between(share, 'x'), y: between(share, 'y') };
-      this.setView({ centre: next, zoom: between(share, 'zoom') }, 'program');
+      const interpolate = (start: number, end: number) => start + (end - start) * share;
+      const nextCentre = { x: interpolate(from.x, targetX), y: interpolate(from.y, centre.y) };
+      this.setView({ centre: nextCentre, zoom: interpolate(from.zoom, zoom) }, 'program');
       return share < 1;
     });
   }
@@ -131,8 +133,8 @@ export class MapCamera implements View {
     this.zoom = this.limitZoom(zoom);
     const halfWidth = this.width / 2 / this.worldSize;
     const halfHeight = this.height / 2 / this.worldSize;
-    const x = this.options.wrapsAround ? centre.x : clamp(centre.x, halfWidth, 1 - halfWidth);
-    this.centre = { x, y: clamp(centre.y, halfHeight, 1 - halfHeight) };
+    const x = this.options.wrapsAround ? centre.x : limitCentre(centre.x, halfWidth);
+    this.centre = { x, y: limitCentre(centre.y, halfHeight) };
     for (const listener of this.listeners) listener(cause);
   }
 
@@ -168,7 +170,10 @@ export class MapCamera implements View {
     const firstX = points[0]!.x;
     const xs = points.map(({ x }) => (this.options.wrapsAround ? nearestCopy(x, firstX) : x));
     const ys = points.map(({ y }) => y);
-    const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+    const left = Math.min(...xs);
+    const right = Math.max(...xs);
+    const top = Math.min(...ys);
+    const bottom = Math.max(...ys);
     const worldSize = Math.min(
       Math.max(this.width - 2 * padding, 1) / (right - left),
       Math.max(this.height - 2 * padding, 1) / (bottom - top),
@@ -186,6 +191,6 @@ export class MapCamera implements View {
 export const roundToDevicePixels = (pixels: number) =>
   Math.round(pixels * devicePixelRatio) / devicePixelRatio;
 
-/** Returns the middle if the limits cross, which happens if the map is larger than the world. */
-const clamp = (value: number, min: number, max: number) =>
-  min > max ? (min + max) / 2 : Math.min(Math.max(value, min), max);
+/** Keeps the view inside the world, or centres the world if it is smaller than the view. */
+const limitCentre = (centre: number, halfLength: number) =>
+  halfLength > 0.5 ? 0.5 : clamp(centre, halfLength, 1 - halfLength);

@@ -1,3 +1,4 @@
+import { SpeedMeter } from '../gestures/SpeedMeter';
 import type { MapCamera, View } from './MapCamera';
 import type { WorldPoint } from './mercator';
 
@@ -8,15 +9,14 @@ const DOUBLE_TAP_MS = 300;
 const DOUBLE_TAP_DISTANCE = 40;
 /** In pixels. If the user holds the second tap and drags down this far, the map zooms in by one level. */
 const TAP_DRAG_PER_ZOOM = 120;
-/** The wheel movement that zooms by one level. */
+/** The `deltaY` that zooms by one level: a pinch on a trackpad reports smaller values than a mouse wheel. */
 const WHEEL_PER_ZOOM = 300;
-const PINCH_PER_ZOOM = 100;
-/** Wheel events arrive with pauses. After this time without one, the movement has ended. */
+const TRACKPAD_PER_ZOOM = 100;
+/** Browsers don't report the end of a wheel gesture. It has ended after this long without an event. */
 const WHEEL_END_MS = 200;
-/** The speed of a drag is measured over the last movements within this time. */
-const SPEED_WINDOW_MS = 80;
 /** After a fast drag, the map glides on. In this time it loses two thirds of its speed. */
 const GLIDE_SECONDS = 0.3;
+/** In pixels per second. */
 const MIN_GLIDE_SPEED = 15;
 const ZOOM_IN_SECONDS = 0.25;
 /** The browser sends a click within this time after the finger is lifted. */
@@ -47,6 +47,7 @@ export class MapGestures {
   private readonly listeners = new AbortController();
   private readonly fingers = new Map<number, PointerEvent>();
   private grip?: Grip;
+  /** The user is dragging or zooming, not just touching the map. */
   private isActive = false;
   /** The user holds the second tap of a double tap, and can zoom by dragging. */
   private isTapDrag = false;
@@ -56,12 +57,12 @@ export class MapGestures {
   private hasStoppedGliding = false;
   /** The map has moved since the last `onMoveEnd`. */
   private hasMoved = false;
-  private lastTap = { time: 0, x: 0, y: 0 };
-  private recentPositions: { time: number; x: number; y: number }[] = [];
+  private lastTap = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
+  private readonly speedMeter = new SpeedMeter();
   /** When a gesture ended that must not click what is below the finger. */
   private ignoreClickSince = Number.NEGATIVE_INFINITY;
   private wheelTimer?: ReturnType<typeof setTimeout>;
-  /** Measured once for each gesture, because that can cause a layout. */
+  /** Measured once for each gesture, because that can cause a reflow. */
   private mapCorner = { left: 0, top: 0 };
 
   constructor(
@@ -126,7 +127,8 @@ export class MapGestures {
     this.mapCorner = this.element.getBoundingClientRect();
     const { x, y } = this.locate(event);
     // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
-    const zoom = this.camera.zoom - event.deltaY / (event.ctrlKey ? PINCH_PER_ZOOM : WHEEL_PER_ZOOM);
+    const deltaPerZoom = event.ctrlKey ? TRACKPAD_PER_ZOOM : WHEEL_PER_ZOOM;
+    const zoom = this.camera.zoom - event.deltaY / deltaPerZoom;
     this.setView(this.camera.viewWithPointAt(this.camera.pointAt(x, y), x, y, zoom));
     clearTimeout(this.wheelTimer);
     this.wheelTimer = setTimeout(() => this.endMove(), WHEEL_END_MS);
@@ -137,10 +139,9 @@ export class MapGestures {
     this.stopAnimation();
     this.mapCorner = this.element.getBoundingClientRect();
     const { x, y } = this.takeGrip();
-    const { lastTap } = this;
     const isDoubleTap =
-      Math.hypot(x - lastTap.x, y - lastTap.y) < DOUBLE_TAP_DISTANCE &&
-      performance.now() - lastTap.time < DOUBLE_TAP_MS;
+      performance.now() - this.lastTap.time < DOUBLE_TAP_MS &&
+      Math.hypot(x - this.lastTap.x, y - this.lastTap.y) < DOUBLE_TAP_DISTANCE;
     this.isTapDrag = isDoubleTap && this.fingers.size === 1;
     if (this.fingers.size > 1) this.setActive(true);
   }
@@ -150,40 +151,50 @@ export class MapGestures {
     if (!grip) return;
     const { x, y, distance } = this.locate(...this.fingers.values());
     if (!this.isActive) {
-      const moved = Math.hypot(x - grip.x, y - grip.y);
-      if (moved < TOUCH_SLOP) return;
-      // Drag from where the finger left the slop, so that the map doesn't jump. The finger may be much further
-      // already.
-      const slopEnd = (from: number, to: number) => from + ((to - from) * TOUCH_SLOP) / moved;
-      Object.assign(grip, { x: slopEnd(grip.x, x), y: slopEnd(grip.y, y) });
-      grip.point = camera.pointAt(grip.x, grip.y);
+      const hasLeftSlop = Math.hypot(x - grip.x, y - grip.y) >= TOUCH_SLOP;
+      if (!hasLeftSlop) return;
+      this.moveGripToSlopEdge(grip, x, y);
       this.setActive(true);
     }
     if (this.isTapDrag) {
       const zoom = grip.zoom + (y - grip.y) / TAP_DRAG_PER_ZOOM;
       this.setView(camera.viewWithPointAt(grip.point, grip.x, grip.y, zoom));
     } else {
-      const time = performance.now();
-      const recent = this.recentPositions.filter((position) => time - position.time < SPEED_WINDOW_MS);
-      this.recentPositions = [...recent, { time, x, y }];
+      this.speedMeter.record(x, y);
       const zoom = grip.zoom + Math.log2(distance / grip.distance);
       this.setView(camera.viewWithPointAt(grip.point, x, y, zoom));
     }
   }
 
+  /**
+   * Starts the drag from where the finger has left the slop, so that the map doesn't jump. The finger may already be
+   * much further.
+   */
+  private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
+    const share = TOUCH_SLOP / Math.hypot(x - grip.x, y - grip.y);
+    grip.x += (x - grip.x) * share;
+    grip.y += (y - grip.y) * share;
+    grip.point = this.camera.pointAt(grip.x, grip.y);
+  }
+
   private endGesture(): void {
-    const { x, y, point } = this.grip!;
+    const grip = this.grip!;
     this.grip = undefined;
-    if (this.isActive) {
-      this.lastTap = { time: 0, x, y };
-      this.ignoreClickSince = performance.now();
-      this.setActive(false);
-      if (this.isTapDrag) this.endMove();
-      else void this.glide().then(() => this.endMove());
-      return;
-    }
+    if (this.isActive) this.endDrag();
+    else this.endTap(grip);
+  }
+
+  private endDrag(): void {
+    this.lastTap.time = Number.NEGATIVE_INFINITY;
+    this.ignoreClickSince = performance.now();
+    this.setActive(false);
+    if (this.isTapDrag) this.endMove();
+    else void this.glide().then(() => this.endMove());
+  }
+
+  private endTap({ x, y, point }: Grip): void {
     // The second tap of a double tap doesn't count as the first tap of another one.
-    this.lastTap = { time: this.isTapDrag ? 0 : performance.now(), x, y };
+    this.lastTap = { time: this.isTapDrag ? Number.NEGATIVE_INFINITY : performance.now(), x, y };
     if (this.hasStoppedGliding) this.ignoreClickSince = performance.now();
     this.events.onTap?.();
     if (this.isTapDrag) void this.zoomIn(point, x, y).then(() => this.endMove());
@@ -196,6 +207,7 @@ export class MapGestures {
     return {
       x: (a.clientX + b.clientX) / 2 - this.mapCorner.left,
       y: (a.clientY + b.clientY) / 2 - this.mapCorner.top,
+      // At least 1, because the zoom is computed from the quotient of two distances.
       distance: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
     };
   }
@@ -203,7 +215,7 @@ export class MapGestures {
   private takeGrip(): Grip {
     const { x, y, distance } = this.locate(...this.fingers.values());
     this.grip = { x, y, distance, point: this.camera.pointAt(x, y), zoom: this.camera.zoom };
-    this.recentPositions = [];
+    this.speedMeter.reset();
     return this.grip;
   }
 
@@ -231,28 +243,28 @@ export class MapGestures {
   }
 
   private async glide(): Promise<void> {
-    const [first, last] = [this.recentPositions[0], this.recentPositions.at(-1)];
-    const isStill = !last || performance.now() - last.time > SPEED_WINDOW_MS;
-    if (isStill || !first || last.time === first.time) return;
-    const seconds = (last.time - first.time) / 1000;
-    const speed = { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
-    const point = this.camera.pointAt(last.x, last.y);
+    const { speed, lastPosition } = this.speedMeter;
+    const startSpeed = Math.hypot(speed.x, speed.y);
+    if (!lastPosition || startSpeed <= MIN_GLIDE_SPEED) return;
+    const point = this.camera.pointAt(lastPosition.x, lastPosition.y);
     this.isGliding = true;
-    await this.camera.animate((time) => {
-      const remainingSpeed = Math.exp(-time / GLIDE_SECONDS);
+    await this.camera.animate((seconds) => {
+      const remainingSpeed = Math.exp(-seconds / GLIDE_SECONDS);
       const distance = GLIDE_SECONDS * (1 - remainingSpeed);
-      const [x, y] = [last.x + speed.x * distance, last.y + speed.y * distance];
+      const x = lastPosition.x + speed.x * distance;
+      const y = lastPosition.y + speed.y * distance;
       this.setView(this.camera.viewWithPointAt(point, x, y));
-      return Math.hypot(speed.x, speed.y) * remainingSpeed > MIN_GLIDE_SPEED;
+      return startSpeed * remainingSpeed > MIN_GLIDE_SPEED;
     });
     this.isGliding = false;
   }
 
   private zoomIn(point: WorldPoint, x: number, y: number): Promise<void> {
-    const from = this.camera.zoom;
-    return this.camera.animate((time) => {
-      const share = Math.min(time / ZOOM_IN_SECONDS, 1);
-      this.setView(this.camera.viewWithPointAt(point, x, y, from + 1 - (1 - share) ** 3));
+    const startZoom = this.camera.zoom;
+    return this.camera.animate((seconds) => {
+      const share = Math.min(seconds / ZOOM_IN_SECONDS, 1);
+      const easedShare = 1 - (1 - share) ** 3;
+      this.setView(this.camera.viewWithPointAt(point, x, y, startZoom + easedShare));
       return share < 1;
     });
   }

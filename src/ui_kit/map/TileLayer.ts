@@ -15,11 +15,11 @@ const CACHE_SIZE = 64;
  */
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
-/** The zoom level changes when the zoom is this far from it. With 0.5, two levels would alternate in the middle. */
+/** The level changes when the zoom is this far from it. With 0.5, two levels would alternate at a zoom between them. */
 const MAX_LEVEL_DISTANCE = 0.6;
 
 /**
- * The map's tiles in one theme and language. While those of a new zoom level load, the previous level stays visible.
+ * The map's tiles in one theme and language. While the tiles of a new zoom level load, the previous level stays visible.
  */
 export class TileLayer {
   private readonly levels = new Map<number, TileLevel>();
@@ -42,10 +42,10 @@ export class TileLayer {
     const { camera } = this;
     if (Math.abs(camera.zoom - this.currentZoom) > MAX_LEVEL_DISTANCE)
       this.currentZoom = Math.round(camera.zoom);
-    const hasChanged = this.levelAt(this.currentZoom).updateVisibleTiles(camera, 1);
+    const haveTilesChanged = this.levelAt(this.currentZoom).updateVisibleTiles(camera, 1);
     const hasOverviewChanged = this.levelAt(this.overviewZoom).updateVisibleTiles(camera, OVERVIEW_SCALE);
     for (const level of this.levels.values()) level.place(camera);
-    if (!hasChanged && !hasOverviewChanged) return;
+    if (!haveTilesChanged && !hasOverviewChanged) return;
     this.failed.clear();
     this.fill();
   }
@@ -100,13 +100,18 @@ export class TileLayer {
       this.cacheImage(key, await decodeImage(await this.load(zoom, column, y)));
     } catch {
       this.failed.add(key);
-      // While the map is hidden, nothing is retried. `TileLayers.show` calls `fill` when it is visible again.
-      const retry = () => this.failed.delete(key) && this.element.checkVisibility() && this.fill();
-      setTimeout(retry, RETRY_DELAY_MS);
+      setTimeout(() => this.retry(key), RETRY_DELAY_MS);
     }
     this.loading.delete(key);
     const isMapOpen = this.element.isConnected;
     if (isMapOpen) this.fill();
+  }
+
+  private retry(key: string): void {
+    const isStillNeeded = this.failed.delete(key);
+    // `TileLayers.show` calls `fill` when a hidden map is visible again.
+    const isMapVisible = this.element.checkVisibility();
+    if (isStillNeeded && isMapVisible) this.fill();
   }
 
   private cacheImage(key: string, image: HTMLElement): void {
@@ -118,7 +123,7 @@ export class TileLayer {
   }
 }
 
-/** Decodes the image before it is shown. Otherwise it could delay a frame or flash. */
+/** An image that is shown before it is decoded could delay a frame or flash. */
 async function decodeImage(file: Blob): Promise<HTMLElement> {
   const image = new Image();
   image.alt = '';

@@ -1,8 +1,9 @@
 import type { MapCamera } from './MapCamera';
 import { type LoadTile, TileLayer } from './TileLayer';
 
-/** If not all tiles of a new theme are loaded by then, the layer appears without them. */
+/** A layer with a new theme or language appears after this time, even if some of its tiles are still loading. */
 const APPEAR_TIMEOUT_MS = 1000;
+const FADE_IN_MS = 200;
 
 /** The map's tiles. After a change of theme or language, the old tiles stay until the new ones are complete. */
 export class TileLayers {
@@ -22,8 +23,10 @@ export class TileLayers {
       return;
     }
     const element = container.appendChild(document.createElement('div'));
-    const delay = this.layers.length > 0 ? APPEAR_TIMEOUT_MS : 0;
-    const entrance = element.animate({ opacity: [0, 1] }, { delay, duration: delay / 5, fill: 'backwards' });
+    const isFirst = this.layers.length === 0;
+    const delay = isFirst ? 0 : APPEAR_TIMEOUT_MS;
+    const duration = isFirst ? 0 : FADE_IN_MS;
+    const entrance = element.animate({ opacity: [0, 1] }, { delay, duration, fill: 'backwards' });
     const layer: TileLayer = new TileLayer(element, this.camera, loadTile, async () => {
       // All tiles are there, so skip the rest of the delay.
       if (Number(entrance.currentTime) < delay) entrance.currentTime = delay;

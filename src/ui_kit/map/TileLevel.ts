@@ -17,7 +17,10 @@ export class TileLevel {
   private readonly shownImages = new Map<string, HTMLElement>();
   private visibleRange = '';
 
-  /** Tiles are positioned relative to an origin near them, because the world is too large for a CSS transform. */
+  /**
+   * Tiles are positioned relative to the tile at `originX` and `originY`, because the world is too large for a CSS
+   * transform.
+   */
   constructor(
     readonly zoom: number,
     private readonly originX: number,
@@ -27,9 +30,14 @@ export class TileLevel {
   }
 
   isFarFrom(x: number, y: number): boolean {
-    const count = 2 ** this.zoom;
-    const distance = Math.max(Math.abs(x * count - this.originX), Math.abs(y * count - this.originY));
-    return distance > MAX_TILE_OFFSET;
+    const distanceX = Math.abs(x * this.tileCount - this.originX);
+    const distanceY = Math.abs(y * this.tileCount - this.originY);
+    return Math.max(distanceX, distanceY) > MAX_TILE_OFFSET;
+  }
+
+  /** The number of tiles across the world. */
+  private get tileCount(): number {
+    return 2 ** this.zoom;
   }
 
   get missingTiles(): Tile[] {
@@ -37,8 +45,8 @@ export class TileLevel {
   }
 
   place(camera: MapCamera): void {
-    const count = 2 ** this.zoom;
-    const { x, y } = camera.toScreen({ x: this.originX / count, y: this.originY / count });
+    const origin = { x: this.originX / this.tileCount, y: this.originY / this.tileCount };
+    const { x, y } = camera.toScreen(origin);
     this.element.style.transform = `translate(${x}px, ${y}px) scale(${2 ** (camera.zoom - this.zoom)})`;
   }
 
@@ -47,28 +55,36 @@ export class TileLevel {
    * whether the tiles have changed.
    */
   updateVisibleTiles(camera: MapCamera, scale: number): boolean {
-    const count = 2 ** this.zoom;
+    const { tileCount } = this;
     const margin = (scale - 1) / 2;
     const from = camera.pointAt(-margin * camera.width, -margin * camera.height);
     const to = camera.pointAt((1 + margin) * camera.width, (1 + margin) * camera.height);
-    const [left, right] = [Math.floor(from.x * count), Math.floor(to.x * count)];
-    const [top, bottom] = [Math.max(Math.floor(from.y * count), 0), Math.floor(to.y * count)];
+    const left = Math.floor(from.x * tileCount);
+    const right = Math.floor(to.x * tileCount);
+    const top = Math.max(Math.floor(from.y * tileCount), 0);
+    const bottom = Math.min(Math.floor(to.y * tileCount), tileCount - 1);
     const range = [left, right, top, bottom].join();
     if (range === this.visibleRange) return false;
+
     this.visibleRange = range;
     this.visibleTiles = [];
-    for (let y = top; y <= bottom && y < count; y++) {
+    for (let y = top; y <= bottom; y++) {
       for (let x = left; x <= right; x++) this.visibleTiles.push({ key: `${this.zoom}/${x}/${y}`, x, y });
     }
-    const distanceToMiddle = ({ x, y }: Tile) => Math.hypot(2 * x - left - right, 2 * y - top - bottom);
+    const middle = { x: (left + right) / 2, y: (top + bottom) / 2 };
+    const distanceToMiddle = ({ x, y }: Tile) => Math.hypot(x - middle.x, y - middle.y);
     this.visibleTiles.sort((a, b) => distanceToMiddle(a) - distanceToMiddle(b));
-    const keys = new Set(this.visibleTiles.map(({ key }) => key));
+    this.removeInvisibleImages();
+    return true;
+  }
+
+  private removeInvisibleImages(): void {
+    const visibleKeys = new Set(this.visibleTiles.map(({ key }) => key));
     for (const [key, image] of this.shownImages) {
-      if (keys.has(key)) continue;
+      if (visibleKeys.has(key)) continue;
       image.remove();
       this.shownImages.delete(key);
     }
-    return true;
   }
 
   show({ key, x, y }: Tile, image: HTMLElement): void {

@@ -34,14 +34,14 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
   const [markerLayer] = useState(() => new MarkerLayer(camera));
 
   useLayoutEffect(() => {
+    /** The scheduled frame, or 0. The camera can move several times in a frame, but the map is drawn only once. */
+    let frame = 0;
     const draw = () => {
       cancelAnimationFrame(frame);
       frame = 0;
       tileLayers.draw();
       markerLayer.draw(markers.current!);
     };
-    // The camera can move several times in a frame, but the map is drawn only once.
-    let frame = 0;
     const unsubscribe = camera.subscribe(() => {
       frame ||= requestAnimationFrame(draw);
     });

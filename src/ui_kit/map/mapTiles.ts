@@ -6,30 +6,30 @@ import type { LoadTile } from './TileLayer';
 
 const TIMEOUT_MS = 8000;
 
-const createTileLoader = (style: string, language: Language): LoadTile => {
+/** `language` is that of the street and city names. */
+function createTileLoader(style: string, language: Language): LoadTile {
   return async (z, x, y) => {
     const suffix = devicePixelRatio > 1 ? '@2x' : '';
-    const address = `${tileHost}/styles/${style}/${z}/${x}/${y}${suffix}.jpg`;
-    // The language of street and city names.
+    const url = `${tileHost}/styles/${style}/${z}/${x}/${y}${suffix}.jpg`;
     const headers = { 'accept-language': language };
     const signal = AbortSignal.timeout(TIMEOUT_MS);
     const load = async (cache: RequestCache) => {
-      const response = await request(address, { userAgent: 'QuonMap/1.0', cache, headers, signal });
+      const response = await request(url, { userAgent: 'QuonMap/1.0', cache, headers, signal });
       const file = await response.blob();
-      if (!response.ok || !(await mediaType(file))) throw new Error(`HTTP ${response.status} for a map tile`);
+      const isImage = (await mediaType(file)) !== undefined;
+      if (!response.ok || !isImage) throw new Error(`HTTP ${response.status} for a map tile`);
       return file;
     };
-    // Uses the browser's cache, which also works offline. It may contain an error, or the login page of a public
-    // Wi-Fi.
+    // The browser's cache also works offline. But it may contain an error, or the login page of a public Wi-Fi.
     return load('force-cache').catch(() => load('reload'));
   };
-};
+}
 
 const loaders = new Map<string, LoadTile>();
 
 /**
- * Returns the same function each time for the same theme and language, because a new one makes the map load all
- * tiles.
+ * Returns the tile loader for a theme and a language. It is the same function each time, because a new one would make
+ * the map reload all tiles.
  */
 export function mapTiles(isDark: boolean, language: Language): LoadTile {
   const style = isDark ? 'shenlan-style' : 'qianlan-style';

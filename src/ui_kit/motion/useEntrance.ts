@@ -1,8 +1,9 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { display } from '@/device/display';
 
 /**
- * Animates a new element into its place. A CSS animation would run again each time the page or tab is hidden and
- * shown.
+ * Animates an element into its place when it is first rendered. A CSS animation would run again each time the page or
+ * tab is hidden and shown.
  */
 export function useEntrance<Shown extends Element>(
   isNew: boolean,
@@ -13,8 +14,8 @@ export function useEntrance<Shown extends Element>(
   const wasRendered = useRef(false);
   useLayoutEffect(() => {
     if (isNew && !wasRendered.current) {
-      const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches;
-      element.current!.animate([{ ...(prefersReducedMotion ? { opacity: 0 } : from), offset: 0 }], timing);
+      const firstFrame = display.prefersLessMotion ? { opacity: 0 } : from;
+      element.current!.animate([{ ...firstFrame, offset: 0 }], timing);
     }
     wasRendered.current = true;
   });

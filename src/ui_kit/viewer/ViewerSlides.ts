@@ -1,3 +1,4 @@
+import { display } from '@/device/display';
 import { addDragListener } from '../gestures/addDragListener';
 import type { Drag } from '../gestures/DragRecognizer';
 import { thumbnailKeyframes } from './thumbnailKeyframes';
@@ -14,9 +15,23 @@ const SWIPE_BACK_SHARE = 0.4;
 /** A horizontal drag turns to the next slide after this share of the width, or if it is faster than this. */
 const TURN_SHARE = 0.5;
 const TURN_SPEED = 400;
+/** During a drag that closes the viewer, the background fades over this share of the height or width. */
+const VERTICAL_FADE_SHARE = 0.5;
+const HORIZONTAL_FADE_SHARE = 0.8;
+/** In pixels. The controls fade sooner. */
+const CONTROLS_FADE_DISTANCE = 100;
+/** Beyond the last slide, the finger moves this many times as far as the slides. */
+const RESISTANCE = 3;
 
 const MOVE_EASING = 'cubic-bezier(0.215, 0.61, 0.355, 1)';
-const ZOOM: KeyframeAnimationOptions = { duration: 260, easing: 'cubic-bezier(0.3, 0.1, 0.1, 1)' };
+const ZOOM_EASING = 'cubic-bezier(0.3, 0.1, 0.1, 1)';
+const ZOOM_MS = 260;
+const FADE_IN_MS = 150;
+const FADE_OUT_MS = 200;
+const MOVE_BACK_MS = 220;
+const SLIDE_OUT_MS = 260;
+/** In pixels. How far a slide moves beyond the edge of the screen. */
+const SLIDE_OUT_MARGIN = 80;
 
 /** Returns the element that shows an item on the page below the viewer. */
 export type ThumbnailOf = (index: number) => Element | null | undefined;
@@ -58,7 +73,7 @@ export class ViewerSlides implements ViewerMotion {
 
   dispose(): void {
     this.removeDragListener();
-    if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = '';
+    this.showThumbnail();
   }
 
   turn(step: 1 | -1): void {
@@ -67,13 +82,15 @@ export class ViewerSlides implements ViewerMotion {
 
   async close(): Promise<void> {
     const zoom = this.thumbnailZoom();
-    if (zoom && !prefersReducedMotion()) {
-      this.setOpacity(0, 0, 200);
-      await zoom.slide.animate([zoom.fullScreen, zoom.inThumbnail], { ...ZOOM, fill: 'forwards' }).finished;
-    } else if (this.dragAction === 'turn' || prefersReducedMotion()) {
-      await this.box.animate({ opacity: 0 }, { duration: 200, fill: 'forwards' }).finished;
-    } else {
+    const isDragged = this.dragAction !== 'turn';
+    if (zoom && !display.prefersLessMotion) {
+      this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
+      const options = { duration: ZOOM_MS, easing: ZOOM_EASING, fill: 'forwards' } as const;
+      await zoom.slide.animate([zoom.fullScreen, zoom.inThumbnail], options).finished;
+    } else if (isDragged && !display.prefersLessMotion) {
       await this.slideOut();
+    } else {
+      await this.box.animate({ opacity: 0 }, { duration: FADE_OUT_MS, fill: 'forwards' }).finished;
     }
   }
 
@@ -99,18 +116,18 @@ export class ViewerSlides implements ViewerMotion {
     return { x: m41 + this.viewer.index * (this.width + GAP), y: m42 };
   }
 
-  private setOpacity(background: number, controls: number, durationMs = 0): void {
+  private setOpacity(opacity: { background: number; controls: number }, durationMs = 0): void {
     const setElementOpacity = ({ style }: HTMLElement, opacity: number) => {
       style.transition = durationMs ? `opacity ${durationMs}ms ease-out` : 'none';
       style.opacity = String(Math.max(opacity, 0));
     };
-    setElementOpacity(this.background, background);
-    if (this.controls) setElementOpacity(this.controls, controls);
+    setElementOpacity(this.background, opacity.background);
+    if (this.controls) setElementOpacity(this.controls, opacity.controls);
   }
 
   private moveBack(): void {
-    this.setOffset(0, 0, 220);
-    this.setOpacity(1, 1, 220);
+    this.setOffset(0, 0, MOVE_BACK_MS);
+    this.setOpacity({ background: 1, controls: 1 }, MOVE_BACK_MS);
   }
 
   private turnTo(index: number): void {
@@ -132,38 +149,47 @@ export class ViewerSlides implements ViewerMotion {
     this.dragStart = this.getOffset();
     const isBetweenSlides = Math.abs(this.dragStart.x) > 1;
     const isHorizontal = isBetweenSlides || Math.abs(x) > Math.abs(y);
-    const isSwipeBack = viewer.index === 0 && x > 0 && this.dragStart.x >= 0;
-    this.dragAction = !isHorizontal ? 'close' : isSwipeBack ? 'swipeBack' : 'turn';
+    const isBeyondFirst = viewer.index === 0 && x > 0 && this.dragStart.x >= 0;
+    if (!isHorizontal) this.dragAction = 'close';
+    else this.dragAction = isBeyondFirst ? 'swipeBack' : 'turn';
     return true;
   }
 
   private moveDrag(drag: Drag): void {
-    const [x, y] = [this.dragStart.x + drag.x, this.dragStart.y + drag.y];
+    const x = this.dragStart.x + drag.x;
+    const y = this.dragStart.y + drag.y;
     if (this.dragAction === 'close') {
       this.setOffset(0, y);
-      this.setOpacity(1 - Math.abs(y) / (this.height / 2), 1 - Math.abs(y) / 100);
+      this.setOpacity({
+        background: 1 - Math.abs(y) / (this.height * VERTICAL_FADE_SHARE),
+        controls: 1 - Math.abs(y) / CONTROLS_FADE_DISTANCE,
+      });
     } else if (this.dragAction === 'swipeBack') {
       this.setOffset(Math.max(x, 0), 0);
-      this.setOpacity(1 - x / (this.width * 0.8), 1 - x / 100);
+      this.setOpacity({
+        background: 1 - x / (this.width * HORIZONTAL_FADE_SHARE),
+        controls: 1 - x / CONTROLS_FADE_DISTANCE,
+      });
     } else {
       const isBeyondLast = this.viewer.index === this.viewer.items.length - 1 && x < 0;
-      this.setOffset(isBeyondLast ? x / 3 : x, 0);
+      this.setOffset(isBeyondLast ? x / RESISTANCE : x, 0);
     }
   }
 
-  private endDrag({ x, y, speedX, speedY }: Drag): void {
-    const [offsetX, offsetY] = [this.dragStart.x + x, this.dragStart.y + y];
+  private endDrag(drag: Drag): void {
+    const x = this.dragStart.x + drag.x;
+    const y = this.dragStart.y + drag.y;
     if (this.dragAction === 'turn') {
-      const isFast = Math.abs(speedX) > TURN_SPEED && Math.sign(speedX) === Math.sign(offsetX);
-      const isTurned = isFast || Math.abs(offsetX) > this.width * TURN_SHARE;
-      this.turnTo(this.viewer.index - (isTurned ? Math.sign(offsetX) : 0));
+      const isFast = Math.abs(drag.speedX) > TURN_SPEED && Math.sign(drag.speedX) === Math.sign(x);
+      const isTurned = isFast || Math.abs(x) > this.width * TURN_SHARE;
+      this.turnTo(this.viewer.index - (isTurned ? Math.sign(x) : 0));
       return;
     }
-    const isClosed =
+    const isDraggedOut =
       this.dragAction === 'close'
-        ? Math.abs(offsetY) > CLOSE_DISTANCE || Math.abs(speedY) > CLOSE_SPEED
-        : offsetX > this.width * SWIPE_BACK_SHARE;
-    if (isClosed) {
+        ? Math.abs(y) > CLOSE_DISTANCE || Math.abs(drag.speedY) > CLOSE_SPEED
+        : x > this.width * SWIPE_BACK_SHARE;
+    if (isDraggedOut) {
       void this.viewer.close();
     } else {
       this.dragAction = 'turn';
@@ -173,35 +199,34 @@ export class ViewerSlides implements ViewerMotion {
 
   private animateOpening(): void {
     const zoom = this.thumbnailZoom();
-    const options = { ...ZOOM, duration: zoom ? 260 : 150 };
+    const options = { duration: zoom ? ZOOM_MS : FADE_IN_MS, easing: ZOOM_EASING };
     this.background.animate({ opacity: [0, 1] }, options);
     this.controls?.animate({ opacity: [0, 1] }, options);
-    if (zoom && !prefersReducedMotion()) zoom.slide.animate([zoom.inThumbnail, zoom.fullScreen], options);
+    if (zoom && !display.prefersLessMotion) zoom.slide.animate([zoom.inThumbnail, zoom.fullScreen], options);
     else this.track.animate({ opacity: [0, 1] }, options);
   }
 
   /** Moves the slide out of the screen in the direction in which the user has dragged it. */
   private async slideOut(): Promise<void> {
     const { x, y } = this.getOffset();
-    this.setOpacity(0, 0, 200);
-    if (this.dragAction === 'swipeBack') this.setOffset(this.width + 80, y, 260);
-    else this.setOffset(x, Math.sign(y) * (this.height + 80), 260);
-    await new Promise((resolve) => setTimeout(resolve, 260));
+    this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
+    if (this.dragAction === 'swipeBack') this.setOffset(this.width + SLIDE_OUT_MARGIN, y, SLIDE_OUT_MS);
+    else this.setOffset(x, Math.sign(y) * (this.height + SLIDE_OUT_MARGIN), SLIDE_OUT_MS);
+    await new Promise((resolve) => setTimeout(resolve, SLIDE_OUT_MS));
   }
 
   /** Hides the thumbnail of the current slide, so that the picture isn't visible twice. */
   private hideThumbnail(): void {
-    const thumbnail = (this.thumbnailOf(this.viewer.index) as HTMLElement | null) ?? undefined;
-    if (this.hiddenThumbnail && this.hiddenThumbnail !== thumbnail)
-      this.hiddenThumbnail.style.visibility = '';
-    this.hiddenThumbnail = thumbnail;
-    if (thumbnail) thumbnail.style.visibility = 'hidden';
+    this.showThumbnail();
+    this.hiddenThumbnail = (this.thumbnailOf(this.viewer.index) as HTMLElement | null) ?? undefined;
+    if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = 'hidden';
   }
 
-  /**
-   * Returns the current slide with its keyframes at the thumbnail and in full size, if the thumbnail is on the
-   * screen.
-   */
+  private showThumbnail(): void {
+    if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = '';
+  }
+
+  /** Returns the current slide with its keyframes for the zoom, or undefined if the thumbnail isn't on the screen. */
   private thumbnailZoom() {
     const thumbnail = this.thumbnailOf(this.viewer.index);
     const slide = this.track.querySelector<HTMLElement>('[data-shown="true"]');
@@ -227,5 +252,3 @@ function naturalSizeOf(media: Element | null | undefined): { width: number; heig
     return { width: media.videoWidth, height: media.videoHeight };
   return undefined;
 }
-
-const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;

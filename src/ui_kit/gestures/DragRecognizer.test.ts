@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { DragRecognizer } from './DragRecognizer';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function createRecognizer({ isAccepted = true } = {}) {
+  const handlers = { onStart: vi.fn(() => isAccepted), onMove: vi.fn(), onEnd: vi.fn() };
+  const recognizer = new DragRecognizer(handlers);
+  const touchMove = () => new Event('touchmove', { cancelable: true });
+  /** Moves the finger to the right by 10 pixels in 10 ms. */
+  const moveTo = (x: number, event = touchMove()) => {
+    vi.advanceTimersByTime(10);
+    recognizer.move(event, x, 0);
+  };
+  recognizer.press(0, 0);
+  return { recognizer, handlers, moveTo, touchMove };
+}
+
+describe('DragRecognizer', () => {
+  it('reports the distance and speed of a drag', () => {
+    const { recognizer, handlers, moveTo } = createRecognizer();
+    for (const x of [10, 20, 30]) moveTo(x);
+    recognizer.release(true);
+    expect(handlers.onStart).toHaveBeenCalledOnce();
+    expect(handlers.onEnd).toHaveBeenCalledExactlyOnceWith({ x: 30, y: 0, speedX: 1000, speedY: 0 });
+  });
+
+  it.each([
+    ['the finger rests before it is lifted', { restMs: 100, isLifted: true }],
+    ['the system interrupts the drag', { restMs: 0, isLifted: false }],
+  ])('reports no speed if %s', (_, { restMs, isLifted }) => {
+    const { recognizer, handlers, moveTo } = createRecognizer();
+    for (const x of [10, 20, 30]) moveTo(x);
+    vi.advanceTimersByTime(restMs);
+    recognizer.release(isLifted);
+    expect(handlers.onEnd).toHaveBeenCalledExactlyOnceWith({ x: 30, y: 0, speedX: 0, speedY: 0 });
+  });
+
+  it('treats a movement of a few pixels as a tap', () => {
+    const { recognizer, handlers, moveTo } = createRecognizer();
+    moveTo(5);
+    expect(recognizer.release(true)).toBe(false);
+    expect(handlers.onStart).not.toHaveBeenCalled();
+  });
+
+  it('leaves the drag to an element inside that already handles it', () => {
+    const { handlers, moveTo, touchMove } = createRecognizer();
+    const handledEvent = touchMove();
+    handledEvent.preventDefault();
+    moveTo(10, handledEvent);
+    moveTo(20);
+    expect(handlers.onStart).not.toHaveBeenCalled();
+  });
+
+  it('ignores the rest of a drag that `onStart` has declined', () => {
+    const { recognizer, handlers, moveTo } = createRecognizer({ isAccepted: false });
+    moveTo(10);
+    moveTo(20);
+    expect(recognizer.release(true)).toBe(false);
+    expect(handlers.onStart).toHaveBeenCalledOnce();
+    expect(handlers.onMove).not.toHaveBeenCalled();
+  });
+});
