@@ -10,7 +10,7 @@ import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 import styles from './UserAvatar.module.css';
 
 interface UserAvatarProps {
-  /** The address of the picture, or the name of a system conversation's avatar. */
+  /** The URL of the picture, or the name of a system conversation's avatar. */
   avatar: string;
   size: number;
   /** 0 if the avatar belongs to no user. */
@@ -23,7 +23,7 @@ interface UserAvatarProps {
   name?: string;
   /** Shows the verified badge in this size. */
   verifiedBadgeHeight?: number;
-  /** Where the user was found: the number of their pin, and the distance. Both are passed to the user's page. */
+  /** Passed to the user's page. */
   pinNumber?: number;
   distance?: string;
   className?: string;
@@ -58,12 +58,12 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
       )}
     </>
   );
-  const frame = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
-  if (!clickable || userId === 0) return <span {...frame}>{content}</span>;
+  const boxProps = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
+  if (!clickable || userId === 0) return <span {...boxProps}>{content}</span>;
   const { name, pinNumber, distance } = props;
   const open = () => openUserPage({ userId, shadowNumber: pinNumber, distance });
   return (
-    <Pressable {...frame} press="none" isSmall={size < 24} label={name || t('avatar')} onClick={open}>
+    <Pressable {...boxProps} press="none" isSmall={size < 24} label={name || t('avatar')} onClick={open}>
       {content}
     </Pressable>
   );

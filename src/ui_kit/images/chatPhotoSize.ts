@@ -1,3 +1,6 @@
+import { clamp } from '../gestures/clamp';
+
+/** In design units. */
 const WIDTH = 145;
 /** The minimum height of a chat bubble, so that very wide photos can still be seen and tapped. */
 const MIN_HEIGHT = 36;
@@ -5,6 +8,7 @@ const MAX_HEIGHT = 193;
 
 /** Returns the size of a photo in a chat. It is reserved while the photo loads, so that the messages don't move. */
 export function chatPhotoSize({ width, height }: { width: number; height: number }) {
-  const shown = width > 0 && height > 0 ? (height * WIDTH) / width : WIDTH;
-  return { width: WIDTH, height: Math.min(Math.max(shown, MIN_HEIGHT), MAX_HEIGHT) };
+  const isSizeKnown = width > 0 && height > 0;
+  const scaledHeight = isSizeKnown ? (height * WIDTH) / width : WIDTH;
+  return { width: WIDTH, height: clamp(scaledHeight, MIN_HEIGHT, MAX_HEIGHT) };
 }

@@ -22,23 +22,24 @@ export type Player = Pick<
 const STALL_TIMEOUT_MS = 15_000;
 
 interface PlaybackOptions {
-  /** In seconds. */
+  /** Where the video starts, in seconds. */
   start?: number;
 }
 
 /**
- * Controls a video element. React disconnects the element while another page covers it, and connects it again later.
+ * Controls a video element, the player. React disconnects the player while another page covers it, and connects it
+ * again later.
  */
 export class Playback {
-  /** What the user has chosen. The video may still be paused, for example because the app is hidden. */
+  /** Whether the user wants the video to play. It may still be paused, for example because the app is hidden. */
   shouldPlay = true;
   isMuted = false;
   /** Plays at double speed. */
   isFastForward = false;
-  /** From 0 to 1. */
+  /** The played share of the video, from 0 to 1. */
   progress = 0;
   hasFailed = false;
-  /** Enough is loaded to play. */
+  /** Whether enough is loaded to play. */
   private isReady = false;
   private isCovered = false;
   private isAppHidden = false;
@@ -70,9 +71,10 @@ export class Playback {
 
   toggle(): void {
     const { player } = this;
+    // The phone itself can pause the video, for example because headphones were unplugged.
+    const isPausedByPhone = this.isPlaying && player?.paused;
     if (this.hasFailed) this.reload();
-    // The phone has paused the video itself, for example because headphones were unplugged.
-    else if (this.isPlaying && player?.paused) player.play().catch(this.playMuted);
+    else if (isPausedByPhone) player.play().catch(this.playMuted);
     else this.shouldPlay = !this.shouldPlay;
   }
 
@@ -109,30 +111,47 @@ export class Playback {
 
   /** Starts to control a player. Returns a disposer. */
   connect(player: Player): () => void {
-    const listeners = new AbortController();
-    const { signal } = listeners;
     this.player = player;
     // React connects the same player again after another page has covered it. It may have failed before.
     if (player.error) void this.onError();
     else this.hasFailed = false;
-    player.addEventListener(
-      'loadedmetadata',
-      () => {
-        if (this.start > 0) player.currentTime = this.start;
-        this.start = 0;
-      },
-      { signal },
-    );
-    player.addEventListener('timeupdate', () => this.updateProgress(), { signal });
-    for (const event of ['canplay', 'playing'])
-      player.addEventListener(event, () => this.setReady(true), { signal });
-    player.addEventListener('waiting', () => this.setReady(false), { signal });
-    for (const event of ['waiting', 'progress'])
-      player.addEventListener(event, this.restartStallTimer, { signal });
     this.restartStallTimer();
+    const disposers = [this.listenTo(player), ...this.applyStateTo(player)];
+    return () => {
+      for (const dispose of disposers) dispose();
+      this.stopWaitingForNetwork?.();
+      clearTimeout(this.stallTimer);
+      this.start = player.currentTime;
+      player.pause();
+      this.player = undefined;
+    };
+  }
+
+  private listenTo(player: Player): () => void {
+    const listeners = new AbortController();
+    const { signal } = listeners;
+    const onMetadata = () => {
+      if (this.start > 0) player.currentTime = this.start;
+      this.start = 0;
+    };
+    const onPlayable = () => this.setReady(true);
+    const onWaiting = () => {
+      this.setReady(false);
+      this.restartStallTimer();
+    };
+    player.addEventListener('loadedmetadata', onMetadata, { signal });
+    player.addEventListener('canplay', onPlayable, { signal });
+    player.addEventListener('playing', onPlayable, { signal });
+    player.addEventListener('waiting', onWaiting, { signal });
+    player.addEventListener('progress', this.restartStallTimer, { signal });
+    player.addEventListener('timeupdate', this.updateProgress, { signal });
     player.addEventListener('ended', this.onEnded, { signal });
     player.addEventListener('error', this.onError, { signal });
-    const disposers = [
+    return () => listeners.abort();
+  }
+
+  private applyStateTo(player: Player): (() => void)[] {
+    return [
       autorun(() => {
         player.muted = this.isMuted;
       }),
@@ -144,21 +163,16 @@ export class Playback {
         else player.pause();
       }),
     ];
-    return () => {
-      for (const dispose of disposers) dispose();
-      listeners.abort();
-      this.stopWaitingForNetwork?.();
-      clearTimeout(this.stallTimer);
-      this.start = player.currentTime;
-      player.pause();
-      this.player = undefined;
-    };
   }
 
-  /** Browsers refuse to play sound before the user's first tap, and in power-saving mode any video. */
+  /**
+   * Mutes the video and plays it again if the browser has refused to play it. Browsers refuse sound before the user's
+   * first tap, and in power-saving mode any video.
+   */
   private playMuted(error: unknown): void {
     if (!this.player || (error as DOMException).name !== 'NotAllowedError') return;
-    if (this.isMuted) {
+    const refusesAnyVideo = this.isMuted;
+    if (refusesAnyVideo) {
       this.shouldPlay = false;
       return;
     }

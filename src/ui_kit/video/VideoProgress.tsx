@@ -2,22 +2,23 @@ import { observer } from 'mobx-react-lite';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { addDragListener } from '../gestures/addDragListener';
+import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
 import type { Playback } from './Playback';
 import styles from './VideoProgress.module.css';
 
-const STEP = 0.05;
+/** How far an arrow key seeks, as a share of the video. */
+const KEY_STEP = 0.05;
 
-/** A thin progress bar, with which the user can seek in the video. */
+/** A thin progress bar. The user can drag it to seek in the video. */
 export const VideoProgress = observer(function VideoProgress({ playback }: { playback: Playback }) {
   const [isDragged, setDragged] = useState(false);
   const { progress } = playback;
   const slider = useRef<HTMLDivElement>(null);
-  // Otherwise the page around the slider would handle the drag and close.
-  useEffect(() => addDragListener(slider.current!, { onStart: () => true, onMove() {}, onEnd() {} }), []);
+  useEffect(() => claimDrags(slider.current!), []);
   const moveToPointer = ({ currentTarget, clientX }: PointerEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
-    playback.previewSeek(Math.min(Math.max((clientX - left) / width, 0), 1));
+    playback.previewSeek(clamp((clientX - left) / width, 0, 1));
   };
   const pointerHandlers = useHold({
     onStart(event) {
@@ -30,8 +31,8 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
       playback.finishSeek();
     },
   });
-  const step = (by: number) => {
-    playback.previewSeek(Math.min(Math.max(progress + by, 0), 1));
+  const seekBy = (share: number) => {
+    playback.previewSeek(clamp(progress + share, 0, 1));
     playback.finishSeek();
   };
   return (
@@ -47,8 +48,8 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
       aria-valuenow={Math.round(progress * 100)}
       {...pointerHandlers}
       onKeyDown={({ key }) => {
-        if (key === 'ArrowRight') step(STEP);
-        if (key === 'ArrowLeft') step(-STEP);
+        if (key === 'ArrowRight') seekBy(KEY_STEP);
+        if (key === 'ArrowLeft') seekBy(-KEY_STEP);
       }}
     >
       <span className={styles.line}>
@@ -57,3 +58,7 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
     </div>
   );
 });
+
+/** Keeps the page around the slider from handling the drag, which would close the page. */
+const claimDrags = (slider: HTMLElement) =>
+  addDragListener(slider, { onStart: () => true, onMove() {}, onEnd() {} });

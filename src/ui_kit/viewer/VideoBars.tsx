@@ -9,13 +9,13 @@ import type { Viewer } from './Viewer';
 
 /** The plain controls for a video in the viewer: the back arrow, the mute button and the progress bar. */
 export const VideoBars = observer(function VideoBars({ viewer }: { viewer: Viewer }) {
-  const { playback, close: leave } = viewer;
+  const { playback, close } = viewer;
   return (
     <>
       <div className={styles.top}>
         <TopBar
           isTransparent
-          start={<NavBackButton color="#ffffff" onClick={leave} />}
+          start={<NavBackButton color="#ffffff" onClick={close} />}
           end={playback && <MuteButton playback={playback} />}
         />
       </div>

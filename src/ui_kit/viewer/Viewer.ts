@@ -1,17 +1,18 @@
 import { makeAutoObservable } from 'mobx';
+import { clamp } from '../gestures/clamp';
 import type { Playback } from '../video/Playback';
 
 export interface ViewerItem {
   /** The picture or video: a web address, a path in the object store, or a path on the phone. */
   url: string;
-  /** The source of a file on the phone that may have been deleted there. */
+  /** The URL of a file on the phone that may have been deleted there. */
   origin?: string;
   /** The picture in full size. `url` is shown while it loads. */
   fullSizeUrl?: string;
   /** The first frame of a video. */
   cover?: string;
   isVideo?: boolean;
-  /** The server no longer has the file. */
+  /** For a file that the server has deleted: shows only a copy on the phone. */
   fromCacheOnly?: boolean;
 }
 
@@ -24,8 +25,9 @@ export interface ViewerMotion {
 /** The state of the full-screen viewer for pictures and videos. */
 export class Viewer<Item extends ViewerItem = ViewerItem> {
   isClosing = false;
-  /** The opening animation has started. */
+  /** Whether the opening animation has started. */
   wasOpened = false;
+  /** Set by the view while it is rendered. */
   motion?: ViewerMotion;
   /** Controls the current item if it is a video. */
   playback?: Playback = undefined;
@@ -47,7 +49,7 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
   }
 
   show(index: number): void {
-    this.index = Math.min(Math.max(index, 0), this.items.length - 1);
+    this.index = clamp(index, 0, this.items.length - 1);
   }
 
   /** Resolves when the closing animation has ended. */

@@ -1,29 +1,29 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { Pressable } from '../buttons/Pressable';
 import styles from './InAppWebPage.module.css';
 
-/**
- * Shown for a web page that the app can't or mustn't show. The user can copy its address and open it in a browser.
- */
-export const BlockedPage = observer(function UnshownPage({ url }: { url: string }) {
-  const address = useRef<HTMLParagraphElement>(null);
-  const selectedText = useSelectedText(address);
+/** Replaces a web page that the app can't or mustn't show. The user can copy its URL and open it in a browser. */
+export const BlockedPage = observer(function BlockedPage({ url }: { url: string }) {
+  const urlText = useRef<HTMLParagraphElement>(null);
+  const selectedText = useSelectedText(urlText);
+  const copySelectedText = async () => {
+    await copyText(selectedText);
+    getSelection()?.removeAllRanges();
+  };
   return (
     <div className={styles.blocked}>
       <p className={styles.hint}>{t('copyLinkToView')}</p>
-      <p ref={address} className={styles.address}>
+      <p ref={urlText} className={styles.url}>
         {url}
       </p>
       {selectedText && (
         // Prevents that pressing a button ends the selection.
         <div className={styles.menu} onPointerDown={(event) => event.preventDefault()}>
-          <Pressable onClick={() => copyText(selectedText).then(() => getSelection()?.removeAllRanges())}>
-            {t('copy')}
-          </Pressable>
-          <Pressable onClick={() => getSelection()?.selectAllChildren(address.current!)}>
+          <Pressable onClick={() => void copySelectedText()}>{t('copy')}</Pressable>
+          <Pressable onClick={() => getSelection()?.selectAllChildren(urlText.current!)}>
             {t('selectAll')}
           </Pressable>
         </div>
@@ -33,7 +33,7 @@ export const BlockedPage = observer(function UnshownPage({ url }: { url: string 
 });
 
 /** Returns the text that the user has selected in an element. */
-function useSelectedText(element: React.RefObject<HTMLElement | null>): string {
+function useSelectedText(element: RefObject<HTMLElement | null>): string {
   const [text, setText] = useState('');
   useEffect(() => {
     const onSelectionChange = () => {

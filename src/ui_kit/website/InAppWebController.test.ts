@@ -1,88 +1,121 @@
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
 import { InAppWebController } from './InAppWebController';
 import { isOutsideLink, isTrusted } from './links';
 
 const termsUrl = 'https://www.quon.test/terms/user.html';
-const openAppLink = vi.fn();
-const services = { settings: { isDark: false }, links: { open: openAppLink } as unknown } as Services;
-const loadPage = async (url: string) => {
-  if (url.includes('broken')) throw new Error('HTTP 500');
-  return `<p>${url}</p>`;
-};
-const openWeb = (url: string, { closePage = () => {}, load = loadPage } = {}) =>
-  new InAppWebController(services, url, closePage, load);
+const postRulesUrl = 'https://www.quon.test/terms/post.html';
 
-it.each([
-  ['https://quon.test/', true],
-  ['http://help.quon.test/a', true],
-  ['https://notquon.test/', false],
-  ['https://quon.test.example.org/', false],
-  ['https://example.org/?u=www.quon.test', false],
-  ['https://www.quon.test@example.org/', false],
-  ['javascript:alert("quon.test")', false],
-  ['www.quon.test', false],
-  ['https://cdn.quon.test/member/terms.html', false],
-  ['https://quon-im.OSS.quon.test/terms.jpg', false],
-  ['https://media.quon.test/terms.html', false],
-])('isTrusted(%s) is %s', (url, expected) => expect(isTrusted(url)).toBe(expected));
-
-it.each([
-  ['weixin://dl/chat', true],
-  ['https://apps.apple.com/app/id1', true],
-  ['https://www.quon.test/download/quon', true],
-  ['https://www.quon.test/quon.apk', true],
-  [termsUrl, false],
-  ['https://example.org/download/?typed=secret', false],
-  ['https://example.org/?typed=secret&apps.apple.com', false],
-])('isOutsideLink(%s) is %s', (url, expected) => expect(isOutsideLink(url)).toBe(expected));
-
-it('InAppWebController loads links to trusted sites, blocks all others, and goes back page by page', async () => {
-  const web = openWeb(termsUrl);
-  await web.ready();
-  await web.openLink('https://www.quon.test/terms/post.html');
-  await web.openLink('https://example.org/');
-  await web.openLink('https://www.quon.test/broken');
-  expect(web.visits).toMatchObject([
-    { url: termsUrl, html: `<p>${termsUrl}</p>`, status: 'loaded' },
-    { html: '<p>https://www.quon.test/terms/post.html</p>', status: 'loaded' },
-    { url: 'https://example.org/', status: 'blocked' },
-    { url: 'https://www.quon.test/broken', status: 'blocked' },
-  ]);
-  for (let step = 0; step < 3; step++) web.back();
-  expect(web.visits).toHaveLength(1);
-  expect(web.canGoBack).toBe(false);
+describe('isTrusted', () => {
+  it.each([
+    ['https://quon.test/', true],
+    ['http://help.quon.test/a', true],
+    ['https://notquon.test/', false],
+    ['https://quon.test.example.org/', false],
+    ['https://example.org/?u=www.quon.test', false],
+    ['https://www.quon.test@example.org/', false],
+    ['javascript:alert("quon.test")', false],
+    ['www.quon.test', false],
+    ['https://cdn.quon.test/member/terms.html', false],
+    ['https://quon-im.OSS.quon.test/terms.jpg', false],
+    ['https://media.quon.test/terms.html', false],
+  ])('%s: %s', (url, expected) => {
+    expect(isTrusted(url)).toBe(expected);
+  });
 });
 
-it('InAppWebController can retry a page that failed to load while the phone was offline', async () => {
-  const isOnline = vi.fn(() => false);
-  const load = async () => {
-    if (!isOnline()) throw new TypeError('Failed to fetch');
-    return 'terms';
-  };
-  const web = openWeb(termsUrl, { load });
-  await web.ready();
-  expect(web.visits).toMatchObject([{ status: 'offline' }]);
-  isOnline.mockReturnValue(true);
-  const retry = web.loadVisit(web.visits[0]!);
-  expect(web.visits).toMatchObject([{ status: 'loading' }]);
-  await retry;
-  expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
-
-  // A second visit of the same page doesn't change the first one.
-  await web.openLink('https://www.quon.test/terms/post.html');
-  isOnline.mockReturnValue(false);
-  await web.openLink(termsUrl);
-  expect(web.visits).toMatchObject([
-    { html: 'terms', status: 'loaded' },
-    { status: 'loaded' },
-    { status: 'offline' },
-  ]);
+describe('isOutsideLink', () => {
+  it.each([
+    ['weixin://dl/chat', true],
+    ['https://apps.apple.com/app/id1', true],
+    ['https://www.quon.test/download/quon', true],
+    ['https://www.quon.test/quon.apk', true],
+    [termsUrl, false],
+    ['https://example.org/download/?typed=secret', false],
+    ['https://example.org/?typed=secret&apps.apple.com', false],
+  ])('%s: %s', (url, expected) => {
+    expect(isOutsideLink(url)).toBe(expected);
+  });
 });
 
-it('InAppWebController closes its page and opens links into the app there', async () => {
-  const closePage = vi.fn();
-  void openWeb(termsUrl, { closePage }).openLink('quonapp://user?id=5');
-  expect(openAppLink).toHaveBeenCalledWith('quonapp://user?id=5');
-  expect(closePage).toHaveBeenCalled();
+describe('InAppWebController', () => {
+  const contentOf = (url: string) => `<p>${url}</p>`;
+
+  async function openWeb({ load = async (url: string) => contentOf(url) } = {}) {
+    const closePage = vi.fn();
+    const openAppLink = vi.fn();
+    const services = { settings: { isDark: false }, links: { open: openAppLink } as unknown } as Services;
+    const web = new InAppWebController(services, termsUrl, closePage, load);
+    await web.ready();
+    return { web, closePage, openAppLink };
+  }
+
+  it('shows a linked page of a trusted site, and keeps the previous page in its history', async () => {
+    const { web } = await openWeb();
+    await web.openLink(postRulesUrl);
+    expect(web.visits).toMatchObject([
+      { url: termsUrl, html: contentOf(termsUrl), status: 'loaded' },
+      { url: postRulesUrl, html: contentOf(postRulesUrl), status: 'loaded' },
+    ]);
+  });
+
+  it('blocks links to other sites without loading them', async () => {
+    const load = vi.fn(async () => 'a page');
+    const { web } = await openWeb({ load });
+    load.mockClear();
+    await web.openLink('https://example.org/');
+    expect(web.visits[1]).toMatchObject({ url: 'https://example.org/', status: 'blocked' });
+    expect(load).not.toHaveBeenCalled();
+  });
+
+  it('offers to open a page in a browser if the server answers with an error', async () => {
+    const { web } = await openWeb({ load: () => Promise.reject(new Error('HTTP 500')) });
+    expect(web.visits).toMatchObject([{ status: 'blocked' }]);
+  });
+
+  it('goes back page by page to the first one', async () => {
+    const { web } = await openWeb();
+    await web.openLink(postRulesUrl);
+    await web.openLink('https://example.org/');
+    web.back();
+    expect(web.visits).toMatchObject([{ url: termsUrl }, { url: postRulesUrl }]);
+    expect(web.canGoBack).toBe(true);
+    web.back();
+    expect(web.visits).toMatchObject([{ url: termsUrl }]);
+    expect(web.canGoBack).toBe(false);
+  });
+
+  describe('while the phone is offline', () => {
+    const failToFetch = () => Promise.reject(new TypeError('Failed to fetch'));
+
+    it('offers a retry, which loads the page', async () => {
+      const load = vi.fn(async () => 'terms').mockImplementationOnce(failToFetch);
+      const { web } = await openWeb({ load });
+      expect(web.visits).toMatchObject([{ status: 'offline' }]);
+      const retry = web.loadVisit(web.visits[0]!);
+      expect(web.visits).toMatchObject([{ status: 'loading' }]);
+      await retry;
+      expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
+    });
+
+    it('keeps an earlier visit of the same page', async () => {
+      const load = vi.fn(async () => 'a page');
+      const { web } = await openWeb({ load });
+      await web.openLink(postRulesUrl);
+      load.mockImplementationOnce(failToFetch);
+      await web.openLink(termsUrl);
+      expect(web.visits).toMatchObject([
+        { url: termsUrl, html: 'a page', status: 'loaded' },
+        { url: postRulesUrl, status: 'loaded' },
+        { url: termsUrl, status: 'offline' },
+      ]);
+    });
+  });
+
+  it('closes its page when a link leads into the app', async () => {
+    const { web, closePage, openAppLink } = await openWeb();
+    await web.openLink('quonapp://user?id=5');
+    expect(openAppLink).toHaveBeenCalledExactlyOnceWith('quonapp://user?id=5');
+    expect(closePage).toHaveBeenCalledOnce();
+  });
 });

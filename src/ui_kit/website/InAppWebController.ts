@@ -4,14 +4,14 @@ import { isTemporaryFailure } from '@/device/http';
 import { loadFramedPage } from './framedPage';
 import { isOutsideLink, isTrusted, openExternalUrl } from './links';
 
-/** A web page in the history of this browser. */
+/** A web page in the history. The same page can be visited several times. */
 interface Visit {
   /** The position in the history. */
   step: number;
   url: string;
   /**
    * - offline: the page couldn't be loaded for now, and the user can retry.
-   * - blocked: the app can't show the page. The user can copy its address and open it in another browser.
+   * - blocked: the app can't or mustn't show the page. The user can copy its URL and open it in a browser.
    */
   status: 'loading' | 'loaded' | 'offline' | 'blocked';
   /** Only for a loaded page. */
@@ -58,18 +58,19 @@ export class InAppWebController {
     this.visits = this.visits.slice(0, -1);
   }
 
-  /** Call this when a script has replaced the page, which the app prevents for links only. */
+  /** Call this when a script has replaced the page with another one, which may not be trusted. */
   block(visit: Visit): void {
     this.update(visit, { status: 'blocked', html: undefined });
   }
 
   async loadVisit(visit: Visit): Promise<void> {
     this.update(visit, { status: 'loading' });
-    const result = await this.load(visit.url, this.services.settings.isDark).then(
-      (html) => ({ status: 'loaded', html }) as const,
-      (error) => ({ status: isTemporaryFailure(error) ? 'offline' : 'blocked' }) as const,
-    );
-    this.update(visit, result);
+    try {
+      const html = await this.load(visit.url, this.services.settings.isDark);
+      this.update(visit, { status: 'loaded', html });
+    } catch (error) {
+      this.update(visit, { status: isTemporaryFailure(error) ? 'offline' : 'blocked' });
+    }
   }
 
   private update({ step, url }: Visit, changes: Partial<Visit>): void {

@@ -7,8 +7,8 @@ export interface LinkMessage {
 }
 
 /**
- * Matches the places in a page's scripts that navigate, such as `location.href = …`. Browsers don't allow replacing
- * `window.location`, so these places are rewritten to use `appLocation`. Other variables called `location`, as in
+ * Matches the word `location` where a page's script navigates, as in `location.href = …`. Browsers don't allow
+ * replacing `window.location`, so the script is rewritten to use `appLocation`. Variables of the same name, as in
  * routers, aren't used like this.
  */
 const NAVIGATION =
@@ -17,8 +17,8 @@ const NAVIGATION =
 const redirectNavigation = (code: string) => code.replace(NAVIGATION, 'appLocation');
 
 /** Loads a web page for the sandboxed frame. Its links send a `LinkMessage` to the app instead of navigating. */
-export async function loadFramedPage(address: string, isDark: boolean): Promise<string> {
-  const page = await loadWebPage(address, redirectNavigation);
+export async function loadFramedPage(url: string, isDark: boolean): Promise<string> {
+  const page = await loadWebPage(url, redirectNavigation);
   const script = page.createElement('script');
   script.textContent = `(${interceptLinks})()`;
   page.head.prepend(script);
@@ -28,17 +28,18 @@ export async function loadFramedPage(address: string, isDark: boolean): Promise<
     page.head.append(style);
     page.body.classList.add('quon-dark-mode');
   }
-  // Not appended to the parsed document, where the app's content security policy would already block it.
+  // The app's content security policy would block a `base` element that is appended to the parsed document.
   const base = page.createElement('base');
-  base.href = address;
+  base.href = url;
   return `<!doctype html>${base.outerHTML}${redirectNavigation(page.documentElement.outerHTML)}`;
 }
 
 /** Runs inside the frame. Its source is copied there, so it can't use anything from this file. */
 function interceptLinks(): void {
+  const withoutHash = (url: string) => url.split('#')[0];
   const openLink = (link: string) => {
     const { href, hash } = new URL(link, document.baseURI);
-    const isOnThisPage = href.includes('#') && href.split('#')[0] === document.baseURI.split('#')[0];
+    const isOnThisPage = href.includes('#') && withoutHash(href) === withoutHash(document.baseURI);
     if (!isOnThisPage) parent.postMessage({ link: href }, '*');
     else if (hash) document.getElementById(decodeURIComponent(hash.slice(1)))?.scrollIntoView();
     else scrollTo(0, 0);
@@ -55,6 +56,6 @@ function interceptLinks(): void {
   const property = { get: () => location, set: openLink };
   Object.defineProperty(window, 'appLocation', property);
   Object.defineProperty(window, 'open', { value: openLink });
-  // In `onclick="location = …"`, the browser looks for `location` on the button before it looks on the window.
+  // In `onclick="location = …"`, the browser first looks for a property of the button, then for one of the window.
   Object.defineProperty(HTMLElement.prototype, 'location', property);
 }

@@ -1,26 +1,25 @@
 import { externalSites, trustedDomains, uploadDomains } from '@/app/addresses';
 import { outsideApps } from '@/device/outsideApps';
 
-const isOnDomain = (address: string, domains: readonly string[]) => {
-  const host = URL.canParse(address) ? new URL(address).hostname : '';
+/** Also true for subdomains. */
+function isOnDomain(url: string, domains: readonly string[]): boolean {
+  const host = URL.canParse(url) ? new URL(url).hostname : '';
   return domains.some((domain) => `.${host}`.endsWith(`.${domain}`));
-};
+}
+
+/** Whether the app may show a page. Files that users have uploaded to our domains aren't trusted. */
+export const isTrusted = (url: string): boolean =>
+  /^https?:/i.test(url) && isOnDomain(url, trustedDomains) && !isOnDomain(url, uploadDomains);
 
 /**
- * Whether the app may show a page. Files that users have uploaded aren't trusted, although they are on our domains.
+ * Whether a link in a web page opens in another app: links to app stores, to WeChat and to our own downloads. The app
+ * blocks all other links to untrusted sites, because a page could use them to send out what the user has typed.
  */
-export const isTrusted = (address: string): boolean =>
-  /^https?:/i.test(address) && isOnDomain(address, trustedDomains) && !isOnDomain(address, uploadDomains);
+export const isOutsideLink = (url: string): boolean =>
+  /^(weixin|itms-apps):\/\//.test(url) ||
+  isOnDomain(url, externalSites) ||
+  (/downloadLink|\/download\/|\.apk$/.test(url) && isTrusted(url));
 
-/**
- * Whether a link in a web page opens in another app: app stores, WeChat and our own downloads. All other links don't
- * leave the app by themselves, because a page could use them to send out what the user has typed.
- */
-export const isOutsideLink = (address: string): boolean =>
-  /^(weixin|itms-apps):\/\//.test(address) ||
-  isOnDomain(address, externalSites) ||
-  (/downloadLink|\/download\/|\.apk$/.test(address) && isTrusted(address));
-
-export function openExternalUrl(address: string): void {
-  if (!outsideApps.open(address)) console.debug('No app on this phone can open', address);
+export function openExternalUrl(url: string): void {
+  if (!outsideApps.open(url)) console.debug('No app on this phone can open', url);
 }
