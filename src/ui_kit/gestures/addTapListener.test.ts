@@ -5,23 +5,34 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['reports one tap as a single tap', [0], ['once']],
-  ['reports two slow taps as single taps', [0, 400], ['once', 'once']],
-  ['reports two quick taps as a double tap', [0, 150], ['twice']],
-  ['reports more quick taps as double taps', [0, 150, 300, 450, 600], ['twice', 'twice', 'twice', 'twice']],
-  ['reports a slow tap after a double tap as a single tap', [0, 150, 600], ['twice', 'once']],
-])('%s', (_, times, expected) => {
+  { rule: 'one tap as a single tap', tapTimes: [0], expected: ['single'] },
+  { rule: 'two slow taps as single taps', tapTimes: [0, 400], expected: ['single', 'single'] },
+  { rule: 'two quick taps as a double tap', tapTimes: [0, 150], expected: ['double'] },
+  {
+    rule: 'each further quick tap as another double tap',
+    tapTimes: [0, 150, 300, 450, 600],
+    expected: ['double', 'double', 'double', 'double'],
+  },
+  {
+    rule: 'a slow tap after a double tap as a single tap',
+    tapTimes: [0, 150, 600],
+    expected: ['double', 'single'],
+  },
+])('addTapListener reports $rule', ({ tapTimes, expected }) => {
   const element = new EventTarget();
-  const calls: string[] = [];
+  const reported: string[] = [];
   addTapListener(element as HTMLElement, {
-    onTap: () => calls.push('once'),
-    onDoubleTap: () => calls.push('twice'),
+    onTap: () => reported.push('single'),
+    onDoubleTap: () => reported.push('double'),
   });
+
   const start = Date.now();
-  for (const time of times) {
+  for (const time of tapTimes) {
     vi.advanceTimersByTime(start + time - Date.now());
-    element.dispatchEvent(Object.defineProperty(new Event('click'), 'timeStamp', { value: time }));
+    const click = Object.defineProperty(new Event('click'), 'timeStamp', { value: time });
+    element.dispatchEvent(click);
   }
-  vi.advanceTimersByTime(1000);
-  expect(calls).toEqual(expected);
+  vi.runAllTimers();
+
+  expect(reported).toEqual(expected);
 });

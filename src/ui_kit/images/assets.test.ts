@@ -5,23 +5,23 @@ import { assetUrl } from './assets';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
 
-/**
- * Matches names like assets/images/common_left.svg in code, and addresses like /source/placehold_light.svg in CSS.
- */
-const NAMES = /assets\/(?:images|source|svgs|chat)\/[\w./]+\.\w+/g;
-const ADDRESSES = /url\("?(\/(?:images|source|svgs|chat)\/[\w./]+)/g;
+/** Such as assets/images/common_left.svg in code. */
+const ASSET_NAME = /assets\/(?:images|source|svgs|chat)\/[\w./]+\.\w+/g;
+/** Such as url("/source/placehold_light.svg") in a style sheet. */
+const ASSET_URL_IN_CSS = /url\("?(\/(?:images|source|svgs|chat)\/[\w./]+)/g;
+
+function findAssetUrls(file: string): string[] {
+  const text = readFileSync(`${root}/src/${file}`, 'utf8');
+  const urlsOfNames = (text.match(ASSET_NAME) ?? []).map(assetUrl);
+  const urlsInCss = [...text.matchAll(ASSET_URL_IN_CSS)].map(([, url]) => url!);
+  return [...urlsOfNames, ...urlsInCss];
+}
 
 it('every asset that the code or a style sheet mentions exists', () => {
-  const files = readdirSync(`${root}/src`, { recursive: true, encoding: 'utf8' });
-  const missing = files
-    .filter((file) => /\.(tsx?|css|json)$/.test(file) && !file.includes('.test.'))
-    .flatMap((file) => {
-      const text = readFileSync(`${root}/src/${file}`, 'utf8');
-      const named = (text.match(NAMES) ?? []).map(assetUrl);
-      const addressed = [...text.matchAll(ADDRESSES)].map(([, address]) => address!);
-      return [...named, ...addressed]
-        .filter((address) => !existsSync(`${root}/assets${address}`))
-        .map((address) => `${file}: ${address}`);
-    });
-  expect(missing).toEqual([]);
+  const files = readdirSync(`${root}/src`, { recursive: true, encoding: 'utf8' }).filter(
+    (file) => /\.(tsx?|css|json)$/.test(file) && !file.includes('.test.'),
+  );
+  const usages = files.flatMap((file) => findAssetUrls(file).map((url) => ({ file, url })));
+  expect(usages.length).toBeGreaterThan(100);
+  expect(usages.filter(({ url }) => !existsSync(`${root}/assets${url}`))).toEqual([]);
 });

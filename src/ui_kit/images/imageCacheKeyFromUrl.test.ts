@@ -1,28 +1,27 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
 const avatar = 'https://cdn.quon.test/ui/2024-05/12_1700_7.jpg';
 
-it.each([
-  ['with another signature', `${avatar}?x-oss-expires=1&x-oss-signature=a`],
-  ['before its approval', avatar.replace('cdn', 'oss')],
-])('imageCacheKeyFromUrl returns the same key for an image %s', (_, address) =>
-  expect(imageCacheKeyFromUrl(address)).toBe(imageCacheKeyFromUrl(avatar)),
-);
+describe('imageCacheKeyFromUrl', () => {
+  it.each([
+    ['with another signature', `${avatar}?x-oss-expires=1&x-oss-signature=a`],
+    ['before its approval', 'https://oss.quon.test/ui/2024-05/12_1700_7.jpg'],
+  ])('returns the same key for an image %s', (_, url) => {
+    expect(imageCacheKeyFromUrl(url)).toBe(imageCacheKeyFromUrl(avatar));
+  });
 
-it.each([
-  ['another size', `${avatar}?x-oss-process=image/resize,w_750`],
-  ['a file of the same name in another folder', avatar.replace('2024-05', '2024-06')],
-  [
-    'a file whose name looks like the folders',
-    avatar.replaceAll('/', '_').replace('https:__cdn.quon.test_', 'https://cdn.quon.test/'),
-  ],
-  ['a file of the same name from a chat', avatar.replace('cdn', 'media')],
-  ['a file from a chat with the host in capitals', avatar.replace('cdn', 'MEDIA')],
-])('imageCacheKeyFromUrl returns another key for %s', (_, address) =>
-  expect(imageCacheKeyFromUrl(address)).not.toBe(imageCacheKeyFromUrl(avatar)),
-);
+  it.each([
+    ['another size', `${avatar}?x-oss-process=image/resize,w_750`],
+    ['a file of the same name in another folder', 'https://cdn.quon.test/ui/2024-06/12_1700_7.jpg'],
+    ['a file whose name looks like the folders', 'https://cdn.quon.test/ui_2024-05_12_1700_7.jpg'],
+    ['a file with the same path from a chat', 'https://media.quon.test/ui/2024-05/12_1700_7.jpg'],
+    ['a file from a chat with the host in capitals', 'https://MEDIA.quon.test/ui/2024-05/12_1700_7.jpg'],
+  ])('returns another key for %s', (_, url) => {
+    expect(imageCacheKeyFromUrl(url)).not.toBe(imageCacheKeyFromUrl(avatar));
+  });
 
-it.each(['https://oss.quon.test/', ''])('imageCacheKeyFromUrl(%j) is undefined', (address) =>
-  expect(imageCacheKeyFromUrl(address)).toBeUndefined(),
-);
+  it.each(['https://oss.quon.test/', ''])('returns no key for "%s", which is no image', (url) => {
+    expect(imageCacheKeyFromUrl(url)).toBeUndefined();
+  });
+});

@@ -13,12 +13,15 @@ interface DateWheelsProps {
 
 /** A date picker with wheels for year, month and day. */
 export const DateWheels = observer(function DateWheels({ value, range, onChange }: DateWheelsProps) {
-  const [year, month, day] = [value.getFullYear(), value.getMonth() + 1, value.getDate()];
   const { years, months, days } = choicesFor(value, range);
-  // What the user has picked, even if that date doesn't exist. So March shows the 31st again after February didn't.
+  const year = value.getFullYear();
+  const month = value.getMonth() + 1;
+  const day = value.getDate();
+  // The date that the user has picked may not exist. If they go from 31 January to February and on to March, the
+  // wheels show 28 February and then 31 March.
   const picked = useRef({ year, month, day });
   const pick = (part: Partial<typeof picked.current>) => {
-    Object.assign(picked.current, part);
+    picked.current = { ...picked.current, ...part };
     onChange(dateWithin(range, picked.current.year, picked.current.month, picked.current.day));
   };
   return (

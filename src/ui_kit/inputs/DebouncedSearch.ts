@@ -17,7 +17,7 @@ export class DebouncedSearch<Query, Results> {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Searches once the user stops typing. Resolves like `search`, or never if another search starts before that. */
+  /** Searches once the user stops typing. Resolves like `search`, but never if another search starts before that. */
   searchDebounced(query: Query): Promise<boolean> {
     this.begin(query);
     return new Promise((resolve) => {

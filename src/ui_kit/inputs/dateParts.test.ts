@@ -1,27 +1,30 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { choicesFor, dateWithin } from './dateParts';
 
 const range = { first: new Date(1946, 11, 20), last: new Date(2008, 1, 10) };
-const ends = (values: number[]) => [values[0], values.at(-1)];
 
-it.each([
-  [new Date(1946, 11, 25), [12, 12], [20, 31]],
-  [new Date(1996, 1, 3), [1, 12], [1, 29]],
-  [new Date(2008, 0, 3), [1, 2], [1, 31]],
-  [new Date(2008, 1, 3), [1, 2], [1, 10]],
-])('choicesFor(%s) offers only months and days within the range', (date, months, days) => {
-  const choices = choicesFor(date, range);
-  expect([ends(choices.years), ends(choices.months), ends(choices.days)]).toEqual([
-    [1946, 2008],
-    months,
-    days,
-  ]);
+const firstAndLast = (values: number[]) => `${values[0]} to ${values.at(-1)}`;
+
+describe('choicesFor', () => {
+  it.each([
+    { date: new Date(1946, 11, 25), position: 'the first month', months: '12 to 12', days: '20 to 31' },
+    { date: new Date(1996, 1, 3), position: 'a leap year', months: '1 to 12', days: '1 to 29' },
+    { date: new Date(2008, 0, 3), position: 'the last year', months: '1 to 2', days: '1 to 31' },
+    { date: new Date(2008, 1, 3), position: 'the last month', months: '1 to 2', days: '1 to 10' },
+  ])('offers months $months and days $days in $position of the range', ({ date, months, days }) => {
+    const choices = choicesFor(date, range);
+    expect(firstAndLast(choices.years)).toBe('1946 to 2008');
+    expect(firstAndLast(choices.months)).toBe(months);
+    expect(firstAndLast(choices.days)).toBe(days);
+  });
 });
 
-it.each([
-  [1999, 2, 31, new Date(1999, 1, 28)],
-  [2008, 12, 31, range.last],
-  [1946, 1, 1, range.first],
-])('dateWithin turns %i-%i-%i into the nearest valid date in the range', (year, month, day, date) => {
-  expect(dateWithin(range, year, month, day)).toEqual(date);
+describe('dateWithin', () => {
+  it.each([
+    ['the last day of the month', { year: 1999, month: 2, day: 31 }, new Date(1999, 1, 28)],
+    ['the end of the range', { year: 2008, month: 12, day: 31 }, range.last],
+    ['the start of the range', { year: 1946, month: 1, day: 1 }, range.first],
+  ])('corrects an invalid date to %s', (_, { year, month, day }, nearest) => {
+    expect(dateWithin(range, year, month, day)).toEqual(nearest);
+  });
 });

@@ -6,30 +6,39 @@ export interface DateRange {
 /** Returns the nearest valid date in the range. For example, 31 February becomes the last day of February. */
 export function dateWithin({ first, last }: DateRange, year: number, month: number, day: number): Date {
   const date = new Date(year, month - 1, Math.min(day, daysIn(year, month)));
-  return date < first ? first : date > last ? last : date;
+  if (date < first) return first;
+  if (date > last) return last;
+  return date;
 }
 
 /** Returns the choices of a date picker: the years, the months of the date's year, and the days of its month. */
 export function choicesFor(date: Date, { first, last }: DateRange) {
-  const [year, month] = [date.getFullYear(), date.getMonth() + 1];
-  const sameYear = (end: Date) => end.getFullYear() === year;
-  const sameMonth = (end: Date) => sameYear(end) && end.getMonth() + 1 === month;
+  const year = date.getFullYear();
+  const month = monthOf(date);
+  const isSameYear = (other: Date) => other.getFullYear() === year;
+  const isSameMonth = (other: Date) => isSameYear(other) && monthOf(other) === month;
+  const firstMonth = isSameYear(first) ? monthOf(first) : 1;
+  const lastMonth = isSameYear(last) ? monthOf(last) : 12;
+  const firstDay = isSameMonth(first) ? first.getDate() : 1;
+  const lastDay = isSameMonth(last) ? last.getDate() : daysIn(year, month);
   return {
-    years: range(first.getFullYear(), last.getFullYear()),
-    months: range(sameYear(first) ? first.getMonth() + 1 : 1, sameYear(last) ? last.getMonth() + 1 : 12),
-    days: range(
-      sameMonth(first) ? first.getDate() : 1,
-      sameMonth(last) ? last.getDate() : daysIn(year, month),
-    ),
+    years: numbersBetween(first.getFullYear(), last.getFullYear()),
+    months: numbersBetween(firstMonth, lastMonth),
+    days: numbersBetween(firstDay, lastDay),
   };
 }
 
-/** Returns the same day that many years earlier. 29 February becomes 28 February if that year isn't a leap year. */
+/** Returns the same day of an earlier year. 29 February becomes 28 February if that isn't a leap year. */
 export function yearsBefore(today: Date, years: number): Date {
-  const [year, month] = [today.getFullYear() - years, today.getMonth() + 1];
-  return new Date(year, month - 1, Math.min(today.getDate(), daysIn(year, month)));
+  const year = today.getFullYear() - years;
+  const day = Math.min(today.getDate(), daysIn(year, monthOf(today)));
+  return new Date(year, today.getMonth(), day);
 }
+
+/** From 1 to 12. */
+const monthOf = (date: Date) => date.getMonth() + 1;
 
 const daysIn = (year: number, month: number) => new Date(year, month, 0).getDate();
 
-const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
+const numbersBetween = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index);

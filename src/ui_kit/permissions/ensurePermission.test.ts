@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { openAppSettings } from '@/device/appSettings';
 import { permissions } from '@/device/permissions';
@@ -10,46 +10,63 @@ vi.mock('@/device/permissions', () => ({
   permissions: { camera: vi.fn(async () => true), microphone: vi.fn(async () => true) },
 }));
 
+// The bottom layer of the stack never closes, so the dialogs need a page below them.
 void navigator.openLayer({ kind: 'page', view: () => null });
 beforeEach(() => vi.clearAllMocks());
 
-async function answerNextDialog(result: boolean): Promise<void> {
+async function answerNextDialog(isAccepted: boolean): Promise<void> {
   await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
-  navigator.close(undefined, result);
+  navigator.close(undefined, isAccepted);
 }
 
-it('ensurePermission explains the permission until the user agrees, and only then requests it', async () => {
-  const { services } = await startTestApp();
-  const refused = ensurePermission(services, 'cameraPhoto');
-  await answerNextDialog(false);
-  expect(await refused).toBe(false);
-  expect(permissions.camera).not.toHaveBeenCalled();
+describe('ensurePermission', () => {
+  it('does not request a permission from the phone if the user declines the explanation', async () => {
+    const { services } = await startTestApp();
+    const isAllowed = ensurePermission(services, 'cameraPhoto');
+    await answerNextDialog(false);
+    expect(await isAllowed).toBe(false);
+    expect(permissions.camera).not.toHaveBeenCalled();
+  });
 
-  const agreed = ensurePermission(services, 'cameraPhoto');
-  await answerNextDialog(true);
-  expect(await agreed).toBe(true);
-  expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
-  expect(permissions.camera).toHaveBeenCalledTimes(2);
-  expect(permissions.microphone).not.toHaveBeenCalled();
-});
+  it('requests only the permissions that are needed once the user has accepted the explanation', async () => {
+    const { services } = await startTestApp();
+    const isAllowed = ensurePermission(services, 'cameraPhoto');
+    await answerNextDialog(true);
+    expect(await isAllowed).toBe(true);
+    expect(permissions.camera).toHaveBeenCalledOnce();
+    expect(permissions.microphone).not.toHaveBeenCalled();
+  });
 
-it('ensurePermission returns true for only one of two taps while the phone asks for permission', async () => {
-  const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
-  let allow = (_isAllowed: boolean) => {};
-  vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (allow = resolve)));
-  const taps = [ensurePermission(services, 'cameraPhoto'), ensurePermission(services, 'cameraPhoto')];
-  await vi.waitFor(() => expect(permissions.camera).toHaveBeenCalled());
-  allow(true);
-  expect(await Promise.all(taps)).toEqual([true, false]);
-  expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
-});
+  it('explains a permission only until the user has accepted the explanation', async () => {
+    const { services } = await startTestApp();
+    const isAllowed = ensurePermission(services, 'cameraPhoto');
+    await answerNextDialog(true);
+    await isAllowed;
+    expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
+    expect(permissions.camera).toHaveBeenCalledTimes(2);
+  });
 
-it('ensurePermission offers to open the phone’s settings if the user refuses the permission', async () => {
-  const { services } = await startTestApp({ preferences: { permission_camera_video: true } });
-  vi.mocked(permissions.microphone).mockResolvedValue(false);
-  expect(await ensurePermission(services, 'cameraVideo')).toBe(false);
-  expect(openAppSettings).not.toHaveBeenCalled();
-  expect(navigator.top?.props).toMatchObject({ content: '请开启麦克风权限' });
-  await answerNextDialog(true);
-  await vi.waitFor(() => expect(openAppSettings).toHaveBeenCalled());
+  it('returns true for only one of two taps while the phone asks for permission', async () => {
+    const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
+    let answerPhone = (_isAllowed: boolean) => {};
+    vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (answerPhone = resolve)));
+    const firstTap = ensurePermission(services, 'cameraPhoto');
+    const secondTap = ensurePermission(services, 'cameraPhoto');
+    await vi.waitFor(() => expect(permissions.camera).toHaveBeenCalled());
+    answerPhone(true);
+    expect(await firstTap).toBe(true);
+    expect(await secondTap).toBe(false);
+    expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
+  });
+
+  it('offers to open the phone’s settings if the user refuses the permission', async () => {
+    const { services } = await startTestApp({ preferences: { permission_camera_video: true } });
+    vi.mocked(permissions.microphone).mockResolvedValueOnce(false);
+    expect(await ensurePermission(services, 'cameraVideo')).toBe(false);
+    const enableMicrophone = '请开启麦克风权限';
+    expect(navigator.top?.props).toMatchObject({ content: enableMicrophone });
+    expect(openAppSettings).not.toHaveBeenCalled();
+    await answerNextDialog(true);
+    await vi.waitFor(() => expect(openAppSettings).toHaveBeenCalledOnce());
+  });
 });
