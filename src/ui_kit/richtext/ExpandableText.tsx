@@ -34,7 +34,7 @@ export const mayOverflow = (text: string, lines: number): boolean =>
 
 const MULTIPLE_EMPTY_LINES = /\n([^\S\n]*\n){2,}/g;
 
-/** A long text is collapsed until the user expands it. A short text shows no toggle. */
+/** A text that is collapsed until the user expands it, if it is long. */
 export const ExpandableText = observer(function ExpandableText(props: ExpandableTextProps) {
   const { text, before, maxLines = 5, toggle = 'words', links, mentions, topics, className = '' } = props;
   const { onToggle } = props;
@@ -49,6 +49,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
     [text, links, mentions, topics],
   );
   const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));
+  const hasToggle = !(expanded && toggle === 'once');
   const toggleText = (element: HTMLElement) => {
     if (props.onExpand) return props.onExpand();
     keepScrollPosition(element, expanded);
@@ -69,7 +70,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
       <Pieces pieces={pieces} />
       {/* Unlike a margin, a space disappears when the toggle starts a new line. */}
       {toggle === 'words' && ' '}
-      {!(expanded && toggle === 'once') && (
+      {hasToggle && (
         <button
           type="button"
           className={styles.toggle}

@@ -12,30 +12,36 @@ interface KeywordHighlightTextProps {
 
 /** One line of a search result. All occurrences of the keyword are highlighted, whatever their case. */
 export function KeywordHighlightText({ text, keyword, bold, className = '' }: KeywordHighlightTextProps) {
-  const highlight = (words: string) =>
-    // The group in the pattern makes `split` keep the keyword: every second part is one.
-    (keyword ? words.split(new RegExp(`(${escapeRegExp(keyword)})`, 'gi')) : [words]).map((part, index) =>
-      index % 2 === 0 ? (
-        part
-      ) : (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the parts have no id
-        <mark key={index} className={styles.keyword} data-bold={bold}>
-          {part}
-        </mark>
-      ),
-    );
   return (
     <bdi className={`${styles.line} ${className}`}>
-      {parseRichText(text, { links: true }).map((piece, index) => {
-        const key = index;
-        return piece.kind === 'sticker' ? (
-          <StickerPicture key={key} sticker={piece.sticker} size={14} />
-        ) : (
-          <Fragment key={key}>{highlight(piece.text)}</Fragment>
-        );
-      })}
+      {parseRichText(text, { links: true }).map((piece, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
+        <Fragment key={index}>
+          {piece.kind === 'sticker' ? (
+            <StickerPicture sticker={piece.sticker} size={14} />
+          ) : (
+            <Highlighted text={piece.text} keyword={keyword} bold={bold} />
+          )}
+        </Fragment>
+      ))}
     </bdi>
   );
+}
+
+function Highlighted({ text, keyword, bold }: KeywordHighlightTextProps) {
+  if (keyword === '') return text;
+  // The group in the pattern makes `split` keep the keywords: they are every second part.
+  const parts = text.split(new RegExp(`(${escapeRegExp(keyword)})`, 'gi'));
+  return parts.map((part, index) => {
+    const isKeyword = index % 2 === 1;
+    if (!isKeyword) return part;
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts have no id
+      <mark key={index} className={styles.keyword} data-bold={bold}>
+        {part}
+      </mark>
+    );
+  });
 }
 
 const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

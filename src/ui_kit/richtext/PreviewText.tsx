@@ -8,20 +8,20 @@ interface PreviewTextProps {
 }
 
 /**
- * A message on one line of a list or banner, with stickers but without links. Put it into a flexbox: then an Arabic
- * text is truncated at its left end.
+ * A message on one line of a list or banner, with stickers but without links. Its parent must be a flexbox, so that an
+ * Arabic text is truncated at its left end.
  */
 export const PreviewText = ({ text, stickerSize }: PreviewTextProps) => (
   <bdi className={styles.preview}>
-    {parseRichText(text, { links: true }).map((piece, index) => {
-      const key = index;
-      return piece.kind === 'sticker' ? (
-        <StickerPicture key={key} sticker={piece.sticker} size={stickerSize} />
-      ) : (
-        <span key={key} className={piece.kind === 'web' ? styles.web : undefined}>
-          {piece.text}
-        </span>
-      );
-    })}
+    {parseRichText(text, { links: true }).map((piece, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
+      <span key={index} className={piece.kind === 'web' ? styles.web : undefined}>
+        {piece.kind === 'sticker' ? (
+          <StickerPicture sticker={piece.sticker} size={stickerSize} />
+        ) : (
+          piece.text
+        )}
+      </span>
+    ))}
   </bdi>
 );

@@ -8,21 +8,19 @@ import type { RichInputState } from './RichInputState';
 interface RichInputProps {
   input: RichInputState;
   hint?: string;
-  /** For screen readers. The default is the hint. */
+  /** The accessible name. By default it is the hint. */
   label?: string;
   /** The field grows with its text up to `maxLines`, then it scrolls. */
   minLines?: number;
   maxLines?: number;
   /** The label of the Enter key on the phone's keyboard. */
   action?: HTMLAttributes<HTMLElement>['enterKeyHint'];
-  /** Called by the Enter key, which otherwise starts a new line. */
+  /** Called on Enter. By default, Enter starts a new line. */
   onSubmit?: () => void;
   /** Can set `--topic`, the colour of topics. */
   className?: string;
   testId?: string;
 }
-
-const STARTS_WITH_ARABIC = /^\P{L}*\p{Script=Arabic}/u;
 
 /**
  * A text field with mentions, topics and stickers. It is a contenteditable element, because a `<textarea>` can't show
@@ -31,8 +29,6 @@ const STARTS_WITH_ARABIC = /^\P{L}*\p{Script=Arabic}/u;
 export const RichInput = observer(function RichInput(props: RichInputProps) {
   const { input, hint, minLines = 1, maxLines = 5, className = '' } = props;
   const field = useRef<HTMLDivElement>(null);
-  const [firstToken] = input.tokens;
-  const startsWithMention = firstToken?.kind === 'mention' && firstToken.start === 0;
   useEffect(() => bindField(field.current!, input), [input]);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a text area can't show stickers
@@ -48,7 +44,7 @@ export const RichInput = observer(function RichInput(props: RichInputProps) {
       translate="no"
       className={`${styles.field} ${className}`}
       data-hint={input.text === '' ? hint : undefined}
-      data-left-to-right={startsWithMention && !STARTS_WITH_ARABIC.test(input.text.slice(firstToken.end))}
+      data-left-to-right={isLeftToRightAfterMention(input)}
       data-testid={props.testId}
       style={{ minHeight: `${minLines}lh`, maxHeight: `${maxLines}lh` }}
       onKeyDown={(event) => {
@@ -60,3 +56,12 @@ export const RichInput = observer(function RichInput(props: RichInputProps) {
     />
   );
 });
+
+const STARTS_WITH_ARABIC = /^\P{L}*\p{Script=Arabic}/u;
+
+/** Whether the text starts with a mention and continues in a script that runs from left to right. */
+function isLeftToRightAfterMention({ text, tokens }: RichInputState): boolean {
+  const [first] = tokens;
+  if (first?.kind !== 'mention' || first.start > 0) return false;
+  return !STARTS_WITH_ARABIC.test(text.slice(first.end));
+}

@@ -1,166 +1,228 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { overlay } from '../feedback/overlay';
 import { parseRichText } from './parseRichText';
 import { RichInputState } from './RichInputState';
+import { WORD_JOINER } from './wordJoiner';
+
+const MAX_LENGTH = 20;
 
 let input: RichInputState;
 
-/** The text with its selection: "a|b" if the selection is empty, else "a{b}". */
-const shown = () => {
-  const { text, start, end, selectedText } = input;
-  return text.slice(0, start) + (selectedText ? `{${selectedText}}` : '|') + text.slice(end);
-};
+beforeEach(() => {
+  input = new RichInputState(MAX_LENGTH);
+});
+
+/** The text, with the caret as "|". */
+const shownText = () => `${input.text.slice(0, input.start)}|${input.text.slice(input.end)}`;
 
 /** Simulates an edit by the keyboard that results in `text`, with the caret at "|". */
 const type = (text: string) => input.applyInput(text.replace('|', ''), text.indexOf('|'));
 
-const start = (text: string, caret = text.length) => {
+/** Starts with a text in which 林屿 and A Che can be mentioned. */
+function startWith(text: string, caret = text.length) {
   input.reset(text, { 林屿: 7, 'A Che': 8 });
   input.select(caret, caret);
-};
+}
 
-beforeEach(() => {
-  input = new RichInputState(20);
-});
-
-it.each([
-  ['hi @林屿 ', 'hi @林屿|', 'hi |'],
-  ['hi @林屿 x', 'hi @|屿 x', 'hi |x'],
-  ['hi @A Che x', 'hi @A Che|x', 'hi |x'],
-  ['a#tag b', 'a|tag b', 'a|b'],
-  ['a[1003]b', 'a[1003|b', 'a|b'],
-  ['a[hey]b', 'a[hey|b', 'a[hey|b'],
-  // The deletion starts in one token and ends in another.
-  ['@林屿 和 #a b', '@林| b', '|b'],
-  // A mention without a space after it isn't a token.
-  ['@林屿', '@林|', '@林|'],
-  ['@林屿\nyes ', '@林屿\nyes|', '@林屿\nyes|'],
-  ['aaa', 'a|a', 'a|a'],
-])('deletes tokens only as a whole: in %j, an edit to %j results in %j', (before, after, expected) => {
-  start(before);
-  type(after);
-  expect(shown()).toBe(expected);
-});
-
-it.each([
-  ['好👨‍👩‍👧', '好|'],
-  ['好👍🏽', '好|'],
-  ['好[1003]', '好|'],
-  ['a]', 'a|'],
-  ['@林屿 ', '|'],
-  ['', '|'],
-])('deletes the last emoji, sticker or mention of %j with one backspace', (before, expected) => {
-  start(before);
-  input.deleteBackward();
-  expect(shown()).toBe(expected);
-});
-
-it('inserts text at the caret or in place of the selection, and appends text at the end', () => {
-  start('早安', 1);
-  input.insert('上');
-  expect(shown()).toBe('早上|安');
-  input.select(0, 2);
-  input.addMention({ nickname: '南风', userId: 9 });
-  expect(shown()).toBe('@南风 |安');
-  expect(input.tokens).toEqual([{ kind: 'mention', start: 0, end: 4, text: '@南风 ', userId: 9 }]);
-  input.append('[1003]');
-  expect(shown()).toBe('@南风 安[1003]|');
-});
-
-it('mentions both of two people with the same nickname', () => {
-  input.addMention({ nickname: 'Leo', userId: 1 });
-  input.addMention({ nickname: 'Leo', userId: 2 });
-  input.addMention({ nickname: 'Leo', userId: 1 });
-  expect(Object.values(input.mentioned)).toEqual([1, 2]);
-  const pieces = parseRichText(input.text, { mentions: input.mentioned });
-  expect(pieces.flatMap((piece) => (piece.kind === 'mention' ? piece.userId : []))).toEqual([1, 2, 1]);
-  expect(input.text.replaceAll('\u2060', '')).toBe('@Leo @Leo @Leo ');
-});
-
-it('truncates inserted text at the length limit without cutting an emoji or sticker in two', () => {
-  start('123456789012345678', 3);
-  input.insert('👍👍');
-  expect(shown()).toBe('123👍|456789012345678');
-  type('123👍x|456789012345678');
-  expect(shown()).toBe('123👍|456789012345678');
-  start('123456789012345', 3);
-  input.insert('x[1003]');
-  expect(shown()).toBe('123x|456789012345');
-});
-
-it('does not change a word while an input method composes it', () => {
-  start('hi @林屿 ');
-  input.startComposing();
-  type("hi @林屿 ni'hao-ni'hao|");
-  expect(input.text).toBe("hi @林屿 ni'hao-ni'hao");
-  input.endComposing('hi @林屿 你好', 10);
-  expect(shown()).toBe('hi @林屿 你好|');
-  // An input method can also edit a word that was already there. Here, it shortens a mention.
-  input.startComposing();
-  type('hi @林| 你好');
-  expect(shown()).toBe('hi @林| 你好');
-  input.endComposing('hi @林 你好', 5);
-  expect(shown()).toBe('hi |你好');
-  // An autocorrection inside a topic doesn't delete the topic.
-  start('go #hiknig now', 10);
-  input.startComposing();
-  input.endComposing('go #hiking now', 10);
-  expect(shown()).toBe('go #hiking| now');
-});
-
-it('keeps a topic or mention when the keyboard replaces two spaces after it with a full stop', () => {
-  vi.useFakeTimers();
-  for (const [written, pause, expected] of [
-    ['see #a ', 5, 'see #a. |'],
-    ['come @home ', 5, 'come @home. |'],
-    // After a pause, the deletion was a key press of its own, and has deleted the topic.
-    ['see #a ', 200, 'see . |'],
-  ] as const) {
-    start(written);
-    type(`${written.slice(0, -1)}|`);
-    vi.advanceTimersByTime(pause);
-    type(`${input.text}. |`);
-    expect(shown()).toBe(expected);
-  }
-  vi.useRealTimers();
-  // macOS inserts the full stop in one step.
-  start('see #a ');
-  type('see #a. |');
-  expect(shown()).toBe('see #a. |');
-});
-
-it('shows a toast only when inserted text is truncated', () => {
-  const before = overlay.toast;
-  start('hi ');
-  input.insert('x'.repeat(17));
-  expect(overlay.toast).toBe(before);
-  start('hi ');
-  input.insert('x'.repeat(18));
-  expect(input.text.length).toBe(20);
-  expect(overlay.toast).not.toBe(before);
-});
-
-it('recognises only the kinds of tokens that it was created with', () => {
-  input = new RichInputState(50, ['topic']);
-  start('@a#徒步 [1003]');
-  expect(input.tokens.map(({ text }) => text)).toEqual(['#徒步 ']);
-  start('#徒步\n#咖');
-  expect(input.tokens.map(({ text }) => text)).toEqual(['#徒步']);
-});
-
-it('undoes and redoes words and mentions as a whole', () => {
-  for (const text of ['h|', 'hi|', 'hi |', 'hi t|', 'hi th|']) type(text);
-  input.addMention({ nickname: '林屿', userId: 7 });
-  input.deleteBackward();
-  expect(shown()).toBe('hi th|');
-  const steps = [1, 2, 3, 4].map(() => {
-    input.undo();
-    return shown();
+describe('a deletion in the text field', () => {
+  it.each([
+    { token: 'a mention', before: 'hi @林屿 ', typed: 'hi @林屿|', after: 'hi |' },
+    { token: 'a mention from its middle', before: 'hi @林屿 x', typed: 'hi @|屿 x', after: 'hi |x' },
+    { token: 'a mention with a space', before: 'hi @A Che x', typed: 'hi @A Che|x', after: 'hi |x' },
+    { token: 'a topic', before: 'a#tag b', typed: 'a|tag b', after: 'a|b' },
+    { token: 'a sticker', before: 'a[1003]b', typed: 'a[1003|b', after: 'a|b' },
+    { token: 'all tokens that it touches', before: '@林屿 和 #a b', typed: '@林| b', after: '|b' },
+  ])('removes $token as a whole', ({ before, typed, after }) => {
+    startWith(before);
+    type(typed);
+    expect(shownText()).toBe(after);
   });
-  expect(steps).toEqual(['hi th@林屿 |', 'hi th|', 'hi|', '|']);
-  input.redo();
-  expect(shown()).toBe('hi|');
-  type('hi!|');
-  input.redo();
-  expect(shown()).toBe('hi!|');
+
+  it.each([
+    { text: 'an unknown code in brackets', before: 'a[hey]b', typed: 'a[hey|b' },
+    { text: 'a name without a space after it', before: '@林屿', typed: '@林|' },
+    { text: 'a name before a line break', before: '@林屿\nyes ', typed: '@林屿\nyes|' },
+    { text: 'plain text', before: 'aaa', typed: 'a|a' },
+  ])('removes $text letter by letter', ({ before, typed }) => {
+    startWith(before);
+    type(typed);
+    expect(shownText()).toBe(typed);
+  });
+});
+
+describe('RichInputState.deleteBackward', () => {
+  it.each([
+    { last: 'a family emoji', before: '好👨‍👩‍👧', after: '好|' },
+    { last: 'an emoji with a skin tone', before: '好👍🏽', after: '好|' },
+    { last: 'a sticker', before: '好[1003]', after: '好|' },
+    { last: 'a bracket', before: 'a]', after: 'a|' },
+    { last: 'a mention', before: '@林屿 ', after: '|' },
+    { last: 'nothing', before: '', after: '|' },
+  ])('deletes $last as a whole', ({ before, after }) => {
+    startWith(before);
+    input.deleteBackward();
+    expect(shownText()).toBe(after);
+  });
+});
+
+describe('RichInputState', () => {
+  it('inserts text at the caret', () => {
+    startWith('早安', 1);
+    input.insert('上');
+    expect(shownText()).toBe('早上|安');
+  });
+
+  it('replaces the selection with a mention', () => {
+    startWith('早上安');
+    input.select(0, 2);
+    input.addMention({ nickname: '南风', userId: 9 });
+    expect(shownText()).toBe('@南风 |安');
+    expect(input.tokens).toEqual([{ kind: 'mention', start: 0, end: 4, text: '@南风 ', userId: 9 }]);
+  });
+
+  it('appends text at the end, wherever the caret is', () => {
+    startWith('早安', 0);
+    input.append('[1003]');
+    expect(shownText()).toBe('早安[1003]|');
+  });
+
+  it('mentions both of two people with the same nickname', () => {
+    const userIds = [1, 2, 1];
+    for (const userId of userIds) input.addMention({ nickname: 'Leo', userId });
+    const pieces = parseRichText(input.text, { mentions: input.mentioned });
+    const mentionedIds = pieces.flatMap((piece) => (piece.kind === 'mention' ? piece.userId : []));
+    expect(mentionedIds).toEqual(userIds);
+    expect(Object.values(input.mentioned)).toEqual([1, 2]);
+    expect(input.text.replaceAll(WORD_JOINER, '')).toBe('@Leo @Leo @Leo ');
+  });
+
+  it.each([
+    { kinds: ['topic'] as const, text: '@a#徒步 [1003]', tokens: ['#徒步 '] },
+    { kinds: ['topic'] as const, text: '#徒步\n#咖', tokens: ['#徒步'] },
+  ])('created with the token kinds $kinds finds only $tokens in %j', ({ kinds, text, tokens }) => {
+    input = new RichInputState(50, kinds);
+    startWith(text);
+    expect(input.tokens.map((token) => token.text)).toEqual(tokens);
+  });
+});
+
+describe('the length limit', () => {
+  it('truncates inserted text without splitting an emoji', () => {
+    startWith('123456789012345678', 3);
+    input.insert('👍👍');
+    expect(shownText()).toBe('123👍|456789012345678');
+  });
+
+  it('truncates inserted text without splitting a sticker', () => {
+    startWith('123456789012345', 3);
+    input.insert('x[1003]');
+    expect(shownText()).toBe('123x|456789012345');
+  });
+
+  it('rejects typed text if the field is full', () => {
+    startWith('123👍456789012345678', 5);
+    type('123👍x|456789012345678');
+    expect(shownText()).toBe('123👍|456789012345678');
+  });
+
+  it.each([
+    { length: MAX_LENGTH, showsToast: false },
+    { length: MAX_LENGTH + 1, showsToast: true },
+  ])('shows a toast: $showsToast if the text would have $length characters', ({ length, showsToast }) => {
+    overlay.closeToast();
+    input.insert('x'.repeat(length));
+    expect(input.text).toHaveLength(MAX_LENGTH);
+    expect(overlay.toast !== undefined).toBe(showsToast);
+  });
+});
+
+describe('while an input method composes a word, the text field', () => {
+  it('shows the unfinished word as it is', () => {
+    startWith('hi @林屿 ');
+    input.startComposing();
+    type("hi @林屿 ni'hao-ni'hao|");
+    expect(input.text).toBe("hi @林屿 ni'hao-ni'hao");
+    input.endComposing('hi @林屿 你好', 10);
+    expect(shownText()).toBe('hi @林屿 你好|');
+  });
+
+  it('deletes a shortened mention only when the word is finished', () => {
+    startWith('hi @林屿 你好');
+    input.startComposing();
+    type('hi @林| 你好');
+    expect(shownText()).toBe('hi @林| 你好');
+    input.endComposing('hi @林 你好', 5);
+    expect(shownText()).toBe('hi |你好');
+  });
+
+  it('keeps a topic that autocorrection changes', () => {
+    startWith('go #hiknig now', 10);
+    input.startComposing();
+    input.endComposing('go #hiking now', 10);
+    expect(shownText()).toBe('go #hiking| now');
+  });
+});
+
+describe('a full stop that the keyboard inserts in place of two spaces', () => {
+  const KEY_PRESS_MS = 5;
+  const PAUSE_MS = 200;
+
+  /** Phone keyboards delete the first space, then insert a full stop. */
+  function replaceSpace({ delayMs }: { delayMs: number }) {
+    vi.useFakeTimers();
+    type(`${input.text.slice(0, -1)}|`);
+    vi.advanceTimersByTime(delayMs);
+    type(`${input.text}. |`);
+    vi.useRealTimers();
+  }
+
+  it.each([
+    { token: 'topic', before: 'see #a ', after: 'see #a. |' },
+    { token: 'mention', before: 'come @home ', after: 'come @home. |' },
+  ])('keeps the $token before it', ({ before, after }) => {
+    startWith(before);
+    replaceSpace({ delayMs: KEY_PRESS_MS });
+    expect(shownText()).toBe(after);
+  });
+
+  it('keeps the topic before it on macOS, which replaces the spaces in one step', () => {
+    startWith('see #a ');
+    type('see #a. |');
+    expect(shownText()).toBe('see #a. |');
+  });
+
+  it('differs from one that the user types after deleting the space, which also deletes the topic', () => {
+    startWith('see #a ');
+    replaceSpace({ delayMs: PAUSE_MS });
+    expect(shownText()).toBe('see . |');
+  });
+});
+
+describe('undo and redo', () => {
+  const undo = () => {
+    input.undo();
+    return shownText();
+  };
+
+  it('restore whole words and mentions', () => {
+    for (const text of ['h|', 'hi|', 'hi |', 'hi t|', 'hi th|']) type(text);
+    input.addMention({ nickname: '林屿', userId: 7 });
+    input.deleteBackward();
+    expect(shownText()).toBe('hi th|');
+    expect(undo()).toBe('hi th@林屿 |');
+    expect(undo()).toBe('hi th|');
+    expect(undo()).toBe('hi|');
+    expect(undo()).toBe('|');
+    input.redo();
+    expect(shownText()).toBe('hi|');
+  });
+
+  it('keep what the user has typed after an undo', () => {
+    type('hi|');
+    type('hi |');
+    undo();
+    type('hi!|');
+    input.redo();
+    expect(shownText()).toBe('hi!|');
+  });
 });

@@ -1,7 +1,4 @@
 import { WORD_JOINER } from './wordJoiner';
 
-/**
- * Escapes a name or another text of a user, so that it can be inserted into a text with markup. The result looks like
- * the original, but contains no stickers or links.
- */
+/** Escapes a user's name for a text with markup, so that nothing in the name becomes a link or a sticker. */
 export const escapeMarkup = (text: string): string => text.replace(/[[<]|:(?=\/\/)/g, `$&${WORD_JOINER}`);

@@ -1,7 +1,7 @@
 import { type Mentions, namePattern, TOPIC_PATTERN } from './parseRichText';
 import { stickerOfCode } from './stickers';
 
-/** A part of the input's text that has its own style and is deleted as a whole. */
+/** A part of a `RichInput`'s text that has its own style and is deleted as a whole. */
 export interface Token {
   kind: 'mention' | 'topic' | 'sticker';
   start: number;
@@ -13,7 +13,7 @@ export interface Token {
 
 export const ALL_TOKEN_KINDS = ['mention', 'topic', 'sticker'] as const satisfies Token['kind'][];
 
-/** Mentions and topics become tokens only when the user types the space or line break after them. */
+/** Mentions become tokens only when the user types the space after them, and topics also after a line break. */
 const patterns = {
   mention: (mentions: Mentions) => `@(${namePattern(mentions)}) `,
   topic: () => `${TOPIC_PATTERN}(?: |(?=\\s))`,

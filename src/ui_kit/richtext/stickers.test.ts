@@ -1,25 +1,39 @@
 import { existsSync } from 'node:fs';
-import { expect, it } from 'vitest';
+import { afterEach, describe, expect, it } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { StickerIndex, stickerLabel } from './stickers';
 
-it('has 62 stickers with existing pictures and the ids that other clients use', () => {
-  const stickers = [...StickerIndex.values()];
-  expect(stickers).toHaveLength(62);
-  expect(stickers.filter(({ picture }) => !existsSync(picture))).toEqual([]);
-  const names = ['1003', '1020', '2002', '2016', '3014', '3026'].map((id) => StickerIndex.get(id)?.name);
-  expect(names).toEqual(['微笑', '吐', '冲', '吃奶', '鄙视', '爱了']);
-});
+const allStickers = [...StickerIndex.values()];
 
-it('gives every sticker an English name, which the app shows in English only', async () => {
-  const labels = () =>
-    ['1003', '1020', '2002', '2016', '3014', '3026'].map((id) => stickerLabel(StickerIndex.get(id)!));
-  expect(labels()).toEqual(['微笑', '吐', '冲', '吃奶', '鄙视', '爱了']);
-  await texts.use('en');
-  expect(labels()).toEqual(['Smile', 'Sick', 'Let’s Go', 'Milk Time', 'Side-Eye', 'Love It']);
-  const unnamed = [...StickerIndex.values()].filter(
-    (sticker) => !/^[A-Z][\w’ -]+$/.test(stickerLabel(sticker)),
-  );
-  expect(unnamed).toEqual([]);
-  await texts.use('zh');
+/** The first or second and the last sticker of each group. Other clients use the same ids. */
+const knownStickers = [
+  { id: '1003', chinese: '微笑', english: 'Smile' },
+  { id: '1020', chinese: '吐', english: 'Sick' },
+  { id: '2002', chinese: '冲', english: 'Let’s Go' },
+  { id: '2016', chinese: '吃奶', english: 'Milk Time' },
+  { id: '3014', chinese: '鄙视', english: 'Side-Eye' },
+  { id: '3026', chinese: '爱了', english: 'Love It' },
+];
+
+afterEach(() => texts.use('zh'));
+
+describe('the sticker table', () => {
+  it('has 62 stickers with existing pictures', () => {
+    expect(allStickers).toHaveLength(62);
+    expect(allStickers.filter(({ picture }) => !existsSync(picture))).toEqual([]);
+  });
+
+  it.each(knownStickers)('has the id $id for $chinese ($english)', async ({ id, chinese, english }) => {
+    const sticker = StickerIndex.get(id)!;
+    expect(sticker.name).toBe(chinese);
+    expect(stickerLabel(sticker)).toBe(chinese);
+    await texts.use('en');
+    expect(stickerLabel(sticker)).toBe(english);
+  });
+
+  it('has an English name for every sticker', async () => {
+    await texts.use('en');
+    const isEnglish = (label: string) => /^[A-Z][\w’ -]+$/.test(label);
+    expect(allStickers.map(stickerLabel).filter((label) => !isEnglish(label))).toEqual([]);
+  });
 });

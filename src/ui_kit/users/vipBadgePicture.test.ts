@@ -1,16 +1,29 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { vipBadgePicture } from './VipBadge';
 
-it.each([
-  [{ level: 3 }, 'vip_icon_3'],
-  [{ level: 3, verified: true }, 'vip_icon_3'],
-  [{ level: 3, generic: true }, 'vip_icon'],
-  [{ level: 9, white: true }, 'vip_white_9'],
-  [{ level: 9, white: true, verified: true }, 'vip_verify_white_9'],
-  [{ level: 1, white: true, verified: true, generic: true }, 'vip_verify_white'],
-  [{ level: 0 }, undefined],
-  [{ level: 0, verified: true }, 'verify_icon'],
-  [{ level: 0, verified: true, white: true }, 'verify_white'],
-  [{ level: 10, verified: true }, undefined],
-  [{ level: -1 }, undefined],
-])('vipBadgePicture(%o) is %s', (props, picture) => expect(vipBadgePicture(props)).toBe(picture));
+describe('vipBadgePicture', () => {
+  it.each([
+    { user: 'a VIP', badge: { level: 3 }, picture: 'vip_icon_3' },
+    { user: 'a verified VIP', badge: { level: 3, verified: true }, picture: 'vip_icon_3' },
+    { user: 'a VIP, without the level', badge: { level: 3, generic: true }, picture: 'vip_icon' },
+    { user: 'a verified user', badge: { level: 0, verified: true }, picture: 'verify_icon' },
+    { user: 'other users', badge: { level: 0 }, picture: undefined },
+    { user: 'an unknown level', badge: { level: 10, verified: true }, picture: undefined },
+    { user: 'a negative level', badge: { level: -1 }, picture: undefined },
+  ])('is $picture for $user', ({ badge, picture }) => {
+    expect(vipBadgePicture(badge)).toBe(picture);
+  });
+
+  it.each([
+    { user: 'a VIP', badge: { level: 9 }, picture: 'vip_white_9' },
+    { user: 'a verified VIP', badge: { level: 9, verified: true }, picture: 'vip_verify_white_9' },
+    {
+      user: 'a verified VIP, without the level',
+      badge: { level: 1, verified: true, generic: true },
+      picture: 'vip_verify_white',
+    },
+    { user: 'a verified user', badge: { level: 0, verified: true }, picture: 'verify_white' },
+  ])('in white is $picture for $user', ({ badge, picture }) => {
+    expect(vipBadgePicture({ ...badge, white: true })).toBe(picture);
+  });
+});

@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import { Playback, type Player } from './Playback';
 
@@ -7,182 +7,244 @@ vi.mock('@/api/client/untilReachable', () => ({ retryOnReconnect: vi.fn() }));
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  vi.clearAllMocks();
 });
 
-/** Creates a fake video element. `allowsSound` is false in browsers before the user's first tap. */
-function createPlayer({ allowsSound = true } = {}) {
+type Autoplay = 'allowed' | 'muted only' | 'refused';
+
+const DURATION = 20;
+
+/** Creates a fake video element. */
+function createPlayer({ autoplay = 'allowed' as Autoplay } = {}) {
   const events = new EventTarget();
   const player = {
+    autoplay,
     muted: false,
     playbackRate: 1,
     currentTime: 0,
-    duration: 20,
+    duration: DURATION,
     isPlaying: false,
     get paused() {
       return !player.isPlaying;
     },
     play: async () => {
-      if (!allowsSound && !player.muted) throw new DOMException('', 'NotAllowedError');
+      const isAllowed = player.autoplay === 'allowed' || (player.autoplay === 'muted only' && player.muted);
+      if (!isAllowed) throw new DOMException('', 'NotAllowedError');
       player.isPlaying = true;
     },
     pause: () => {
       player.isPlaying = false;
     },
-    load: () => {
+    load: vi.fn(() => {
       player.currentTime = 0;
-    },
+    }),
     addEventListener: events.addEventListener.bind(events),
   };
   const dispatch = (event: string) => events.dispatchEvent(new Event(event));
   return { player, dispatch, asPlayer: player as unknown as Player };
 }
 
-function connectPlayback(options?: { allowsSound: boolean }) {
+function connectPlayback(options?: { autoplay: Autoplay }) {
   const fake = createPlayer(options);
   const playback = new Playback();
   const disconnect = playback.connect(fake.asPlayer);
   return { ...fake, playback, disconnect };
 }
 
+describe('Playback', () => {
+  it('plays only while the app is visible and no page covers the video', () => {
+    const { player, playback } = connectPlayback();
+    expect(player.isPlaying).toBe(true);
+    playback.setCovered(true);
+    playback.setAppHidden(true);
+    playback.setCovered(false);
+    expect(player.isPlaying).toBe(false);
+    playback.setAppHidden(false);
+    expect(player.isPlaying).toBe(true);
+  });
+
+  it('stays paused after the app was hidden if the user has paused the video', () => {
+    const { player, playback } = connectPlayback();
+    playback.toggle();
+    playback.setAppHidden(true);
+    playback.setAppHidden(false);
+    expect(player.isPlaying).toBe(false);
+  });
+
+  it('resumes a video that the phone has paused on the first tap', () => {
+    const { player, playback } = connectPlayback();
+    player.isPlaying = false;
+    playback.toggle();
+    expect(player.isPlaying).toBe(true);
+    playback.toggle();
+    expect(player.isPlaying).toBe(false);
+  });
+
+  it('fast-forwards a playing video at double speed', () => {
+    const { player, playback } = connectPlayback();
+    playback.setFastForward(true);
+    expect(player.playbackRate).toBe(2);
+    playback.setFastForward(false);
+    expect(player.playbackRate).toBe(1);
+  });
+
+  it('does not fast-forward a paused video', () => {
+    const { player, playback } = connectPlayback();
+    playback.toggle();
+    playback.setFastForward(true);
+    expect(player.playbackRate).toBe(1);
+  });
+
+  it('starts at the given position', () => {
+    const { player, dispatch, asPlayer } = createPlayer();
+    new Playback({ start: 12 }).connect(asPlayer);
+    dispatch('loadedmetadata');
+    expect(player.currentTime).toBe(12);
+  });
+
+  it('continues at the same position with another player', () => {
+    const { player, playback, disconnect } = connectPlayback();
+    player.currentTime = 15;
+    disconnect();
+    const next = createPlayer();
+    playback.connect(next.asPlayer);
+    next.dispatch('loadedmetadata');
+    expect(next.player.currentTime).toBe(15);
+  });
+
+  it('changes the position only when the user releases the slider', () => {
+    const { player, dispatch, playback } = connectPlayback();
+    playback.previewSeek(0.5);
+    player.currentTime = 2;
+    dispatch('timeupdate');
+    expect(playback.progress).toBe(0.5);
+    expect(player.currentTime).toBe(2);
+    playback.finishSeek();
+    expect(player.currentTime).toBe(DURATION / 2);
+  });
+
+  it('mutes the video if the browser does not allow sound yet', async () => {
+    const { player, playback } = connectPlayback({ autoplay: 'muted only' });
+    await vi.waitFor(() => expect(player.isPlaying).toBe(true));
+    expect(playback.isMuted).toBe(true);
+  });
+
+  it('is paused and not loading if a phone in power-saving mode refuses to play', async () => {
+    const { playback } = connectPlayback({ autoplay: 'refused' });
+    expect(playback.isLoading).toBe(true);
+    await vi.waitFor(() => expect(playback).toMatchObject({ shouldPlay: false, isLoading: false }));
+  });
+
+  it('is loading from a tap on a paused video until enough is loaded to play', async () => {
+    const { player, dispatch, playback } = connectPlayback({ autoplay: 'refused' });
+    await vi.waitFor(() => expect(playback.shouldPlay).toBe(false));
+    player.autoplay = 'allowed';
+    playback.toggle();
+    expect(player.isPlaying).toBe(true);
+    expect(playback.isLoading).toBe(true);
+    dispatch('canplay');
+    expect(playback.isLoading).toBe(false);
+  });
+});
+
 const networkError = () => new TypeError('Failed to fetch');
+const fetch = vi.fn(async () => new Response());
 
-it('Playback plays only while the app is visible and no page covers the video', () => {
-  const { player, playback } = connectPlayback();
-  expect(player.isPlaying).toBe(true);
-  playback.setCovered(true);
-  playback.setAppHidden(true);
-  playback.setCovered(false);
-  expect(player.isPlaying).toBe(false);
-  playback.setAppHidden(false);
-  expect(player.isPlaying).toBe(true);
+describe('Playback after an error', () => {
+  beforeEach(() => vi.stubGlobal('fetch', fetch));
+
+  it('does not retry a broken video whose server can be reached', async () => {
+    const { dispatch, playback } = connectPlayback();
+    dispatch('error');
+    await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+    expect(playback.hasFailed).toBe(true);
+    expect(retryOnReconnect).not.toHaveBeenCalled();
+  });
+
+  it('continues where the video stopped when its server can be reached again', async () => {
+    const { player, dispatch, playback } = connectPlayback();
+    player.currentTime = 7;
+    fetch.mockRejectedValueOnce(networkError());
+    dispatch('error');
+    await vi.waitFor(() => expect(retryOnReconnect).toHaveBeenCalled());
+    expect(playback.hasFailed).toBe(true);
+
+    const [retry] = vi.mocked(retryOnReconnect).mock.calls[0]!;
+    retry();
+    dispatch('loadedmetadata');
+    expect(playback.hasFailed).toBe(false);
+    expect(player).toMatchObject({ isPlaying: true, currentTime: 7 });
+  });
+
+  it('plays the video when it is connected to a player with a new URL', () => {
+    const expired = createPlayer();
+    const playback = new Playback();
+    Object.assign(expired.player, { error: {} });
+    const disconnect = playback.connect(expired.asPlayer);
+    expect(playback.hasFailed).toBe(true);
+    disconnect();
+
+    const renewed = createPlayer();
+    playback.connect(renewed.asPlayer);
+    expect(playback.hasFailed).toBe(false);
+    expect(renewed.player.isPlaying).toBe(true);
+  });
 });
 
-it('Playback stays paused after the app was hidden if the user has paused it', () => {
-  const { player, playback } = connectPlayback();
-  playback.toggle();
-  playback.setAppHidden(true);
-  playback.setAppHidden(false);
-  expect(player.isPlaying).toBe(false);
-});
+describe('Playback without data for 15 seconds', () => {
+  const STALL_TIMEOUT_MS = 15_000;
 
-it('Playback fast-forwards at double speed, but only while it plays', () => {
-  const { player, playback } = connectPlayback();
-  playback.setFastForward(true);
-  expect(player.playbackRate).toBe(2);
-  playback.setFastForward(false);
-  playback.toggle();
-  playback.setFastForward(true);
-  expect(player.playbackRate).toBe(1);
-});
+  beforeEach(() => {
+    vi.stubGlobal('fetch', fetch);
+    vi.useFakeTimers();
+  });
 
-it('Playback starts at the given position, and continues there with another player', () => {
-  const { player, dispatch, asPlayer } = createPlayer();
-  const playback = new Playback({ start: 12 });
-  const disconnect = playback.connect(asPlayer);
-  dispatch('loadedmetadata');
-  expect(player.currentTime).toBe(12);
+  function stallPlayback() {
+    const stalled = connectPlayback();
+    stalled.dispatch('canplay');
+    stalled.player.currentTime = 7;
+    stalled.dispatch('waiting');
+    return stalled;
+  }
 
-  player.currentTime = 15;
-  disconnect();
-  const next = createPlayer();
-  playback.connect(next.asPlayer);
-  next.dispatch('loadedmetadata');
-  expect(next.player.currentTime).toBe(15);
-});
+  it('reloads the video and continues where it stopped', async () => {
+    const { player, dispatch } = stallPlayback();
+    await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS);
+    dispatch('loadedmetadata');
+    expect(player.load).toHaveBeenCalledOnce();
+    expect(player).toMatchObject({ isPlaying: true, currentTime: 7 });
+  });
 
-it('Playback plays a failed video when it is connected to a player with a new address', async () => {
-  vi.stubGlobal('fetch', async () => new Response(null, { status: 403 }));
-  const [expired, renewed] = [createPlayer(), createPlayer()];
-  const playback = new Playback();
-  playback.connect(expired.asPlayer)();
-  Object.assign(expired.player, { error: {} });
-  const disconnect = playback.connect(expired.asPlayer);
-  expect(playback.hasFailed).toBe(true);
-  disconnect();
-  playback.connect(renewed.asPlayer);
-  expect([playback.hasFailed, renewed.player.isPlaying]).toEqual([false, true]);
-});
+  it('waits until the server can be reached before it reloads the video', async () => {
+    fetch.mockRejectedValueOnce(networkError());
+    const { player } = stallPlayback();
+    await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS);
+    expect(fetch).toHaveBeenCalledOnce();
+    expect(player.load).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS);
+    expect(player.load).toHaveBeenCalledOnce();
+  });
 
-it('Playback changes the position only when the user releases the slider', () => {
-  const { player, dispatch, playback } = connectPlayback();
-  playback.previewSeek(0.5);
-  player.currentTime = 2;
-  dispatch('timeupdate');
-  expect(playback.progress).toBe(0.5);
-  playback.finishSeek();
-  expect(player.currentTime).toBe(10);
-});
+  it('starts counting again with each piece of data', async () => {
+    const { player, dispatch } = stallPlayback();
+    await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS - 1);
+    dispatch('progress');
+    await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS - 1);
+    expect(player.load).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1);
+    expect(player.load).toHaveBeenCalledOnce();
+  });
 
-it('Playback mutes the video if the browser does not allow sound yet', async () => {
-  const { player, playback } = connectPlayback({ allowsSound: false });
-  await vi.waitFor(() => expect(player.isPlaying).toBe(true));
-  expect(playback.isMuted).toBe(true);
-});
-
-it('one call of Playback.toggle resumes a video that the phone has paused', () => {
-  const { player, playback } = connectPlayback();
-  player.isPlaying = false;
-  playback.toggle();
-  expect(player.isPlaying).toBe(true);
-  playback.toggle();
-  expect(player.isPlaying).toBe(false);
-});
-
-it('Playback is paused and not loading if a phone in power-saving mode refuses to play', async () => {
-  const { player, dispatch, asPlayer } = createPlayer();
-  const { play } = player;
-  player.play = () => Promise.reject(new DOMException('', 'NotAllowedError'));
-  const playback = new Playback();
-  playback.connect(asPlayer);
-  expect(playback.isLoading).toBe(true);
-  await vi.waitFor(() => expect(playback).toMatchObject({ shouldPlay: false, isLoading: false }));
-  player.play = play;
-  playback.toggle();
-  expect([player.isPlaying, playback.isLoading]).toEqual([true, true]);
-  dispatch('canplay');
-  expect(playback.isLoading).toBe(false);
-});
-
-it('Playback retries a broken video only if its server could not be reached, and continues where it stopped', async () => {
-  const fetch = vi.fn(async () => new Response());
-  vi.stubGlobal('fetch', fetch);
-  const { player, dispatch, playback } = connectPlayback();
-  player.currentTime = 7;
-  dispatch('error');
-  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
-  expect(retryOnReconnect).not.toHaveBeenCalled();
-
-  fetch.mockRejectedValueOnce(networkError());
-  dispatch('error');
-  await vi.waitFor(() => expect(retryOnReconnect).toHaveBeenCalled());
-  expect(playback.hasFailed).toBe(true);
-  vi.mocked(retryOnReconnect).mock.calls[0]![0]();
-  dispatch('loadedmetadata');
-  expect([playback.hasFailed, player.isPlaying, player.currentTime]).toEqual([false, true, 7]);
-});
-
-it('Playback reloads a video that has got no data for 15 seconds, once its server can be reached', async () => {
-  vi.useFakeTimers();
-  const fetch = vi.fn(async () => new Response());
-  vi.stubGlobal('fetch', fetch);
-  const { player, dispatch, disconnect } = connectPlayback();
-  const load = vi.spyOn(player, 'load');
-  dispatch('canplay');
-  await vi.advanceTimersByTimeAsync(60_000);
-  player.currentTime = 7;
-  dispatch('waiting');
-  await vi.advanceTimersByTimeAsync(10_000);
-  dispatch('progress');
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(fetch).not.toHaveBeenCalled();
-
-  fetch.mockRejectedValueOnce(networkError());
-  await vi.advanceTimersByTimeAsync(5000);
-  expect([fetch.mock.calls.length, load.mock.calls.length]).toEqual([1, 0]);
-  await vi.advanceTimersByTimeAsync(15_000);
-  dispatch('loadedmetadata');
-  expect([load.mock.calls.length, player.isPlaying, player.currentTime]).toEqual([1, true, 7]);
-  disconnect();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(load).toHaveBeenCalledTimes(1);
+  it.each([
+    [
+      'plays without interruption',
+      (playing: ReturnType<typeof connectPlayback>) => playing.dispatch('canplay'),
+    ],
+    ['has no player any more', (playing: ReturnType<typeof connectPlayback>) => playing.disconnect()],
+  ])('does not reload a video that %s', async (_, change) => {
+    const stalled = stallPlayback();
+    change(stalled);
+    await vi.advanceTimersByTimeAsync(4 * STALL_TIMEOUT_MS);
+    expect(stalled.player.load).not.toHaveBeenCalled();
+  });
 });

@@ -1,15 +1,13 @@
 import { expect, it } from 'vitest';
 import { thumbnailKeyframes } from './thumbnailKeyframes';
 
-const screen = { width: 300, height: 600 };
-
 it('thumbnailKeyframes fits a wide picture into a square thumbnail by cropping its sides', () => {
-  const { inThumbnail, fullScreen } = thumbnailKeyframes(
-    screen,
-    { width: 400, height: 200 },
-    { x: 20, y: 40, width: 100, height: 100 },
-    10,
-  );
+  const screen = { width: 300, height: 600 };
+  const picture = { width: 400, height: 200 };
+  const thumbnail = { x: 20, y: 40, width: 100, height: 100 };
+
+  const { inThumbnail, fullScreen } = thumbnailKeyframes(screen, picture, thumbnail, 10);
+
   // On the screen, the picture is 300 x 150. In the thumbnail, it is 200 x 100, of which 50 are cropped on each side.
   const scale = 100 / 150;
   expect(inThumbnail.transform).toBe(`translate(${20 + 50 - 100}px, ${40 + 50 - 200}px) scale(${scale})`);
