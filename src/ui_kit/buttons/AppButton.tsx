@@ -2,9 +2,10 @@ import type { ReactNode } from 'react';
 import { r, w } from '../layout/units';
 import styles from './AppButton.module.css';
 import { LoadingButton } from './LoadingButton';
+import { MIN_TOUCH_SIZE, TOUCH_MARGIN } from './Pressable';
 
 interface AppButtonProps {
-  /** Filled, outlined, or without a background. */
+  /** A "primary" button is filled, a "secondary" one is outlined, and the others have no background. */
   kind?: 'primary' | 'secondary' | 'text' | 'icon';
   onClick?: () => void;
   children: ReactNode;
@@ -13,7 +14,7 @@ interface AppButtonProps {
   width?: number;
   height?: number;
   radius?: number;
-  /** By default it depends on the height. */
+  /** By default, it depends on the height. */
   labelSize?: number;
   labelColor?: string;
   background?: string;
@@ -25,9 +26,12 @@ interface AppButtonProps {
 }
 
 export function AppButton(props: AppButtonProps) {
-  const { kind = 'primary', onClick, children, label, width, height, busy, disabled = false } = props;
-  const labelled = kind === 'primary' || kind === 'secondary';
-  const isSmall = height !== undefined && height < 24;
+  const { kind = 'primary', onClick, children, label, width, height, radius, busy, disabled = false } = props;
+  const hasBackground = kind === 'primary' || kind === 'secondary';
+  const isSmall = height !== undefined && height < MIN_TOUCH_SIZE;
+  const labelSize = props.labelSize ?? (hasBackground ? defaultLabelSize(height) : undefined);
+  // The transparent border of a small button lies inside its radius.
+  const outerRadius = radius !== undefined && isSmall ? radius + TOUCH_MARGIN : radius;
   return (
     <LoadingButton
       className={`${styles.button} ${styles[kind]} ${props.className ?? ''}`}
@@ -40,12 +44,8 @@ export function AppButton(props: AppButtonProps) {
       style={{
         width: width && w(width),
         height: height && w(height),
-        // Small buttons have a transparent border of 5, which the radius includes.
-        borderRadius:
-          kind === 'text' || props.radius === undefined ? undefined : r(props.radius + (isSmall ? 5 : 0)),
-        fontSize: labelled
-          ? w(props.labelSize ?? labelSizeOf(height))
-          : props.labelSize && w(props.labelSize),
+        borderRadius: outerRadius !== undefined && kind !== 'text' ? r(outerRadius) : undefined,
+        fontSize: labelSize && w(labelSize),
         color: props.labelColor,
         backgroundColor: props.background,
         boxShadow: props.borderColor && `inset 0 0 0 1px ${props.borderColor}`,
@@ -56,7 +56,7 @@ export function AppButton(props: AppButtonProps) {
   );
 }
 
-function labelSizeOf(height = 0): number {
+function defaultLabelSize(height = 0): number {
   const minReadableSize = 10;
   return Math.max(Math.ceil(height / 3) + 2, minReadableSize);
 }

@@ -8,13 +8,13 @@ interface GradientActionButtonProps {
   height?: number;
   labelSize?: number;
   radius?: number;
-  /** If false, the button is pale but still clickable, so that the page can say what is missing in the form. */
+  /** If false, the button is pale but clickable, so that the page can say what is missing in the form. */
   enabled?: boolean;
   busy?: boolean;
   onClick?: () => void;
 }
 
-/** Submits a form. */
+/** The button that submits a form. */
 export function GradientActionButton(props: GradientActionButtonProps) {
   const { children, width = 305, height = 42, labelSize = 14, radius = 21 } = props;
   const { enabled = true, busy, onClick } = props;

@@ -1,12 +1,17 @@
 import type { ButtonHTMLAttributes } from 'react';
 import styles from './Pressable.module.css';
 
+/** In design units. */
+export const MIN_TOUCH_SIZE = 24;
+/** In design units. The transparent border of a small button, as in the style sheet. */
+export const TOUCH_MARGIN = 5;
+
 export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  /** The visual feedback while it is pressed: it shrinks a little, or changes its background like a list row. */
+  /** The feedback while it is pressed: it shrinks a little, or changes its background like a list row. */
   press?: 'shrink' | 'row' | 'none';
   /** The accessible name, for content without text. */
   label?: string;
-  /** For buttons that look smaller than 24 x 24. Enlarges the box without changing the layout. */
+  /** For buttons that look smaller than `MIN_TOUCH_SIZE`. Enlarges the box without changing the layout. */
   isSmall?: boolean;
   /** Doesn't take the focus when tapped, so that the phone's keyboard stays open. */
   keepsFocus?: boolean;

@@ -6,7 +6,7 @@ import styles from './CoverBarButton.module.css';
 
 export interface BarAction {
   label: string;
-  /** The asset to show while the bar is transparent. It has a dark background, to be visible on the cover picture. */
+  /** The asset to show on the cover picture, while the bar is transparent. It has a dark background. */
   iconOnCover: string;
   /** The asset to show while the bar is opaque. */
   icon: string;

@@ -8,13 +8,11 @@ import { type BarAction, backIcons, CoverBarButton, moreIcons } from './CoverBar
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
-/**
- * In design units. The bar becomes opaque while the page scrolls this far, or until a lower head has left the screen.
- */
+/** In design units. The bar becomes opaque while the page scrolls this far, or the height of a lower head. */
 const BAR_FADE_DISTANCE = 140;
 /** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;
-/** In design units. A lower head has so little text that the cover is darkened less. */
+/** In design units. Behind a lower head, which has little text, the cover is darkened less. */
 const LOW_HEAD_HEIGHT = 150;
 /** From this opacity, the bar uses the page's colours. */
 const SOLID_BAR_OPACITY = 0.8;
@@ -47,7 +45,7 @@ interface CoverPageProps {
   testId?: string;
 }
 
-/** A page with a cover picture at the top. The user opens the whole cover by tapping it or pulling the page down. */
+/** A page with a cover picture. A tap on the cover or pulling the page down shows the whole picture. */
 export function CoverPage(props: CoverPageProps) {
   const { cover, tint, head, headHeight, title, onMore, panel, children } = props;
   const { isCoverOpen, onCoverOpenChange } = props;
@@ -70,7 +68,7 @@ export function CoverPage(props: CoverPageProps) {
     page.current!.style.setProperty('--bar-opacity', opacity.toFixed(3));
     setSolid(opacity > SOLID_BAR_OPACITY);
   };
-  /** While the cover is open, the buttons in the bar only close it. */
+  /** While the cover is open, the buttons in the bar are invisible, and a tap on them only closes it. */
   const clickHandlerOf = ({ onClick }: BarAction) => (isCoverOpen ? () => onCoverOpenChange(false) : onClick);
   return (
     <div

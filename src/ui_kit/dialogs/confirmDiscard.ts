@@ -9,8 +9,8 @@ export const confirmDiscard = () =>
   showConfirmDialog({ title: t('leaveUnsavedQuestion'), confirmText: t('leave') });
 
 /**
- * Asks for confirmation before the user leaves this page with unsaved changes, by the back button or in any other
- * way, such as a tap on a notification banner.
+ * Asks for confirmation before the user leaves this page with unsaved changes, by the back button or in any
+ * other way, such as a tap on a notification banner.
  */
 export function useConfirmDiscard(hasChanges: boolean): void {
   const layer = useLayer();

@@ -6,8 +6,8 @@ const SECOND_NUMBER = /(?<=\d{7})[ ,;]+(?=[+\d-]{7}).*/;
 const TRUNK_PREFIX = /(?<=^(?:\+|00)[\d ]+)\(0\)/;
 
 /**
- * Returns the first phone number in a text that a user wrote, ready to be dialled, or an empty string. A comma in the
- * result is a pause before the extension.
+ * Returns the first phone number in a text that a user wrote, ready to be dialled, or an empty string. A
+ * comma in the result is a pause before the extension.
  */
 export function firstPhoneNumberIn(text: string): string {
   const [numbers = ''] = text.normalize('NFKC').match(NUMBERS) ?? [];

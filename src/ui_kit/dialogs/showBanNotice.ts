@@ -7,7 +7,7 @@ const NO_END = '2099-12-31';
 
 let openNotice: Promise<void> | undefined;
 
-/** Explains why and until when a feature is restricted. If the notice is already open, no second one opens. */
+/** Explains why and until when a feature is restricted. Opens no second notice above the first one. */
 export function showBanNotice({ reason, endTime }: BanInfoItem): Promise<void> {
   const message = t('featureRestrictedUntil', {
     x: reason || t('termsViolated'),

@@ -9,8 +9,8 @@ interface BarrierDialogOptions {
 }
 
 /**
- * Opens content at the bottom edge, above everything else. Resolves to the result that the content closes itself with
- * (see `useClose`), or to undefined if the user taps outside or goes back.
+ * Opens a sheet at the bottom of the screen. Resolves to the result that the content passes to `useClose`, or
+ * to undefined if the user taps outside or goes back.
  */
 export function showBarrierDialog<Result>(
   content: ReactNode,

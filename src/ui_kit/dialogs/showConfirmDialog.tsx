@@ -16,7 +16,7 @@ export interface ConfirmDialogOptions {
   /** Replaces closing the dialog. */
   onCancel?: () => void;
   radius?: number;
-  /** True: a tap outside and the back button close the dialog. False: neither does. By default, only a tap does. */
+  /** Whether a tap outside and the back button close the dialog. By default, only the tap does. */
   barrierDismissible?: boolean;
 }
 

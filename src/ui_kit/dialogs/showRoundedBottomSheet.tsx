@@ -7,7 +7,7 @@ import { r } from '../layout/units';
 import { showBarrierDialog } from './showBarrierDialog';
 import styles from './showRoundedBottomSheet.module.css';
 
-/** Opens a bottom sheet that is as tall as its content. Resolves to the result that the content closes it with. */
+/** Opens a bottom sheet that is as tall as its content. Resolves like `showBarrierDialog`. */
 export function showRoundedBottomSheet<Result>(
   content: ReactNode,
   { radius = 20 }: { radius?: number } = {},
@@ -54,7 +54,7 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
 
 /** Whether a drag down on an element scrolls the content instead of pulling the sheet down. */
 function scrollsContent(touched: Element, sheet: Element): boolean {
-  // The wheels of a date picker, for example, handle all drags, even when they are already at their first row.
+  // Elements such as the wheels of a date picker handle all drags, even at their first row.
   if (touched.closest('[data-handles-drags]')) return true;
   for (let element: Element | null = touched; element; element = element.parentElement) {
     if (element.scrollTop > 0) return true;

@@ -11,7 +11,7 @@ export interface TipDialogOptions {
   buttonText?: string;
   /** Replaces closing the dialog. */
   onPressed?: () => void;
-  /** True: a tap outside and the back button close the dialog. False: neither does. By default, only a tap does. */
+  /** Whether a tap outside and the back button close the dialog. By default, only the tap does. */
   barrierDismissible?: boolean;
 }
 

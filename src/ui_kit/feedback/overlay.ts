@@ -18,8 +18,9 @@ interface Toast extends ToastOptions {
 const LOADING_LINGER_MS = 800;
 
 /**
- * Shows either a toast or the loading indicator above all pages. The indicator blocks the page, and so does a toast
- * while an action is running. A page or dialog that opens in the meantime isn't blocked: it is the action's result.
+ * Shows either a toast or the loading indicator above all pages. The indicator blocks the page, and so does a
+ * toast while an action is running. A page or dialog that opens in the meantime isn't blocked: it is the
+ * action's result.
  */
 class Overlay {
   toast?: Toast;
@@ -47,8 +48,8 @@ class Overlay {
   }
 
   /**
-   * Call this when the app becomes visible, and the returned function when it is hidden. A toast that appears while
-   * the app is hidden, such as "The upload has failed", stays until the user has returned and read it.
+   * Call this when the app becomes visible, and the returned function when it is hidden. A toast that appears
+   * while the app is hidden, such as "The upload has failed", stays until the user has returned and read it.
    */
   onAppVisible(): () => void {
     this.isAppVisible = true;
@@ -64,7 +65,7 @@ class Overlay {
     this.toast = undefined;
   }
 
-  /** Runs a button's click handler. If that starts an action, the button shows a spinner instead of the page. */
+  /** Runs a button's click handler. If it starts an action, the spinner shows in the button. */
   handleClick(buttonId: string, onClick: () => unknown) {
     this.clickedButton = buttonId;
     try {
@@ -74,7 +75,7 @@ class Overlay {
     }
   }
 
-  /** Call this when a button is removed from the page. A running action then shows in the middle of the page. */
+  /** Call this when a button is removed. Its spinner then moves to the middle of the page. */
   forgetButton(buttonId: string) {
     if (this.startedBy === buttonId) this.startedBy = undefined;
   }

@@ -2,9 +2,7 @@ import type { ReportError } from '@/app/phone/reportErrors';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from './overlay';
 
-/**
- * Shows an unexpected error in a toast, and reports it to the developers. `text` is shown unless the phone is full.
- */
+/** Shows `text` in a toast, or that the phone is full, and reports the error to the developers. */
 export function showAndReportError(
   error: unknown,
   reportError: ReportError,

@@ -5,7 +5,7 @@ import { AppText } from '../text/AppText';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
-const roles = [
+const textStyles = [
   { name: 'Page title', size: 16, weight: 'semibold' },
   { name: 'Section title', size: 14, weight: 'semibold' },
   { name: 'Name in a row', size: 13.5, weight: 'semibold' },
@@ -31,9 +31,9 @@ export function Basics() {
     <>
       <Section title="Labels">
         <div className={styles.stack}>
-          {roles.map(({ name, ...role }) => (
-            <AppText key={name} {...role}>
-              {`${name} 文字 ${role.size}`}
+          {textStyles.map(({ name, ...style }) => (
+            <AppText key={name} {...style}>
+              {`${name} 文字 ${style.size}`}
             </AppText>
           ))}
           <AppText size={14}>A label that is too long for one line ends with an ellipsis</AppText>

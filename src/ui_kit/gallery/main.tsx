@@ -13,7 +13,7 @@ import { showToast } from '../feedback/overlay';
 import { LayerStack } from '../layers/LayerStack';
 import { PhoneFrame } from '../layout/PhoneFrame';
 
-// Runs the gallery without the rest of the app. The address can contain "?theme=dark&language=en".
+// Runs the gallery without the rest of the app. The URL can end with "?theme=dark&language=en".
 const params = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = params.get('theme') ?? 'light';
 const language = params.get('language') === 'en' ? 'en' : 'zh';

@@ -10,8 +10,8 @@ interface LongPressHandlers {
 }
 
 /**
- * The state of the latest press. It is "reporting" during `onLongPress`, and stays "released" after a long press until
- * the next press begins.
+ * The state of the latest press. It is "reporting" during `onLongPress`, and stays "released" after a long
+ * press until the next press begins.
  */
 type PressState = 'idle' | 'pressed' | 'reporting' | 'held' | 'released';
 
@@ -71,8 +71,8 @@ export function addLongPressListener(
   };
   element.addEventListener('touchmove', onTouchMove, { signal, capture: true, passive: false });
 
-  // Many phones also send `contextmenu` for a long press, some only at its end. Count the press once, and don't open
-  // the browser's menu.
+  // Many phones also send `contextmenu` for a long press, some only at its end. Count the press once, and
+  // don't open the browser's menu.
   const onContextMenu = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
     if (state === 'pressed') startLongPress();

@@ -16,7 +16,7 @@ interface PinchHandlers {
   handlesWheel?: boolean;
 }
 
-/** The `deltaY` for the same change of scale: a pinch on a trackpad reports smaller values than a mouse wheel. */
+/** Larger values zoom less. A pinch on a trackpad reports a smaller `deltaY` than a mouse wheel. */
 const TRACKPAD_DELTA = 100;
 const WHEEL_DELTA = 577;
 /** Fast wheels report very large steps. */

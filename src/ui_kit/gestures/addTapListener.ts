@@ -5,10 +5,7 @@ interface TapHandlers {
   onDoubleTap(event: MouseEvent): void;
 }
 
-/**
- * Reports single and double taps on an element. Each further quick tap counts as another double tap. Returns a
- * disposer.
- */
+/** Reports single and double taps. Each further quick tap is another double tap. Returns a disposer. */
 export function addTapListener(element: HTMLElement, { onTap, onDoubleTap }: TapHandlers): () => void {
   let lastTap: MouseEvent | undefined;
   /** Runs while `lastTap` may still become a double tap. */

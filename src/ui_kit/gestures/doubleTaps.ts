@@ -1,4 +1,6 @@
-/** A tap this soon and near after another one is a double tap: the user can't have reacted to the first one yet. */
+/**
+ * A tap this soon and near after another one is a double tap: the user can't react faster.
+ */
 const DOUBLE_TAP_MS = 200;
 const DOUBLE_TAP_DISTANCE_PX = 30;
 
@@ -10,8 +12,8 @@ interface Tap {
 }
 
 /**
- * A "stray" tap is the second tap of a double tap, but hits something that wasn't there at the first one. For example,
- * the first tap opens a page, and the second one hits a button on it.
+ * A "stray" tap is the second tap of a double tap, but hits something that wasn't there at the first one. For
+ * example, the first tap opens a page, and the second one hits a button on it.
  */
 type TapKind = 'single' | 'double' | 'stray';
 
@@ -29,8 +31,8 @@ const findTarget = (touched: Element | null) =>
 const isTargetStillThere = ({ x, y, target }: Tap) => findTarget(document.elementFromPoint(x, y)) === target;
 
 /**
- * Call this when a layer opens or closes. The time for a double tap then starts when the browser has painted the
- * change, because the user can't react to it before.
+ * Call this when a layer opens or closes. The time for a double tap then starts when the browser has painted
+ * the change, because the user can't react to it before.
  */
 export function restartDoubleTapTime(): void {
   const tap = previousTap;
@@ -52,8 +54,8 @@ function classify(tap: Tap): TapKind {
 }
 
 /**
- * Ignores stray taps. Their touch events still get through, so that the user can start a drag at once. Returns a
- * disposer.
+ * Ignores stray taps. Their touch events still get through, so that the user can start a drag at once.
+ * Returns a disposer.
  */
 export function suppressStrayTaps(): () => void {
   const listeners = new AbortController();
@@ -76,7 +78,7 @@ export function suppressStrayTaps(): () => void {
     suppressIfStray(event);
     if (currentKind !== 'stray') previousTap = { ...currentTap, time: event.timeStamp };
   };
-  /** While Enter is held, browsers keep clicking. That would confirm a dialog which the first click has opened. */
+  /** While Enter is held, browsers keep clicking. That would confirm a dialog that has just opened. */
   const ignoreRepeatedEnter = (event: KeyboardEvent) => {
     const isOnButton = (event.target as Element).closest('button, a') !== null;
     if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();

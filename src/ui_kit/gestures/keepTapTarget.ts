@@ -4,7 +4,7 @@ export const REACTION_TIME_MS = 200;
 interface Tap {
   pointerId: number;
   control: Element;
-  /** Where the control was when the touch began. Undefined if it had just moved away from under the finger. */
+  /** Where the control was when the touch began. Undefined if it had just moved away from there. */
   startBox?: DOMRect;
 }
 
@@ -16,8 +16,8 @@ export function redirectTap(control: Element): void {
 }
 
 /**
- * Makes a tap click the control on which it began, even if the layout shifts before the finger is lifted, for example
- * because a message arrives. Returns a disposer.
+ * Makes a tap click the control on which it began, even if the layout shifts before the finger is lifted, for
+ * example because a message arrives. Returns a disposer.
  */
 export function keepTapTarget(): () => void {
   const listeners = new AbortController();
@@ -41,7 +41,7 @@ export function keepTapTarget(): () => void {
   return () => listeners.abort();
 }
 
-/** A page that has opened in the meantime gets its own taps. A banner lies above all pages and keeps the tap. */
+/** A tap doesn't reach a page that another page has covered. Banners lie above all pages. */
 function isOnSamePage(control: Element, clicked: Element): boolean {
   const page = control.closest('[data-route], [role="dialog"]');
   const isCovered = control.closest('[inert]') !== null;

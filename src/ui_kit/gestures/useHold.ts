@@ -7,7 +7,7 @@ interface HoldHandlers {
   onEnd?(event: PointerEvent<HTMLElement>): void;
 }
 
-/** Returns event handlers for an element that reacts while a finger is held on it. Ignores further fingers. */
+/** Returns event handlers for an element that reacts while a finger is on it. Ignores further fingers. */
 export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   const pointerId = useRef<number>(undefined);
   const end = (event: PointerEvent<HTMLElement>) => {
@@ -17,7 +17,7 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // A primary pointer means that no other finger is down, even if the end of the last touch was never reported.
+      // A primary pointer means that no other finger is down, even if the last touch has never ended.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);

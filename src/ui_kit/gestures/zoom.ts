@@ -25,7 +25,7 @@ export function fittedSize(box: Size, image: Size): Size {
   return { width: image.width * factor, height: image.height * factor };
 }
 
-/** Returns the scale at which a fitted image is as wide as its box. For a long screenshot, this is a large number. */
+/** Returns the scale at which a fitted image is as wide as its box. It is large for a long screenshot. */
 export const fullWidthScale = (box: Size, fittedImage: Size): number => box.width / fittedImage.width;
 
 /** Scales by a factor around a point, which is relative to the centre of the box. */
@@ -44,7 +44,7 @@ export function zoomBy(
   };
 }
 
-/** Corrects the zoom after a gesture: within the limits, and without gaps at edges that the image could fill. */
+/** Limits the zoom after a gesture, and closes gaps at edges that the image could fill. */
 export function limitZoom(zoom: Zoom, box: Size, fittedImage: Size): Zoom {
   const scale = clamp(zoom.scale, 1, MAX_SCALE * fullWidthScale(box, fittedImage));
   const growth = scale / zoom.scale;

@@ -8,7 +8,7 @@ import { Icon } from './Icon';
 import { usePicture } from './usePicture';
 
 export interface AppImageProps {
-  /** The kind of `path`: the name of an asset ("asset" and "svg"), a URL, or the path of a file on the phone. */
+  /** What `path` is: the name of an asset ("asset" and "svg"), a URL, or the path of a file on the phone. */
   source: 'asset' | 'svg' | 'network' | 'file';
   path: string;
   /** The URL of a file that may have been deleted from the phone. */
@@ -25,7 +25,7 @@ export interface AppImageProps {
   placeholder?: string;
   /** The asset to show if the image fails to load. */
   fallback?: string;
-  /** For an image that has expired on the server: shown if the phone has no copy. Nothing is downloaded then. */
+  /** For an image that the server has deleted: downloads nothing, and shows this if it isn't cached. */
   expiredContent?: ReactNode;
   className?: string;
 }
@@ -56,7 +56,7 @@ function AssetImage(props: ImageProps) {
 
 const LOADABLE_PATH = /^(https?|local|quon-)/;
 
-/** An image from the web or the phone. It shows a placeholder while it loads, and another image if it fails. */
+/** An image from the web or the phone, with a placeholder while it loads and a fallback if it fails. */
 function LoadedImage(props: ImageProps) {
   const { path, origin, className, style, alt = '', expiredContent } = props;
   const { placeholder, fallback = 'assets/source/image_broken.svg' } = props;
@@ -138,7 +138,7 @@ function FadingImage({ src, alt, fit, placeholder, onError }: FadingImageProps) 
           onLoad={({ currentTarget }) => {
             if (!isShown) currentTarget.dataset.visible = 'fading';
           }}
-          // Removes the placeholder. With a transition, the event could be missing, because it can be cancelled.
+          // Removes the placeholder. The event of a transition could be missing.
           onAnimationEnd={() => setShownSrc(src)}
           onError={onError}
         />

@@ -1,5 +1,5 @@
 import { t } from '@/app/texts/texts';
-import { Pressable } from '../buttons/Pressable';
+import { MIN_TOUCH_SIZE, Pressable } from '../buttons/Pressable';
 import { w } from '../layout/units';
 import { openUserPage } from '../users/openUserPage';
 import { assetUrl } from './assets';
@@ -17,8 +17,8 @@ interface ListAvatarProps {
 }
 
 /**
- * A user's picture in a scrolling list. A tap opens the user's page. The picture is a CSS background, because `img`
- * elements that load and fade in make scrolling stutter.
+ * A user's picture in a scrolling list. A tap opens the user's page. The picture is a CSS background, because
+ * `img` elements that load and fade in make scrolling stutter.
  */
 export function ListAvatar({ avatar, size, userId, isVerified = false, distance }: ListAvatarProps) {
   const url = useAvatarUrl(avatar);
@@ -29,7 +29,8 @@ export function ListAvatar({ avatar, size, userId, isVerified = false, distance 
   };
   if (userId === 0) return <span {...avatarProps} />;
   const open = () => openUserPage({ userId, distance });
-  return <Pressable {...avatarProps} press="none" isSmall={size < 24} label={t('avatar')} onClick={open} />;
+  const isSmall = size < MIN_TOUCH_SIZE;
+  return <Pressable {...avatarProps} press="none" isSmall={isSmall} label={t('avatar')} onClick={open} />;
 }
 
 /** Returns undefined while the avatar is loading. */

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import { Pressable } from '../buttons/Pressable';
+import { MIN_TOUCH_SIZE, Pressable } from '../buttons/Pressable';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import { openUserPage } from '../users/openUserPage';
@@ -63,7 +63,13 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const { name, pinNumber, distance } = props;
   const open = () => openUserPage({ userId, shadowNumber: pinNumber, distance });
   return (
-    <Pressable {...boxProps} press="none" isSmall={size < 24} label={name || t('avatar')} onClick={open}>
+    <Pressable
+      {...boxProps}
+      press="none"
+      isSmall={size < MIN_TOUCH_SIZE}
+      label={name || t('avatar')}
+      onClick={open}
+    >
       {content}
     </Pressable>
   );

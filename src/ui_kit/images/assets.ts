@@ -1,6 +1,6 @@
 import { retryOnReconnect } from '@/api/client/untilReachable';
 
-/** The URL of each asset. It never changes: with a new URL, the browser would load and draw visible images again. */
+/** The URL of each asset. If a URL changed, the browser would load and draw visible images again. */
 const urls = new Map<string, string>();
 /** The SVG source of each icon. Empty until `loadIconSources` has finished. */
 let iconSources: Readonly<Record<string, string>> = {};
@@ -24,8 +24,8 @@ export async function loadIconSources(): Promise<void> {
 }
 
 /**
- * Loads images and keeps them in memory, so that they appear immediately, even offline. Browsers drop images that no
- * element shows, and decoding them again takes a whole frame.
+ * Loads images and keeps them in memory, so that they appear immediately, even offline. Browsers drop images
+ * that no element shows, and decoding them again takes a whole frame.
  */
 export function preloadPictures(...names: string[]): void {
   for (const name of names) preload(assetUrl(name), 'picture');

@@ -1,7 +1,7 @@
 import { webDomain } from '@/app/addresses';
 import { appVersion } from '@/device/info';
 
-/** Returns the `Referer` header that the object store requires. It contains the app's version and the user's id. */
+/** Returns the `Referer` header that the object store requires, with the app's version and the user's id. */
 export function buildReferer(userId: number, version = appVersion): string {
   return `https://android-${version.replaceAll('.', '')}.${webDomain}?userId=${userId}`;
 }

@@ -14,7 +14,7 @@ interface AppCheckboxProps {
   unchecked?: string;
   size?: number;
   gap?: number;
-  /** Aligns the box with the first line of a long label, this far below its top. */
+  /** For a label with several lines: the distance from its top to the box. By default, the box is centred. */
   top?: number;
 }
 

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 
-/** Searches while the user types, or at once on request. If several searches overlap, only the latest one counts. */
+/** Searches while the user types, or immediately on request. Only the latest of several searches counts. */
 export class DebouncedSearch<Query, Results> {
   /** The previous results stay until newer ones arrive. */
   found?: { readonly query: Query; readonly results: Results } = undefined;
@@ -17,7 +17,7 @@ export class DebouncedSearch<Query, Results> {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Searches once the user stops typing. Resolves like `search`, but never if another search starts before that. */
+  /** Searches once the user stops typing. Never resolves if another search starts first. */
   searchDebounced(query: Query): Promise<boolean> {
     this.begin(query);
     return new Promise((resolve) => {

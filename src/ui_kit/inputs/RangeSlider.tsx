@@ -16,7 +16,7 @@ interface RangeSliderProps {
   label: string;
 }
 
-/** In pixels. If a finger scrolls the page, the browser takes over the touch before it has moved this far sideways. */
+/** In pixels. If the finger is scrolling the page, the browser takes over the touch before this distance. */
 const DRAG_THRESHOLD = 8;
 
 type Handle = 'low' | 'high';
@@ -55,7 +55,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     onStart: (event) => {
       press.current = { handle: nearestHandle(numberAt(event)), startX: event.clientX, isDragging: false };
     },
-    /** Moves the handle only after a sideways movement, because the finger may be about to scroll the page. */
+    /** Only a sideways movement moves the handle, because the finger may be about to scroll the page. */
     onMove: (event: PointerEvent) => {
       const current = press.current!;
       const distance = event.clientX - current.startX;

@@ -24,14 +24,14 @@ type TextElement = HTMLInputElement | HTMLTextAreaElement;
 export function useLimitedText(options: LimitedText) {
   const { value, onChange, maxLength = Number.POSITIVE_INFINITY, format } = options;
   const limit = format ?? ((text: string) => truncateText(text, maxLength));
-  // While an input method composes a word, the element shows the whole word, and `onChange` gets only what fits.
+  // While an input method composes a word, the element shows all of it. `onChange` gets only what fits.
   const [composedText, setComposedText] = useState<string>();
   const isComposed = composedText !== undefined && limit(composedText) === value;
 
   const remainingLength = ({ value, selectionStart, selectionEnd }: TextElement) =>
     maxLength - value.length + ((selectionEnd ?? 0) - (selectionStart ?? 0));
   const report = (text: string) => {
-    // A tap elsewhere ends the composition without changing the text.
+    // The text is the same if a tap elsewhere has ended the composition.
     if (text !== value) onChange(text);
   };
   return {
@@ -72,7 +72,7 @@ export function useLimitedText(options: LimitedText) {
   };
 }
 
-/** Whether the format removes a typed character. It is then not inserted at all, so that the caret doesn't move. */
+/** Whether the format removes a typed character. The character is then not inserted, so the caret stays. */
 function isRejected(typed: string, element: TextElement, format: (text: string) => string): boolean {
   const { value, selectionStart, selectionEnd } = element;
   const before = value.slice(0, selectionStart ?? 0);

@@ -10,7 +10,7 @@ import styles from './LayerStack.module.css';
 import { LayerView } from './LayerView';
 import { suppressHiddenScrollEvents } from './suppressHiddenScrollEvents';
 
-/** Renders all open pages, sheets and dialogs. Pages that are completely covered are hidden, but keep their state. */
+/** Renders all open pages, sheets and dialogs. Completely covered pages are hidden, but keep their state. */
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
   useEffect(suppressStrayTaps, []);

@@ -74,7 +74,7 @@ type Motion = 'enter' | 'leave' | 'cover' | 'uncover';
 function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
   const wasBelowPage = useRef(false);
   wasBelowPage.current ||= isBelowPage;
-  // A page that another page replaces slides away below that page. Sheets and dialogs always have their own exit.
+  // A replaced page slides away below the new one. Sheets and dialogs always have their own exit.
   const isReplaced = layer.kind === 'page' && isBelowPage;
   if (layer.isClosed && !isReplaced) return 'leave';
   if (isBelowPage) return 'cover';
@@ -83,8 +83,8 @@ function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
 }
 
 /**
- * Dims the layers below a sheet or dialog, and closes it on a tap. Hidden from screen readers, whose users close it by
- * its own buttons or by going back.
+ * Dims the layers below a sheet or dialog, and closes it on a tap. Hidden from screen readers, whose users
+ * close it by its own buttons or by going back.
  */
 function Barrier({ layer, isOpening }: { layer: Layer; isOpening: boolean }) {
   const onClick = () => {

@@ -1,11 +1,13 @@
 /**
- * If a page is hidden while it still scrolls, browsers send one more scroll event, when its scroll position already
- * reads 0. Its listeners would take that for a scroll to the top, so these events are suppressed. Returns a disposer.
+ * Suppresses the scroll event that browsers send when a page is hidden while it still scrolls. The scroll
+ * position is 0 by then, so the page's listeners would believe that the user has scrolled to the top. Returns
+ * a disposer.
  */
 export function suppressHiddenScrollEvents(): () => void {
-  const listen = (event: Event) => {
-    if ((event.target as Element).clientHeight === 0) event.stopPropagation();
+  const onScroll = (event: Event) => {
+    const isHidden = (event.target as Element).clientHeight === 0;
+    if (isHidden) event.stopPropagation();
   };
-  addEventListener('scroll', listen, true);
-  return () => removeEventListener('scroll', listen, true);
+  addEventListener('scroll', onScroll, true);
+  return () => removeEventListener('scroll', onScroll, true);
 }

@@ -3,8 +3,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 const TEXT_FIELD = 'input, textarea, [contenteditable], iframe';
 
 /**
- * Returns the focus to where it was in a layer when the layers above it have closed, for users of keyboards and
- * screen readers. A new layer gets the focus itself.
+ * Returns the focus to where it was in a layer when the layers above it have closed, for users of keyboards
+ * and screen readers. A new layer gets the focus itself.
  */
 export function useRestoredFocus(layer: RefObject<HTMLElement | null>, isTopmost: boolean) {
   const lastFocused = useRef<HTMLElement>(null);

@@ -46,12 +46,12 @@ export function Page(props: PageProps) {
 
 const MEASURE_INTERVAL_MS = 100;
 
-/** Whether the content is scrolled, and the handler that has to be called with its scroller on each scroll event. */
+/** Returns whether the content is scrolled, and a handler to call with its scroller on each scroll event. */
 function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
   const [isScrolled, setScrolled] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onScroll = (scroller: HTMLElement) => {
-    // Lists change their rows while they scroll. Measuring at each event would cause a second layout in every frame.
+    // Lists change their rows while they scroll. Measuring at each event would cause a reflow in every frame.
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
       if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);

@@ -6,7 +6,7 @@ import styles from './PhoneFrame.module.css';
 import { preventHistorySwipe } from './preventHistorySwipe';
 import { StatusBar } from './StatusBar';
 
-/** The app's screen. It fills a phone's screen, and in a desktop window it looks like a phone with a status bar. */
+/** The app's screen. In a desktop window, it looks like a phone with a status bar. */
 export const PhoneFrame = observer(function PhoneFrame({ children }: { children: ReactNode }) {
   const desk = useRef<HTMLDivElement>(null);
   const phone = useRef<HTMLDivElement>(null);
@@ -32,15 +32,13 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   );
 });
 
-/**
- * Sets `--full-height` to the screen's height, including the part that an open keyboard covers. Returns a disposer.
- */
+/** Sets `--full-height` to the screen's height with the part that a keyboard covers. Returns a disposer. */
 function keepFullHeight(desk: HTMLElement): () => void {
   let fullHeight = 0;
   let last = { width: 0, height: 0 };
   const observer = new ResizeObserver(() => {
     const [width, height] = [desk.clientWidth, desk.clientHeight];
-    // If the screen becomes lower and no text field has the focus, the reason isn't a keyboard but a split screen.
+    // If no text field has the focus, the screen is lower because it is split.
     const isKeyboard = width === last.width && height < fullHeight && (height > last.height || isTyping());
     last = { width, height };
     if (isKeyboard) return;
@@ -51,12 +49,12 @@ function keepFullHeight(desk: HTMLElement): () => void {
   return () => observer.disconnect();
 }
 
-/** Whether a text field has the focus. An iframe counts as one, because it doesn't reveal what is focused inside. */
+/** Whether a text field has the focus. An iframe may contain one, but doesn't reveal its focused element. */
 const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable], iframe') ?? false;
 
 /**
- * Prevents the browser's menu for pictures, because it offers to save them even if their owner doesn't allow that.
- * Stickers in a text field keep the menu, which offers to paste there. Returns a disposer.
+ * Prevents the browser's menu for pictures, because it offers to save them even if their owner doesn't allow
+ * that. Stickers in a text field keep the menu, which offers to paste there. Returns a disposer.
  */
 function preventImageMenu(phone: HTMLElement): () => void {
   const prevent = (event: Event) => {

@@ -1,8 +1,9 @@
 import { addDragListener } from '../gestures/addDragListener';
+import { clamp } from '../gestures/clamp';
 import { findHorizontalScroller } from './findHorizontalScroller';
 
-/** After a swipe, the content scrolls on as far as it would move in this time. */
-const INERTIA_SECONDS = 0.2;
+/** After a swipe, momentum moves the content as far as it would move in this time at the same speed. */
+const MOMENTUM_SECONDS = 0.2;
 
 /** Lets a mouse scroll horizontal lists by dragging them, as browsers do for touch. Returns a disposer. */
 export function addMouseScrolling(phone: HTMLElement): () => void {
@@ -31,8 +32,8 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
         released.style.scrollSnapType = '';
       };
       const maxLeft = released.scrollWidth - released.clientWidth;
-      const target = released.scrollLeft - speedX * INERTIA_SECONDS;
-      const left = Math.min(Math.max(Math.round(target / snapDistance) * snapDistance, 0), maxLeft);
+      const target = released.scrollLeft - speedX * MOMENTUM_SECONDS;
+      const left = clamp(Math.round(target / snapDistance) * snapDistance, 0, maxLeft);
       if (Math.abs(left - released.scrollLeft) < 1) return restoreSnapping();
       released.scrollTo({ left, behavior: 'smooth' });
       released.addEventListener('scrollend', restoreSnapping, { once: true });

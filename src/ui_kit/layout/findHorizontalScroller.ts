@@ -1,4 +1,6 @@
-/** Returns the innermost element around `touched` that can still scroll sideways when it is dragged by `x` pixels. */
+/**
+ * Returns the innermost element around `touched` that a drag by `x` pixels can scroll sideways.
+ */
 export function findHorizontalScroller(touched: Element, x: number, phone: Element): HTMLElement | undefined {
   for (let element: Element | null = touched; element && element !== phone; element = element.parentElement) {
     const { scrollLeft, scrollWidth, clientWidth } = element;

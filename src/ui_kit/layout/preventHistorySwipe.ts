@@ -1,9 +1,9 @@
 import { findHorizontalScroller } from './findHorizontalScroller';
 
 /**
- * Browsers go back in their history when the user swipes sideways and nothing on the page scrolls, for example
- * because a list is already at its start. That would leave the app, so such swipes are suppressed. Returns a
- * disposer.
+ * Browsers go back in their history when the user swipes sideways and nothing on the page scrolls, for
+ * example because a list is already at its start. That would leave the app, so such swipes are suppressed.
+ * Returns a disposer.
  */
 export function preventHistorySwipe(phone: HTMLElement): () => void {
   const listeners = new AbortController();

@@ -28,7 +28,7 @@ class StatusBarTones {
 
 export const statusBarTones = new StatusBarTones();
 
-/** Sets the colour of the status bar's text, such as "light" over a photo. Undefined leaves it to the page below. */
+/** Sets the colour of the status bar's text, such as "light" over a photo. Undefined changes nothing. */
 export function useStatusBarTone(tone: StatusBarTone | undefined) {
   useLayoutEffect(() => tone && statusBarTones.request(tone), [tone]);
 }

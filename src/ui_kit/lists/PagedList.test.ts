@@ -33,7 +33,7 @@ async function createLoadedList(firstPage: Page<string, number>) {
   return created;
 }
 
-/** Returns a `load` function that serves an array in pages of two items. The array may change between requests. */
+/** Returns a `load` function that serves an array in pages of two items. The array may change. */
 function servePages<Item>(items: readonly Item[]) {
   const PAGE_SIZE = 2;
   return vi.fn(async (from = 0) => {

@@ -9,7 +9,7 @@ export interface Page<Item, Cursor> {
 }
 
 export interface PagedListOptions<Item, Cursor> {
-  /** Loads the page at a cursor, or the first page. Resolves to undefined on failure, after showing an error. */
+  /** Loads the page at a cursor, or the first page. On failure, shows an error and resolves to undefined. */
   load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
   /** Returns the first page of the last visit. It is shown until the new one arrives. */
   cached?: () => Promise<readonly Item[] | undefined> | readonly Item[] | undefined;
@@ -20,9 +20,9 @@ export interface PagedListOptions<Item, Cursor> {
 }
 
 /**
- * Creates the options of a `PagedList` from an API call and a function that reads its reply. If the API client caches
- * the call, the list starts with the cached first page:
- * `new PagedList({ ...pagedListOptions((last = 0) => SnsLike.getLikedList(last), readPage), key })`
+ * Creates the options of a `PagedList` from an API call and a function that reads its reply. If the API
+ * client caches the call, the list starts with the cached first page: `new PagedList({
+ * ...pagedListOptions((last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
 export function pagedListOptions<Reply, Item, Cursor = number>(
   request: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
@@ -42,8 +42,8 @@ export function pagedListOptions<Reply, Item, Cursor = number>(
 }
 
 /**
- * `prependNew` loads at most this many pages to reach the items that are already shown. New items can fill more than
- * one page, or appear between the old ones, for example the earlier posts of a newly followed user.
+ * `prependNew` loads at most this many pages to reach the items that are already shown. New items can fill
+ * more than one page, or appear between the old ones, for example the earlier posts of a newly followed user.
  */
 const MAX_NEW_PAGES = 3;
 /** At most this many of the loaded pages are refetched. Items further down stay as they are. */
@@ -53,11 +53,11 @@ export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
 /** A list that loads page by page. Responses to requests from before the latest refresh are ignored. */
 export class PagedList<Item, Cursor = number> {
-  /** False until the first page arrives, from the cache or the server. The list shows a skeleton until then. */
+  /** False until the first page arrives from the cache or the server. The list shows a skeleton then. */
   loaded = false;
   /** Whether the latest refresh failed. If nothing is loaded either, the list shows a retry button. */
   failed = false;
-  /** State of the next page. Also 'loading' during a refresh, because the next page needs the refreshed cursor. */
+  /** The state of the next page. Also "loading" during a refresh, which brings a new cursor. */
   more: MoreState = 'idle';
   private received: readonly Item[] = [];
   private nextCursor?: Cursor;
@@ -77,7 +77,9 @@ export class PagedList<Item, Cursor = number> {
     return select(this.received);
   }
 
-  /** True only once the last page is loaded: if all items so far are hidden, the next page may have visible ones. */
+  /**
+   * False until the last page is loaded: after pages with only hidden items, the next one may have others.
+   */
   get empty(): boolean {
     return this.loaded && this.items.length === 0 && this.more === 'ended';
   }
@@ -121,7 +123,7 @@ export class PagedList<Item, Cursor = number> {
 
   private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
     const generation = ++this.generation;
-    // An ended list stays 'ended' during the request: its footer and its empty placeholder would flicker otherwise.
+    // The footer and the placeholder of an ended list would flicker.
     if (this.more !== 'ended') this.more = 'loading';
     return this.trackFirstPage(response, (page) => {
       if (generation !== this.generation) return false;
@@ -139,7 +141,7 @@ export class PagedList<Item, Cursor = number> {
     return this.refresh();
   }
 
-  /** Adds new items on top and keeps the loaded ones. Calls during a pending request share one request after it. */
+  /** Adds new items on top and keeps the loaded ones. Calls during a request share one request after it. */
   prependNew(): Promise<boolean> {
     if (this.firstPageRequest) {
       this.queuedPrepend ??= this.firstPageRequest.then(() => {
@@ -179,8 +181,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /**
-   * Tracks a request for the first page, and resolves to whether the list shows its result. `apply` returns false if
-   * the page is outdated.
+   * Tracks a request for the first page, and resolves to whether the list shows its result. `apply` returns
+   * false if the page is outdated.
    */
   private trackFirstPage(
     response: Promise<Page<Item, Cursor> | undefined>,
@@ -214,7 +216,10 @@ export class PagedList<Item, Cursor = number> {
     return page;
   }
 
-  /** Adds the items before a page to it. New items shift the pages, so the page may repeat some. */
+  /**
+   * Returns a page with the items of the earlier pages before its own. New items shift the pages, so that the
+   * page may repeat earlier items, which are dropped.
+   */
   private append(items: readonly Item[], page: Page<Item, Cursor>): Page<Item, Cursor> {
     return { items: [...items, ...this.without(page.items, items)], nextCursor: page.nextCursor };
   }

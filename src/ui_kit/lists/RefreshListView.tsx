@@ -86,11 +86,11 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   );
 });
 
-/** Reloads an open list when the app's language changes, because the server translates some of the texts in it. */
+/** Reloads an open list when the app's language changes, because the server translates some texts. */
 function useReloadOnLanguageChange(list: RefreshableList): void {
   const { language } = texts;
   const loadedLanguage = useRef(language);
-  // A first page that is still loading may have been requested in the old language, so it is reloaded as well.
+  // Wait for a first page that is still loading: it may have been requested in the old language.
   const isLoaded = list.loaded !== false;
   useEffect(() => {
     if (!isLoaded || loadedLanguage.current === language) return;

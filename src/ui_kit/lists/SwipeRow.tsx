@@ -17,9 +17,9 @@ interface SwipeRowProps {
 }
 
 /**
- * Deletes or hides the row. It is called while the row is still sliding out, so that the request isn't lost if the user
- * closes the app. `hasLeft` resolves when the row is out of view: remove it from the list only then. If the row isn't
- * removed, it reappears.
+ * Deletes or hides the row. It is called while the row is still sliding out, so that the request isn't lost
+ * if the user closes the app. `hasLeft` resolves when the row is out of view: remove it from the list only
+ * then. If the row isn't removed, it reappears.
  */
 type RowAction = (hasLeft: Promise<unknown>) => Promise<void>;
 
@@ -60,7 +60,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
       <div
         className={styles.content}
-        // Close the actions when the keyboard focus leaves them. After a touch, the click handler below does so.
+        // Close the actions when the keyboard focus leaves them. After a touch, `closeOnTap` does that.
         onFocusCapture={({ target }) => target.matches(':focus-visible') && setState('closed')}
         onClickCapture={closeOnTap}
         onContextMenuCapture={openOnRightClick}
@@ -87,7 +87,7 @@ const slidOut = display.prefersLessMotion ? { opacity: 0 } : { transform: 'trans
 const ACTIONS_WIDTH = 188;
 /** In design units, for a delete button without a hide button beside it. */
 const SINGLE_ACTION_WIDTH = 106;
-/** In pixels per second. A faster swipe opens or closes the row by its direction, a slower one by its distance. */
+/** In pixels per second. The direction of a faster swipe decides, and the distance of a slower one. */
 const MIN_FLICK_SPEED = 300;
 
 function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (opens: boolean) => void) {

@@ -7,7 +7,7 @@ interface VirtualListProps<Row> {
   scroller: RefObject<HTMLElement | null>;
   /** The distance in pixels from the top of the scrolled content to the list. */
   offset?: number;
-  /** At its top, a list shows new rows that are added there. With `holdsAtTop`, it keeps showing the old ones. */
+  /** Keeps the visible rows in place even at the top of the list, where it would otherwise show new rows. */
   holdsAtTop?: boolean;
   /** The indexes of rows that are rendered even if they are far from the viewport. */
   keepMounted?: readonly number[];
@@ -22,8 +22,8 @@ interface RowPosition {
 }
 
 /**
- * A virtualized list. When rows are added or removed above the viewport, the visible ones stay where they are on the
- * screen.
+ * A virtualized list. When rows are added or removed above the viewport, the visible ones stay where they are
+ * on the screen.
  */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const { rows, scroller, offset = 0, holdsAtTop = false, keepMounted, children } = props;
@@ -52,7 +52,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   };
 
   useLayoutEffect(() => {
-    // When a hidden page is shown again, this runs with unchanged props, and the user may have scrolled since.
+    // This also runs when a hidden page is shown again. Then nothing has changed.
     if (previousProps.current === props) return;
     if (previousProps.current.rows !== rows) anchor.current = undefined;
     previousProps.current = props;
@@ -97,8 +97,8 @@ const keyAt = <Row,>({ rows, children }: Rows<Row>, index: number) =>
   index < rows.length ? children(rows[index]!, index).key : undefined;
 
 /**
- * Finds the first visible row that still exists, and returns its old position with its new index. Returns undefined
- * if the topmost visible row has the same index as before.
+ * Finds the first visible row that still exists, and returns its old position with its new index. Returns
+ * undefined if the topmost visible row has the same index as before.
  */
 function findMovedRow<Row>(previous: Rows<Row>, current: Rows<Row>, visibleRows: readonly RowPosition[]) {
   const { index: topIndex } = visibleRows[0]!;

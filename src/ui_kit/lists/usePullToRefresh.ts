@@ -10,14 +10,14 @@ const HEADER_HEIGHT = 63;
 const MAX_PULL = 160;
 /** The larger this is, the less the content moves with the finger. */
 const RESISTANCE = 1.6;
-/** Browsers don't report the end of a wheel gesture. It counts as released after this long without an event. */
+/** Browsers don't report the end of a wheel gesture. It has ended after this long without an event. */
 const WHEEL_END_MS = 120;
 /** How long the header shows a failure. Without it, users would think that the list is up to date. */
 const FAILURE_SHOWN_MS = 1200;
 
 /**
- * Pull-to-refresh by touch, mouse or wheel. Refreshes on release if the content was pulled far enough. `refresh`
- * resolves to false if it failed.
+ * Pull-to-refresh by touch, mouse or wheel. Refreshes on release if the content was pulled far enough.
+ * `refresh` resolves to false if it failed.
  */
 export function usePullToRefresh(
   scroller: RefObject<HTMLElement | null>,

@@ -2,8 +2,9 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { pixelsPerUnit } from '../layout/units';
 
 /**
- * Keeps the scroll position when the screen's width changes, for example when a phone is unfolded: the content scales
- * with the width, but the browser keeps `scrollTop` in pixels. Virtualized lists restore their position in `onScale`.
+ * Keeps the scroll position when the screen's width changes, for example when a phone is unfolded: the
+ * content scales with the width, but the browser keeps `scrollTop` in pixels. Virtualized lists restore their
+ * position in `onScale`.
  */
 export function useScrollAnchor(
   scroller: RefObject<HTMLElement | null>,
@@ -18,7 +19,7 @@ export function useScrollAnchor(
     const view = scroller.current;
     if (!view) return;
     const savePosition = () => {
-      // After a change of width, the browser itself has scrolled. The observer is about to restore the position.
+      // After a change of width, the browser itself has scrolled, and the observer restores the position.
       const isResized = view.clientWidth !== last.current.width;
       if (!isResized) last.current.scrollTop = view.scrollTop;
     };

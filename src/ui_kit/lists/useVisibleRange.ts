@@ -8,17 +8,17 @@ interface VisibleRange {
   bottom: number;
 }
 
-/** In design units. The range moves in steps, so that scrolling re-renders rarely, and only a few tiles at a time. */
+/** In design units. The range moves in steps, so that scrolling rarely re-renders the list. */
 export const STEP = 60;
 /** In design units. Rendered above and below the viewport, so that fast scrolling shows no gaps. */
 export const OVERSCAN = 360;
 
 /**
- * Returns the part of a scroller's content that must be rendered, for virtual scrolling. `start` is the first element
- * of the content, if the scroller shows something else above it.
+ * Returns the part of a scroller's content that must be rendered, for virtual scrolling. `start` is the first
+ * element of the content, if the scroller shows something else above it.
  *
- * Call `updateRange` after setting `scrollTop` in code. The scroll event would come too late: the browser would first
- * paint the new position without content.
+ * Call `updateRange` after setting `scrollTop` in code. The scroll event would come too late: the browser
+ * would first paint the new position without content.
  */
 export function useVisibleRange(
   scroller: RefObject<HTMLElement | null>,

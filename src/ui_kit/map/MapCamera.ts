@@ -31,8 +31,8 @@ interface Animation {
 }
 
 /**
- * The part of the map that is visible. It isn't observable, because it changes in every frame: the map's layers
- * subscribe to it and move their elements directly.
+ * The part of the map that is visible. It isn't observable, because it changes in every frame: the map's
+ * layers subscribe to it and move their elements directly.
  */
 export class MapCamera implements View {
   centre: WorldPoint;
@@ -79,8 +79,8 @@ export class MapCamera implements View {
   }
 
   /**
-   * Moves to another view with an animation. Resolves at its end, also if the user interrupts it. Jumps there at once
-   * if the map isn't rendered or the user prefers reduced motion.
+   * Moves to another view with an animation. Resolves at its end, also if the user interrupts it. Jumps there
+   * at once if the map isn't rendered or the user prefers reduced motion.
    */
   async flyTo({ centre, zoom }: View): Promise<void> {
     if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
@@ -96,8 +96,8 @@ export class MapCamera implements View {
   }
 
   /**
-   * Calls `step` in each frame with the seconds since the start, until it returns false or another movement begins.
-   * Resolves when the animation has ended.
+   * Calls `step` in each frame with the seconds since the start, until it returns false or another movement
+   * begins. Resolves when the animation has ended.
    */
   animate(step: (seconds: number) => boolean): Promise<void> {
     this.stop();
@@ -164,7 +164,7 @@ export class MapCamera implements View {
     return { centre, zoom: limitedZoom };
   }
 
-  /** Returns the closest view that shows all positions. `padding` is the minimum distance to the edges, in pixels. */
+  /** Returns the closest view that shows all positions at least `padding` pixels from the edges. */
   viewThatFits(positions: readonly Position[], padding: number): View {
     const points = positions.map(toWorld);
     const firstX = points[0]!.x;

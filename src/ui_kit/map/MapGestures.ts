@@ -90,7 +90,7 @@ export class MapGestures {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    // A primary pointer means that no other finger is down, even if the end of the last touch was never reported.
+    // A primary pointer means that no other finger is down, even if the last touch has never ended.
     if (event.isPrimary) this.fingers.clear();
     this.fingers.set(event.pointerId, event);
     this.startGesture();
@@ -167,8 +167,8 @@ export class MapGestures {
   }
 
   /**
-   * Starts the drag from where the finger has left the slop, so that the map doesn't jump. The finger may already be
-   * much further.
+   * Starts the drag from where the finger has left the slop, so that the map doesn't jump. The finger may
+   * already be much further.
    */
   private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
     const share = TOUCH_SLOP / Math.hypot(x - grip.x, y - grip.y);

@@ -10,17 +10,15 @@ const RETRY_DELAY_MS = 5000;
 /** How many images are kept for tiles that come back into view. */
 const CACHE_SIZE = 64;
 /**
- * Below the sharp tiles lies an overview that is this many zoom levels coarser and three times as wide and high as
- * the view. It shows while the user moves faster than tiles load, and needs only two to six tiles.
+ * Below the sharp tiles lies an overview that is this many zoom levels coarser and three times as wide and
+ * high as the view. It shows while the user moves faster than tiles load, and needs only two to six tiles.
  */
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
-/** The level changes when the zoom is this far from it. With 0.5, two levels would alternate at a zoom between them. */
+/** The level changes when the zoom is this far from it. With 0.5, it could flicker between two levels. */
 const MAX_LEVEL_DISTANCE = 0.6;
 
-/**
- * The map's tiles in one theme and language. While the tiles of a new zoom level load, the previous level stays visible.
- */
+/** The map's tiles in one theme and language. The previous zoom level stays visible while a new one loads. */
 export class TileLayer {
   private readonly levels = new Map<number, TileLevel>();
   private readonly cachedImages = new Map<string, HTMLElement>();
@@ -69,7 +67,7 @@ export class TileLayer {
     return level;
   }
 
-  /** Shows cached tiles and loads the others, a few at a time. Removes other zoom levels once all tiles are shown. */
+  /** Shows cached tiles and loads the others. Removes other zoom levels once all tiles are shown. */
   fill(): void {
     const [current, overview] = [this.levelAt(this.currentZoom), this.levelAt(this.overviewZoom)];
     for (const level of [current, overview]) {

@@ -1,11 +1,11 @@
 import type { MapCamera } from './MapCamera';
 import { type LoadTile, TileLayer } from './TileLayer';
 
-/** A layer with a new theme or language appears after this time, even if some of its tiles are still loading. */
+/** A new theme or language appears after this time, even if some of its tiles are still loading. */
 const APPEAR_TIMEOUT_MS = 1000;
 const FADE_IN_MS = 200;
 
-/** The map's tiles. After a change of theme or language, the old tiles stay until the new ones are complete. */
+/** The map's tiles. After a change of theme or language, the old tiles stay until the new ones are loaded. */
 export class TileLayers {
   /** From bottom to top. */
   private layers: TileLayer[] = [];

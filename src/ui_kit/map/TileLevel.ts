@@ -9,7 +9,7 @@ export interface Tile {
   y: number;
 }
 
-/** The tiles of one zoom level. They are children of one element, which the browser moves and scales as a whole. */
+/** The tiles of one zoom level, in one element, which the browser moves and scales as a whole. */
 export class TileLevel {
   readonly element = document.createElement('div');
   /** The tiles in view, those in the middle first. */
@@ -18,8 +18,8 @@ export class TileLevel {
   private visibleRange = '';
 
   /**
-   * Tiles are positioned relative to the tile at `originX` and `originY`, because the world is too large for a CSS
-   * transform.
+   * Tiles are positioned relative to the tile at `originX` and `originY`, because the world is too large for
+   * a CSS transform.
    */
   constructor(
     readonly zoom: number,
@@ -51,8 +51,8 @@ export class TileLevel {
   }
 
   /**
-   * Finds the tiles in an area that is `scale` times as wide and high as the view, and removes all others. Returns
-   * whether the tiles have changed.
+   * Finds the tiles in an area that is `scale` times as wide and high as the view, and removes all others.
+   * Returns whether the tiles have changed.
    */
   updateVisibleTiles(camera: MapCamera, scale: number): boolean {
     const { tileCount } = this;

@@ -21,7 +21,7 @@ interface TileMapProps extends GestureEvents {
   children?: ReactNode;
 }
 
-/** A map with markers. React renders it once. When the camera moves, the layers update their elements directly. */
+/** A map with markers. When the camera moves, React isn't involved: the layers update their elements. */
 export function TileMap({ camera, loadTile, className = '', children, ...events }: TileMapProps) {
   const map = useRef<HTMLDivElement>(null);
   const tiles = useRef<HTMLDivElement>(null);
@@ -34,7 +34,7 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
   const [markerLayer] = useState(() => new MarkerLayer(camera));
 
   useLayoutEffect(() => {
-    /** The scheduled frame, or 0. The camera can move several times in a frame, but the map is drawn only once. */
+    /** The scheduled frame, or 0. The map is drawn once in a frame, however often the camera moves. */
     let frame = 0;
     const draw = () => {
       cancelAnimationFrame(frame);

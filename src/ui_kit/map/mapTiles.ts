@@ -20,7 +20,7 @@ function createTileLoader(style: string, language: Language): LoadTile {
       if (!response.ok || !isImage) throw new Error(`HTTP ${response.status} for a map tile`);
       return file;
     };
-    // The browser's cache also works offline. But it may contain an error, or the login page of a public Wi-Fi.
+    // The browser's cache works offline, but may contain an error or the login page of a public Wi-Fi.
     return load('force-cache').catch(() => load('reload'));
   };
 }
@@ -28,8 +28,8 @@ function createTileLoader(style: string, language: Language): LoadTile {
 const loaders = new Map<string, LoadTile>();
 
 /**
- * Returns the tile loader for a theme and a language. It is the same function each time, because a new one would make
- * the map reload all tiles.
+ * Returns the tile loader for a theme and a language. It is the same function each time, because a new one
+ * would make the map reload all tiles.
  */
 export function mapTiles(isDark: boolean, language: Language): LoadTile {
   const style = isDark ? 'shenlan-style' : 'qianlan-style';

@@ -20,5 +20,5 @@ export function toPosition({ x, y }: WorldPoint): Position {
   return { latitude, longitude: (x - 0.5) * 360 };
 }
 
-/** The map repeats beyond the date line. Returns `x` in the copy of the world where it is closest to `other`. */
+/** The map repeats beyond the date line. Returns `x` in the copy of the world that is closest to `other`. */
 export const nearestCopy = (x: number, other: number) => x + Math.round(other - x);

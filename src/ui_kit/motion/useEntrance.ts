@@ -2,8 +2,8 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { display } from '@/device/display';
 
 /**
- * Animates an element into its place when it is first rendered. A CSS animation would run again each time the page or
- * tab is hidden and shown.
+ * Animates an element into its place when it is first rendered. A CSS animation would run again each time the
+ * page or tab is hidden and shown.
  */
 export function useEntrance<Shown extends Element>(
   isNew: boolean,

@@ -14,7 +14,7 @@ interface DropdownPanelProps {
   testId: string;
 }
 
-/** Settings that slide down from a page's top bar. They are first rendered, and loaded, when the panel opens. */
+/** A panel that slides down from a page's top bar. Its content is first rendered when it opens. */
 export const DropdownPanel = observer(function DropdownPanel(props: DropdownPanelProps) {
   const { isOpen, onClose, height, children, testId } = props;
   const wasOpened = useRef(false);

@@ -26,9 +26,7 @@ export class SlidingPanelState {
     this.isOpen = position >= 0.5;
   }
 
-  /**
-   * Opens or closes the drawer after a drag, by its direction if it was fast. `speed` is in design units per second.
-   */
+  /** Opens or closes the drawer after a drag. `speed` is in design units per second. */
   endDrag(position: number, speed: number) {
     const wasMoved = position !== 0;
     if (!wasMoved) return;

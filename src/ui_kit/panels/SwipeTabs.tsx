@@ -8,13 +8,13 @@ interface SwipeTabsProps {
   children: ReactNode;
 }
 
-/** Tabs side by side, of which one is visible. The user changes tabs by swiping. Each keeps its scroll position. */
+/** The content of several tabs. The user swipes between them, and each keeps its scroll position. */
 export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
   const isShown = useRef(false);
-  /** The strip is scrolling to the selected tab, and the user hasn't touched it since. */
+  /** Whether the strip is scrolling to the selected tab, and the user hasn't touched it since. */
   const isAutoScrolling = useRef(false);
-  // A layout effect, because without `data-moving` the old tab would disappear before it has scrolled out of view.
+  // A layout effect: without `data-moving`, the old tab would disappear before it has scrolled away.
   useLayoutEffect(() => {
     const { clientWidth, scrollLeft } = strip.current!;
     const left = selected * clientWidth;
@@ -23,7 +23,7 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     strip.current!.scrollTo({ left, behavior: isShown.current ? 'smooth' : 'instant' });
     isShown.current = true;
   }, [selected]);
-  // When the page is hidden and shown again, the strip jumps to the selected tab.
+  // React runs this when the page is hidden. When it is shown again, the strip jumps to the selected tab.
   useLayoutEffect(
     () => () => {
       isShown.current = false;

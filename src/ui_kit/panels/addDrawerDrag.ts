@@ -1,4 +1,5 @@
 import { addDragListener } from '../gestures/addDragListener';
+import { clamp } from '../gestures/clamp';
 import { pixelsPerUnit } from '../layout/units';
 import { DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
 
@@ -15,23 +16,27 @@ export function addDrawerDrag(panel: HTMLElement, state: SlidingPanelState): () 
   /** 0 is open, 1 is closed. */
   let position = 0;
 
-  const moveToPosition = () => {
+  const showPosition = () => {
     for (const element of [main, drawer, scrim]) element.style.transition = 'none';
     drawer.style.transform = `translateX(${-position * drawerWidth()}px)`;
     main.style.transform = `translateX(${(1 - position) * drawerWidth() * CONTENT_SHIFT}px)`;
     scrim.style.opacity = String(1 - position);
   };
-  /** From here on, the style sheet moves everything to its place. */
+  /** Lets the style sheet move the elements to their final places. */
   const clearStyles = () => {
-    for (const { style } of [main, drawer, scrim]) style.transition = style.transform = style.opacity = '';
+    for (const { style } of [main, drawer, scrim]) {
+      style.transition = '';
+      style.transform = '';
+      style.opacity = '';
+    }
   };
 
   state.getPosition = () => -new DOMMatrixReadOnly(getComputedStyle(drawer).transform).m41 / drawerWidth();
   const removeDragListener = addDragListener(panel, {
     onStart: ({ x, y }) => state.isOpen && Math.abs(x) > Math.abs(y),
     onMove: ({ x }) => {
-      position = Math.min(Math.max((-x * SPEED_FACTOR) / drawerWidth(), 0), 1);
-      moveToPosition();
+      position = clamp((-x * SPEED_FACTOR) / drawerWidth(), 0, 1);
+      showPosition();
     },
     onEnd: ({ speedX }) => {
       state.endDrag(position, speedX / pixelsPerUnit(panel));

@@ -25,9 +25,9 @@ type Needed = Pick<Services, 'store'>;
 const pending = new Set<PermissionNoticeKind>();
 
 /**
- * Explains why the app needs a permission, requests it from the phone, and returns whether the app has it now.
- * Returns false while the same request is still pending, so that a repeated tap doesn't open the camera twice, for
- * example.
+ * Explains why the app needs a permission, requests it from the phone, and returns whether the app has it
+ * now. Returns false while the same request is still pending, so that a repeated tap doesn't open the camera
+ * twice, for example.
  */
 export async function ensurePermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
   if (pending.has(kind)) return false;
@@ -39,7 +39,7 @@ export async function ensurePermission(services: Needed, kind: keyof typeof requ
   }
 }
 
-/** Requests the permissions from the phone. If the user refuses one, the app offers to open the phone's settings. */
+/** Requests permissions from the phone. If the user refuses one, offers to open the phone's settings. */
 export async function requestPermission(kind: keyof typeof requests): Promise<boolean> {
   for (const [permission, refusedText] of requests[kind]) {
     if (await permissions[permission]()) continue;
@@ -49,9 +49,7 @@ export async function requestPermission(kind: keyof typeof requests): Promise<bo
   return true;
 }
 
-/**
- * Explains why the app needs a permission, and returns whether the user agrees. Asks only until the user has agreed.
- */
+/** Explains why the app needs a permission, until the user has agreed once. Returns whether they agree. */
 export async function explainPermission({ store }: Needed, kind: PermissionNoticeKind): Promise<boolean> {
   const { consent } = notices[kind];
   if (store.getBool(consent)) return true;

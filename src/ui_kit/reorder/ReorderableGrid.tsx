@@ -10,7 +10,7 @@ interface ReorderableGridProps {
   gap?: number;
   /** The width of a cell divided by its height. */
   aspectRatio?: number;
-  /** Has to move the cell in the data. Also called with `from === to`, if the cell was dropped at its old place. */
+  /** Has to move the cell in the data. `from` equals `to` if the cell was dropped at its old place. */
   onReorder: (from: number, to: number) => void;
 }
 

@@ -26,8 +26,8 @@ interface ExpandableTextProps extends MarkupOptions {
 }
 
 /**
- * Whether a text may need more than `lines` lines. This is a cheap estimate: a list scrolls faster if it renders an
- * `ExpandableText`, which measures its size, only for the few long texts.
+ * Whether a text may need more than `lines` lines. This is a cheap estimate: a list scrolls faster if it
+ * renders an `ExpandableText`, which measures its size, only for the few long texts.
  */
 export const mayOverflow = (text: string, lines: number): boolean =>
   text.length > lines * 15 || text.split('\n', lines + 1).length > lines;

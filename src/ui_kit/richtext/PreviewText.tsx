@@ -8,8 +8,8 @@ interface PreviewTextProps {
 }
 
 /**
- * A message on one line of a list or banner, with stickers but without links. Its parent must be a flexbox, so that an
- * Arabic text is truncated at its left end.
+ * A message on one line of a list or banner, with stickers but without links. Its parent must be a flexbox,
+ * so that an Arabic text is truncated at its left end.
  */
 export const PreviewText = ({ text, stickerSize }: PreviewTextProps) => (
   <bdi className={styles.preview}>

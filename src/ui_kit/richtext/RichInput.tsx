@@ -23,8 +23,8 @@ interface RichInputProps {
 }
 
 /**
- * A text field with mentions, topics and stickers. It is a contenteditable element, because a `<textarea>` can't show
- * pictures between the letters.
+ * A text field with mentions, topics and stickers. It is a contenteditable element, because a `<textarea>`
+ * can't show pictures between the letters.
  */
 export const RichInput = observer(function RichInput(props: RichInputProps) {
   const { input, hint, minLines = 1, maxLines = 5, className = '' } = props;

@@ -11,9 +11,7 @@ const STARTS_WITH_PUNCTUATION = /^\p{P}/u;
 /** Two changes within this time come from one key press: no user types that fast. */
 const ONE_KEY_PRESS_MS = 80;
 
-/**
- * The text and selection of a `RichInput`. The page's controller owns it, and stores or sends `text` and `mentions`.
- */
+/** The text and selection of a `RichInput`. The page's controller owns it and stores or sends the text. */
 export class RichInputState {
   text = '';
   /** The selection, as offsets in `text`. */
@@ -25,8 +23,9 @@ export class RichInputState {
   /** The state before the input method started to compose the current word. */
   private beforeComposition?: Snapshot = undefined;
   /**
-   * The state after the keyboard has deleted a space. When the user types two spaces, keyboards replace them with a
-   * full stop: they delete the first space, then insert ". ". That must not delete the mention or topic before it.
+   * The state after the keyboard has deleted a space. When the user types two spaces, keyboards replace them
+   * with a full stop: they delete the first space, then insert ". ". That must not delete the mention or
+   * topic before it.
    */
   private spaceDeletion?: Snapshot & { at: number } = undefined;
   private undoStack: Snapshot[] = [];
@@ -92,7 +91,7 @@ export class RichInputState {
 
   addMention({ nickname, userId }: { nickname: string; userId: number }): void {
     let name = nickname;
-    // Two people can have the same nickname, but `mentions` needs a different name for each. The user doesn't see it.
+    // Two people can have the same nickname. An invisible character makes the names in `mentions` unique.
     while (Object.hasOwn(this.mentions, name) && this.mentions[name] !== userId) name += WORD_JOINER;
     this.mentions = { ...this.mentions, [name]: userId };
     this.insert(`@${name} `);
@@ -112,7 +111,7 @@ export class RichInputState {
     this.isFocused = true;
   }
 
-  /** Also closes the phone's keyboard. The selection stays, so that stickers are still inserted at the caret. */
+  /** Also closes the phone's keyboard. Stickers are still inserted at the caret. */
   blur(): void {
     this.isFocused = false;
   }

@@ -101,8 +101,8 @@ function Mention({ text, userId }: { text: string; userId?: number }) {
 }
 
 /**
- * Prevents a line break between the "@" or "#" and the next character. An invisible character would do the same, but
- * would be copied with the text.
+ * Prevents a line break between the "@" or "#" and the next character. An invisible character would do the
+ * same, but would be copied with the text.
  */
 function SignedWord({ text }: { text: string }) {
   const [start = ''] = /^../u.exec(text) ?? [];

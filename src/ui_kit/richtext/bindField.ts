@@ -37,7 +37,7 @@ function focus(field: HTMLElement): void {
 
 const hasFocus = (field: HTMLElement) => document.activeElement === field;
 
-/** Changes the element only if it differs from the state, since the browser has already inserted typed text. */
+/** Changes the element only if it differs from the state: the browser has already inserted typed text. */
 function render(field: HTMLElement, input: RichInputState): void {
   const { text, tokens, start, end, isComposing } = input;
   const isCurrent = isComposing ? readText(field) === text : isUpToDate(field, text, tokens);
@@ -70,7 +70,7 @@ function addListeners(field: HTMLElement, input: RichInputState): () => void {
   document.addEventListener('selectionchange', syncSelection, controller);
   on('click', syncSelection);
   on('focus', () => {
-    // Restore the caret. If the field was focused by a tap, the browser moves the caret to the tapped place afterwards.
+    // Restores the caret. If the user has tapped the field, the browser moves the caret there afterwards.
     select(field, input.start, input.end);
     input.focus();
   });
@@ -109,8 +109,8 @@ function addListeners(field: HTMLElement, input: RichInputState): () => void {
 }
 
 /**
- * Edits that replace the browser's own, by `inputType`. The browser's undo doesn't know tokens, and its line breaks
- * and pastes can insert HTML elements.
+ * Edits that replace the browser's own, by `inputType`. The browser's undo doesn't know tokens, and its line
+ * breaks and pastes can insert HTML elements.
  */
 const customEdits: Record<string, (input: RichInputState, event: InputEvent) => void> = {
   historyUndo: (input) => input.undo(),

@@ -26,8 +26,8 @@ export function changeBetween(before: string, after: string, caret: number): Cha
 }
 
 /**
- * Applies a change to a text. A token that would be deleted partly is deleted as a whole. If the text would exceed
- * `maxLength`, the inserted text is truncated and `isTruncated` is true.
+ * Applies a change to a text. A token that would be deleted partly is deleted as a whole. If the text would
+ * exceed `maxLength`, the inserted text is truncated and `isTruncated` is true.
  */
 export function applyChange(
   text: string,

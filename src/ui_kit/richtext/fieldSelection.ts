@@ -1,6 +1,6 @@
 import { nodeText } from './fieldText';
 
-/** Returns the selection as offsets in the field's text, or undefined if the selection is outside the field. */
+/** Returns the selection as offsets in the field's text, or undefined if it is outside the field. */
 export function readSelection(field: HTMLElement): { start: number; end: number } | undefined {
   const selection = document.getSelection();
   if (!selection?.rangeCount) return undefined;

@@ -4,8 +4,8 @@ import styles from './RichInput.module.css';
 import { stickerLabel, stickerOfCode } from './stickers';
 
 /**
- * The text that a child node of the field stands for. A sticker's picture stands for its code. A `<br>` is a line
- * break, except at the end of the field: there, it only makes the empty last line visible.
+ * The text that a child node of the field stands for. A sticker's picture stands for its code. A `<br>` is a
+ * line break, except at the end of the field: there, it only makes the empty last line visible.
  */
 export function nodeText(node: Node): string {
   if (node instanceof HTMLImageElement) return node.dataset.code ?? '';

@@ -13,7 +13,7 @@ export interface Token {
 
 export const ALL_TOKEN_KINDS = ['mention', 'topic', 'sticker'] as const satisfies Token['kind'][];
 
-/** Mentions become tokens only when the user types the space after them, and topics also after a line break. */
+/** Mentions become tokens when the user types a space after them, topics also after a line break. */
 const patterns = {
   mention: (mentions: Mentions) => `@(${namePattern(mentions)}) `,
   topic: () => `${TOPIC_PATTERN}(?: |(?=\\s))`,

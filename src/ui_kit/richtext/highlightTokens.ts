@@ -4,8 +4,8 @@ import type { Token } from './findTokens';
 const highlightsByField = new WeakMap<HTMLElement, { highlight: Highlight; range: Range }[]>();
 
 /**
- * Colours mentions and topics with the CSS Custom Highlight API. Wrapping them in elements would interrupt the input
- * method.
+ * Colours mentions and topics with the CSS Custom Highlight API. Wrapping them in elements would interrupt
+ * the input method.
  */
 export function highlightTokens(field: HTMLElement, tokens: readonly Token[]): void {
   for (const { highlight, range } of highlightsByField.get(field) ?? []) highlight.delete(range);

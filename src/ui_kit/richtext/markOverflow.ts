@@ -4,8 +4,8 @@ let observer: ResizeObserver | undefined;
 /**
  * Sets `data-long` on a collapsed text as soon as the text is too long for its lines. Returns a disposer.
  *
- * A ResizeObserver runs after layout and before paint, so measuring there costs no extra layout, and the user never
- * sees the text without its toggle.
+ * A ResizeObserver runs after layout and before paint, so measuring there costs no extra layout, and the user
+ * never sees the text without its toggle.
  */
 export function markOverflow(text: HTMLElement): () => void {
   observer ??= createObserver();
@@ -15,8 +15,8 @@ export function markOverflow(text: HTMLElement): () => void {
 }
 
 function createObserver(): ResizeObserver {
-  // A font that loads late can make a text longer without changing the element's size. Observing the element again
-  // triggers another measurement.
+  // A font that loads late can make a text longer without changing the element's size. Observing the element
+  // again triggers another measurement.
   document.fonts.addEventListener('loadingdone', () => {
     for (const text of texts) {
       observer?.unobserve(text);
@@ -26,8 +26,8 @@ function createObserver(): ResizeObserver {
   return new ResizeObserver((entries) => {
     const overflowing = entries.filter(({ target }) => target.scrollHeight > target.clientHeight + 1);
     for (const { target } of overflowing) {
-      // The attribute can change the element's size. If the element were still observed, the browser would report a
-      // ResizeObserver loop.
+      // The attribute can change the element's size. If the element were still observed, the browser would
+      // report a ResizeObserver loop.
       unobserve(target as HTMLElement);
       (target as HTMLElement).dataset.long = '';
     }

@@ -8,7 +8,7 @@ type TopicPage = () => Promise<{ default: ComponentType<{ tag: string }> }>;
 
 let topicPage: TopicPage | undefined;
 
-/** Sets the page that `openTopic` shows. The UI kit can't import it, since the page is built with the UI kit. */
+/** Sets the page that `openTopic` shows. The UI kit can't import the page, which itself uses the UI kit. */
 export function registerTopicPage(page: TopicPage) {
   topicPage = page;
 }

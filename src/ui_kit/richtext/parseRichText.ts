@@ -82,8 +82,8 @@ const MARKUP_START = /[[<@#]|:\/\//;
 export function parseRichText(text: string, { links, mentions, topics }: MarkupOptions): Piece[] {
   if (text !== '' && !MARKUP_START.test(text)) return [plain(text)];
   let pieces = [plain(text.slice(0, MAX_PARSED_LENGTH))];
-  // Each rule searches only the text before the first sticker or link that an earlier rule found. All clients show
-  // an address after a sticker as plain text.
+  // Each rule searches only the text before the first sticker or link that an earlier rule found. All clients
+  // show an address after a sticker as plain text.
   for (const rule of links ? [stickerRule, appLinkRule, webAddressRule] : []) {
     const [start, ...found] = pieces;
     pieces = [...split(start!, rule), ...found];

@@ -9,15 +9,15 @@ export interface Sticker {
 }
 
 export interface StickerGroup {
-  /** An emoji is inserted into the text as a code such as [1003]. A sticker is sent as a message of its own. */
+  /** Emoji are inserted into the text as a code such as [1003]. Stickers are messages of their own. */
   kind: 'emoji' | 'sticker';
   tab: string;
   items: Sticker[];
 }
 
 /**
- * The ids are assigned in this order, and messages refer to stickers by id. So add new stickers only at the end of a
- * group.
+ * The ids are assigned in this order, and messages refer to stickers by id. So add new stickers only at the
+ * end of a group.
  */
 export const StickerTable: readonly StickerGroup[] = [
   {

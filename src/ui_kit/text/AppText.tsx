@@ -11,7 +11,7 @@ interface AppTextProps {
   color?: string;
   /** A multiple of the font size. */
   lineHeight?: number;
-  /** The text wraps, and ends with an ellipsis after this number of lines. By default it stays on one line. */
+  /** The text ends with an ellipsis after this number of lines. By default, it stays on one line. */
   maxLines?: number;
   align?: 'start' | 'center' | 'end';
   as?: ElementType;

@@ -22,7 +22,7 @@ interface RowPerson {
 
 interface PersonRowProps {
   person: RowPerson;
-  /** The avatar's size. Small avatars have the verified badge on them, and large ones the dot for online users. */
+  /** The avatar's size. Small avatars show the verified badge, large ones the dot for online users. */
   size?: number;
   height?: number;
   /** The horizontal padding. */

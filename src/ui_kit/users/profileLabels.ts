@@ -80,9 +80,7 @@ const zodiacSigns: Record<string, TextKey> = {
   射手座: 'zodiacSagittarius',
 };
 
-/**
- * Returns a function that labels a value. Unset values, and those that this version doesn't know, get an empty label.
- */
+/** Returns a function that labels a value. Unset and unknown values get an empty label. */
 const labelsOf =
   <Value extends number>(labels: Labels<Value>) =>
   (value: Value): string => {

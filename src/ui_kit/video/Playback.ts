@@ -27,11 +27,11 @@ interface PlaybackOptions {
 }
 
 /**
- * Controls a video element, the player. React disconnects the player while another page covers it, and connects it
- * again later.
+ * Controls a video element, the player. React disconnects the player while another page covers it, and
+ * connects it again later.
  */
 export class Playback {
-  /** Whether the user wants the video to play. It may still be paused, for example because the app is hidden. */
+  /** Whether the user wants the video to play. It is paused anyway while the app is hidden, for example. */
   shouldPlay = true;
   isMuted = false;
   /** Plays at double speed. */
@@ -98,7 +98,7 @@ export class Playback {
     this.isAppHidden = isAppHidden;
   }
 
-  /** Shows another progress while the user drags the slider. The video itself changes only with `finishSeek`. */
+  /** Shows another progress while the user drags the slider. The video itself changes on `finishSeek`. */
   previewSeek(progress: number): void {
     this.isSeeking = true;
     this.progress = progress;
@@ -166,8 +166,8 @@ export class Playback {
   }
 
   /**
-   * Mutes the video and plays it again if the browser has refused to play it. Browsers refuse sound before the user's
-   * first tap, and in power-saving mode any video.
+   * Mutes the video and plays it again if the browser has refused to play it. Browsers refuse sound before
+   * the user's first tap, and in power-saving mode any video.
    */
   private playMuted(error: unknown): void {
     if (!this.player || (error as DOMException).name !== 'NotAllowedError') return;
@@ -195,10 +195,7 @@ export class Playback {
     this.stallTimer = setTimeout(this.reloadIfStalled, STALL_TIMEOUT_MS);
   }
 
-  /**
-   * Reloads only if the server can be reached. Until then, the browser retries by itself and keeps what it has
-   * loaded.
-   */
+  /** If the server can't be reached, the browser retries by itself and keeps what it has loaded. */
   private async reloadIfStalled(): Promise<void> {
     const { player } = this;
     const isStalled = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;

@@ -24,9 +24,9 @@ interface PlayableCopy {
 const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
- * Returns the URL to play: that of the video itself or, once the browser has rejected its format, of a converted copy.
- * Pass the player to `convertIfRejected` when the video fails and when its size is known. The result is true if a copy
- * will replace the video.
+ * Returns the URL to play: that of the video itself or, once the browser has rejected its format, of a
+ * converted copy. Pass the player to `convertIfRejected` when the video fails and when its size is known. The
+ * result is true if a copy will replace the video.
  */
 export function usePlayable(src: string) {
   const { device, store, reportError } = useServices();

@@ -7,7 +7,7 @@ import type { Viewer, ViewerMotion } from './Viewer';
 /** The distance between two slides in pixels, as in the style sheet. */
 const GAP = 16;
 
-/** A vertical drag closes the viewer if it is longer (in pixels) or faster (in pixels per second) than this. */
+/** A longer (in pixels) or faster (in pixels per second) vertical drag closes the viewer. */
 const CLOSE_DISTANCE = 100;
 const CLOSE_SPEED = 900;
 /** Dragging the first slide to the right closes the viewer after this share of the width. */
@@ -37,8 +37,8 @@ const SLIDE_OUT_MARGIN = 80;
 export type ThumbnailOf = (index: number) => Element | null | undefined;
 
 /**
- * Moves the viewer's slides with the user's fingers, and zooms a slide out of its thumbnail and back. All of this
- * changes the elements directly, because rendering with React would be too slow.
+ * Moves the viewer's slides with the user's fingers, and zooms a slide out of its thumbnail and back. All of
+ * this changes the elements directly, because rendering with React would be too slow.
  */
 export class ViewerSlides implements ViewerMotion {
   private readonly track: HTMLElement;
@@ -226,7 +226,7 @@ export class ViewerSlides implements ViewerMotion {
     if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = '';
   }
 
-  /** Returns the current slide with its keyframes for the zoom, or undefined if the thumbnail isn't on the screen. */
+  /** Returns the current slide and the keyframes of its zoom, or undefined if its thumbnail isn't visible. */
   private thumbnailZoom() {
     const thumbnail = this.thumbnailOf(this.viewer.index);
     const slide = this.track.querySelector<HTMLElement>('[data-shown="true"]');

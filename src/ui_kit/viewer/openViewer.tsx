@@ -25,8 +25,8 @@ interface ViewerOptions<Item extends ViewerItem> {
 }
 
 /**
- * Shows photos and videos in full screen. The user swipes to the next one, zooms with two fingers or a double tap,
- * and closes the viewer by a drag up or down. Resolves when it is closed.
+ * Shows photos and videos in full screen. The user swipes to the next one, zooms with two fingers or a double
+ * tap, and closes the viewer by a drag up or down. Resolves when it is closed.
  */
 export async function openViewer<Item extends ViewerItem>(options: ViewerOptions<Item>): Promise<void> {
   if (options.items.length === 0) return;

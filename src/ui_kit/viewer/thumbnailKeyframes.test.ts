@@ -8,7 +8,7 @@ it('thumbnailKeyframes fits a wide picture into a square thumbnail by cropping i
 
   const { inThumbnail, fullScreen } = thumbnailKeyframes(screen, picture, thumbnail, 10);
 
-  // On the screen, the picture is 300 x 150. In the thumbnail, it is 200 x 100, of which 50 are cropped on each side.
+  // The picture is 300 x 150 on the screen, and 200 x 100 in the thumbnail, which crops 50 on each side.
   const scale = 100 / 150;
   expect(inThumbnail.transform).toBe(`translate(${20 + 50 - 100}px, ${40 + 50 - 200}px) scale(${scale})`);
   expect(inThumbnail.clipPath).toBe('inset(225px 75px round 15px)');

@@ -9,9 +9,9 @@ interface Box extends Size {
 }
 
 /**
- * Returns two keyframes for a slide that covers the whole screen and shows a picture in its middle. `fullScreen`
- * shows the whole picture. `inThumbnail` puts it exactly over its thumbnail, which crops the edges like `object-fit:
- * cover`.
+ * Returns two keyframes for a slide that covers the whole screen and shows a picture in its middle.
+ * `fullScreen` shows the whole picture. `inThumbnail` puts it exactly over its thumbnail, which crops the
+ * edges like `object-fit: cover`.
  */
 export function thumbnailKeyframes(screen: Size, picture: Size, thumbnail: Box, radius = 0) {
   const fit = Math.min(screen.width / picture.width, screen.height / picture.height);

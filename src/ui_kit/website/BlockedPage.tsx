@@ -5,7 +5,7 @@ import { copyText } from '@/device/clipboard';
 import { Pressable } from '../buttons/Pressable';
 import styles from './InAppWebPage.module.css';
 
-/** Replaces a web page that the app can't or mustn't show. The user can copy its URL and open it in a browser. */
+/** Shown instead of an untrusted or broken web page. The user can copy its URL and open it in a browser. */
 export const BlockedPage = observer(function BlockedPage({ url }: { url: string }) {
   const urlText = useRef<HTMLParagraphElement>(null);
   const selectedText = useSelectedText(urlText);

@@ -18,7 +18,7 @@ interface Visit {
   html?: string;
 }
 
-/** Shows pages of trusted websites inside the app, with links between them and a history for the back button. */
+/** Shows pages of trusted websites inside the app, with a history for the back button. */
 export class InAppWebController {
   visits: Visit[] = [];
 

@@ -7,16 +7,16 @@ export interface LinkMessage {
 }
 
 /**
- * Matches the word `location` where a page's script navigates, as in `location.href = …`. Browsers don't allow
- * replacing `window.location`, so the script is rewritten to use `appLocation`. Variables of the same name, as in
- * routers, aren't used like this.
+ * Matches the word `location` where a page's script navigates, as in `location.href = …`. Browsers don't
+ * allow replacing `window.location`, so the script is rewritten to use `appLocation`. Variables of the same
+ * name, as in routers, aren't used like this.
  */
 const NAVIGATION =
   /(?<![\w$.])(?:(?:window|self|document)\.)?location(?=\.(?:assign|replace)\(|\.href\s*=[^=])|(?<![\w$.])(?:window|self|document)\.location(?=\s*=[^=])/g;
 
 const redirectNavigation = (code: string) => code.replace(NAVIGATION, 'appLocation');
 
-/** Loads a web page for the sandboxed frame. Its links send a `LinkMessage` to the app instead of navigating. */
+/** Loads a web page for the sandboxed frame. Links send a `LinkMessage` to the app instead of navigating. */
 export async function loadFramedPage(url: string, isDark: boolean): Promise<string> {
   const page = await loadWebPage(url, redirectNavigation);
   const script = page.createElement('script');
@@ -56,6 +56,6 @@ function interceptLinks(): void {
   const property = { get: () => location, set: openLink };
   Object.defineProperty(window, 'appLocation', property);
   Object.defineProperty(window, 'open', { value: openLink });
-  // In `onclick="location = …"`, the browser first looks for a property of the button, then for one of the window.
+  // In `onclick="location = …"`, `location` is a property of the button if it has one.
   Object.defineProperty(HTMLElement.prototype, 'location', property);
 }
