@@ -32,9 +32,15 @@ interface ActionRowProps extends PressableProps {
 }
 
 export function ActionRow({ isDestructive = false, checked, children, ...rest }: ActionRowProps) {
-  const radioProps = checked !== undefined && { role: 'radio', 'aria-checked': checked };
   return (
-    <Pressable press="row" className={styles.row} data-destructive={isDestructive} {...radioProps} {...rest}>
+    <Pressable
+      press="row"
+      className={styles.row}
+      role={checked === undefined ? undefined : 'radio'}
+      aria-checked={checked}
+      data-destructive={isDestructive}
+      {...rest}
+    >
       {children}
       {checked && <Icon className={styles.check} name="assets/images/icon_yes_20.svg" width={20} />}
     </Pressable>

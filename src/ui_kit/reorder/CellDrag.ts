@@ -1,3 +1,4 @@
+import { clamp } from '../gestures/clamp';
 import { type Box, slotAfterMove, slotAt } from './slots';
 
 /** In pixels per frame. */
@@ -11,11 +12,13 @@ export class CellDrag {
   private readonly scroller: Element | null;
   /** The finger's position within the dragged cell. */
   private readonly grip: { x: number; y: number };
+  /** The slot into which the cell would be dropped. */
   private to: number;
   private frame = 0;
 
   constructor(
     private readonly grid: HTMLElement,
+    /** The slot and the index of the dragged cell. */
     readonly from: number,
     private x: number,
     private y: number,
@@ -36,12 +39,14 @@ export class CellDrag {
   }
 
   moveTo(x: number, y: number) {
-    [this.x, this.y] = [x, y];
+    this.x = x;
+    this.y = y;
     const { left, top } = this.grid.getBoundingClientRect();
-    const [cellX, cellY] = [x - this.grip.x - left, y - this.grip.y - top];
+    const cellX = x - this.grip.x - left;
+    const cellY = y - this.grip.y - top;
     const { width, height } = this.slots[this.from]!;
-    const over = slotAt(this.slots, cellX + width / 2, cellY + height / 2);
-    if (over !== undefined && over !== this.to) this.makeRoom(over);
+    const slotBelowCell = slotAt(this.slots, cellX + width / 2, cellY + height / 2);
+    if (slotBelowCell !== undefined && slotBelowCell !== this.to) this.makeRoom(slotBelowCell);
 
     // The cell itself marks the target slot. Only its content follows the finger.
     const slot = this.slots[this.to]!;
@@ -79,13 +84,12 @@ export class CellDrag {
     this.frame = requestAnimationFrame(this.scrollAtEdges);
     if (!this.scroller) return;
     const view = this.scroller.getBoundingClientRect();
-    const top = this.y - this.grip.y;
-    const below = top + this.slots[this.from]!.height - view.bottom;
-    const above = view.top - top;
-    const step =
-      below > 0 ? Math.min(below, MAX_SCROLL_SPEED) : above > 0 ? -Math.min(above, MAX_SCROLL_SPEED) : 0;
-    if (step === 0) return;
-    this.scroller.scrollBy(0, step);
+    const cellTop = this.y - this.grip.y;
+    const cellBottom = cellTop + this.slots[this.from]!.height;
+    const distanceAbove = Math.max(view.top - cellTop, 0);
+    const distanceBelow = Math.max(cellBottom - view.bottom, 0);
+    if (distanceAbove === 0 && distanceBelow === 0) return;
+    this.scroller.scrollBy(0, clamp(distanceBelow || -distanceAbove, -MAX_SCROLL_SPEED, MAX_SCROLL_SPEED));
     this.moveTo(this.x, this.y);
   };
 }

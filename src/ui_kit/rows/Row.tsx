@@ -6,11 +6,11 @@ import { Icon } from '../images/Icon';
 import { AppSwitch } from '../inputs/AppSwitch';
 import styles from './Row.module.css';
 
-const arrow = 'assets/images/button_right_9.svg';
-const tick = 'assets/images/icon_yes_20.svg';
-const membersMark = 'assets/images/icon_mark_vip.svg';
-preloadIcons(arrow, tick);
-preloadPictures(membersMark);
+const arrowIcon = 'assets/images/button_right_9.svg';
+const tickIcon = 'assets/images/icon_yes_20.svg';
+const vipBadge = 'assets/images/icon_mark_vip.svg';
+preloadIcons(arrowIcon, tickIcon);
+preloadPictures(vipBadge);
 
 interface RowCardProps {
   children: ReactNode;
@@ -50,12 +50,13 @@ interface RowProps {
 
 /** A row on a settings page. */
 export function Row({ value, onClick, checked, isDestructive, testId, ...texts }: RowProps) {
+  const isRadioButton = checked !== undefined;
   const content = (
     <>
       <RowTexts {...texts} />
       {value !== undefined && <span className={styles.value}>{value}</span>}
-      {checked && <Icon className={styles.tick} name={tick} width={16} />}
-      {onClick && checked === undefined && <Icon className={styles.arrow} name={arrow} width={9} />}
+      {checked && <Icon className={styles.tick} name={tickIcon} width={16} />}
+      {onClick && !isRadioButton && <Icon className={styles.arrow} name={arrowIcon} width={9} />}
     </>
   );
   if (!onClick)
@@ -64,15 +65,15 @@ export function Row({ value, onClick, checked, isDestructive, testId, ...texts }
         {content}
       </div>
     );
-  const radioProps = checked !== undefined && { role: 'radio', 'aria-checked': checked };
   return (
     <Pressable
       className={styles.row}
       press="row"
+      role={isRadioButton ? 'radio' : undefined}
+      aria-checked={checked}
       data-destructive={isDestructive}
       data-testid={testId}
       onClick={onClick}
-      {...radioProps}
     >
       {content}
     </Pressable>
@@ -100,7 +101,7 @@ function RowTexts({ title, note, isForMembers }: Pick<RowProps, 'title' | 'note'
     <span className={styles.texts}>
       <span className={styles.title}>
         {title}
-        {isForMembers && <AppImage source="asset" path={membersMark} width={20} height={13} alt="VIP" />}
+        {isForMembers && <AppImage source="asset" path={vipBadge} width={20} height={13} alt="VIP" />}
       </span>
       {note && <span className={styles.note}>{note}</span>}
     </span>
