@@ -46,15 +46,15 @@ describe('the time of a message', () => {
 
 describe('a relative time', () => {
   it.each([
-    { age: 'a minute in the future', ageMs: -MINUTE_MS, text: '刚刚' },
-    { age: 'just under an hour ago', ageMs: 59.9 * MINUTE_MS, text: '59分钟前' },
-    { age: 'an hour ago', ageMs: HOUR_MS, text: '1小时前' },
-    { age: 'just under a day ago', ageMs: 23.9 * HOUR_MS, text: '23小时前' },
-    { age: 'a day ago', ageMs: DAY_MS, text: '1天前' },
-    { age: 'just under a week ago', ageMs: 7 * DAY_MS - HOUR_MS, text: '6天前' },
-    { age: 'a week ago', ageMs: 7 * DAY_MS, text: '07-08' },
-    { age: 'last year', ageMs: 300 * DAY_MS, text: expect.stringMatching(/^2025-09-18 \d\d:26:00$/) },
-  ])('is rounded down, and replaced by the date after a week: $age', async ({ ageMs, text }) => {
+    ['a minute in the future', -MINUTE_MS, '刚刚'],
+    ['just under an hour ago', 59.9 * MINUTE_MS, '59分钟前'],
+    ['an hour ago', HOUR_MS, '1小时前'],
+    ['just under a day ago', 23.9 * HOUR_MS, '23小时前'],
+    ['a day ago', DAY_MS, '1天前'],
+    ['just under a week ago', 7 * DAY_MS - HOUR_MS, '6天前'],
+    ['a week ago', 7 * DAY_MS, '07-08'],
+    ['last year', 300 * DAY_MS, expect.stringMatching(/^2025-09-18 \d\d:26:00$/)],
+  ])('is rounded down, and replaced by the date after a week: %s', async (_, ageMs, text) => {
     await texts.use('zh');
     expect(relativeTimeText(Date.now() - ageMs)).toEqual(text);
   });

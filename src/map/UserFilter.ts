@@ -79,9 +79,12 @@ export const findsSamePeople = (one: UserFilter, other: UserFilter) =>
 type RequestFieldName = Criteria[SwitchName | ListName]['requestField'] | `${RangeName}${'Min' | 'Max'}`;
 type RequestFields = Partial<Pick<QueryNearbyUserReq, RequestFieldName>>;
 
+/** Users with so many map pins may find the same people as members. */
+const PINS_LIKE_MEMBERSHIP = 5;
+
 /** If false, the user only finds people who are active now. */
 export const mayFindInactivePeople = ({ vipLevel, shadowCount }: GetProfileReply) =>
-  vipLevel !== 0 || shadowCount >= 5;
+  vipLevel !== 0 || shadowCount >= PINS_LIKE_MEMBERSHIP;
 
 /** Leaves out the criteria that the user set as a member, if the membership has ended. */
 export function toRequestFields(filter: UserFilter, profile: GetProfileReply): RequestFields {
@@ -116,4 +119,4 @@ function rangeFields(filter: UserFilter, name: RangeName) {
 
 /** If false, the user sees only the first people nearby, blurred and without names. */
 export const mayBrowseNearby = ({ isVerified, vipLevel, shadowCount }: GetProfileReply) =>
-  isVerified || vipLevel !== 0 || shadowCount >= 5;
+  isVerified || vipLevel !== 0 || shadowCount >= PINS_LIKE_MEMBERSHIP;

@@ -31,8 +31,12 @@ export class FilterController {
 
   /** Loads the user's type if it isn't stored on this phone yet. */
   async ready(): Promise<void> {
-    const info = this.ownMbti ? undefined : await User.getInfo();
-    if (info) runInAction(() => (this.ownMbti = info.mbti));
+    if (this.ownMbti !== 0) return;
+    const info = await User.getInfo();
+    if (!info) return;
+    runInAction(() => {
+      this.ownMbti = info.mbti;
+    });
   }
 
   get isMember(): boolean {

@@ -34,7 +34,7 @@ export class HomeController implements PageController {
   isFilterPanelOpen = false;
   /** The menu that hides people or places on the map. */
   areDisplayOptionsOpen = false;
-  /** The user has come to the map to choose a place for a pin. */
+  /** Whether the user has come to the map to choose a place for a pin. */
   private isPlacingPin = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
@@ -120,10 +120,11 @@ export class HomeController implements PageController {
   setPinButtonHidden(isHidden: boolean): void {
     const { store } = this.services;
     if (isHidden) this.isPlacingPin = false;
-    void (isHidden ? store.setInt(PIN_BUTTON_HIDDEN_KEY, Date.now()) : store.remove(PIN_BUTTON_HIDDEN_KEY));
+    if (isHidden) void store.setInt(PIN_BUTTON_HIDDEN_KEY, Date.now());
+    else void store.remove(PIN_BUTTON_HIDDEN_KEY);
   }
 
-  /** The user has hidden the button. It returns after a week, unless they have pins. */
+  /** Whether the user has hidden the button. It returns after a week, unless they have pins. */
   get isPinButtonHidden(): boolean {
     const hiddenSince = this.services.store.getInt(PIN_BUTTON_HIDDEN_KEY);
     return hiddenSince !== 0 && (this.pinCount > 0 || isWithinPastWeek(hiddenSince));
@@ -181,11 +182,14 @@ export class HomeController implements PageController {
     else void this.allowLocation();
   }
 
-  /** Called when the map is shown: at first, and whenever the user returns to its tab. */
+  /** Called when the map is first shown, and whenever the user returns to its tab. */
   async startMap(): Promise<void> {
     const { location } = this.services;
-    // If the phone didn't find its position before, for example indoors, it tries again.
-    if (this.isStarted) return void (location.position ?? location.locate());
+    if (this.isStarted) {
+      // The phone may not have found its position before, for example indoors.
+      if (!location.position) void location.locate();
+      return;
+    }
     this.isStarted = true;
     await this.map.start();
     // If the user has already switched to the list, the map's guide waits until they return.

@@ -31,11 +31,11 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 export class HomeMap {
   readonly camera: MapCamera;
   readonly markers: MapMarkers;
-  /** The user is touching the map. */
+  /** Whether the user is touching the map. */
   isGestureActive = false;
-  /** The map is looking for the user's position, or moving there. */
+  /** Whether the map is looking for the user's position or moving there. */
   isLocating = false;
-  /** The map's centre is away from the user's position. */
+  /** Whether the map's centre is away from the user's position. */
   isAway = false;
   /** Whether the user has moved the map since it started to locate them. If so, the map stays there. */
   private hasUserMovedMap = false;
@@ -93,7 +93,7 @@ export class HomeMap {
     return this.moveToUser(this.findPosition, CLOSE_ZOOM);
   }
 
-  /** Reloads the map at the user's request. Only then is a failure shown to them. */
+  /** Reloads the map at the user's request, and tells them if that fails. */
   async reload(): Promise<void> {
     const { root } = this.services;
     const tab = root?.shownTab;
@@ -108,7 +108,7 @@ export class HomeMap {
     return this.loader.load({ mayZoomOut: !this.isAway });
   }
 
-  /** Also updates the cache, so that the next start doesn't show people who don't match the filter. */
+  /** Replaces the people on the map and in the cache, which the next start shows first. */
   async applyFilter(): Promise<void> {
     this.markers.clearPeople();
     await this.loader.load({ savesToCache: true });

@@ -20,7 +20,7 @@ const MAX_PLACES = 100;
 const MAX_PLACES_BESIDE_PEOPLE = 15;
 
 interface MapItem extends Position {
-  /** Found while the map was open, not restored from the cache. New markers appear with an animation. */
+  /** Whether the marker was found while the map was open. Such markers appear with an animation. */
   isNew: boolean;
 }
 
@@ -43,7 +43,7 @@ interface MergeOptions {
   updatesPositions: boolean;
 }
 
-/** Keeps all people and places that were found so far, and selects those that fit on the map. */
+/** Stores all people and places that were found so far, and selects those that fit on the map. */
 export class MapMarkers {
   showsPeople: boolean;
   showsPlaces: boolean;
@@ -55,7 +55,9 @@ export class MapMarkers {
   private places: readonly MapPlace[] = [];
   /** Increases when the filter changes. Responses for an earlier filter are ignored. */
   private generation = 0;
-  /** The markers come from the cache or are hours old. The next response replaces all of them. */
+  /**
+   * Whether the markers come from the cache or are hours old. The next response then replaces all of them.
+   */
   private isOutdated = false;
 
   constructor(
@@ -128,11 +130,16 @@ export class MapMarkers {
 
   /** Shows or hides people or places. Returns false if that would hide both. */
   setShown(kind: 'people' | 'places', isShown: boolean): boolean {
-    const others = kind === 'people' ? this.showsPlaces : this.showsPeople;
-    if (!isShown && !others) return false;
-    if (kind === 'people') this.showsPeople = isShown;
-    else this.showsPlaces = isShown;
-    void this.services.store.setBool(kind === 'people' ? 'is_hidden_user' : 'is_hidden_club', !isShown);
+    const { store } = this.services;
+    const isOtherKindShown = kind === 'people' ? this.showsPlaces : this.showsPeople;
+    if (!isShown && !isOtherKindShown) return false;
+    if (kind === 'people') {
+      this.showsPeople = isShown;
+      void store.setBool('is_hidden_user', !isShown);
+    } else {
+      this.showsPlaces = isShown;
+      void store.setBool('is_hidden_club', !isShown);
+    }
     return true;
   }
 

@@ -80,33 +80,41 @@ export class Pins {
     return this.moveTo(pin, NOT_ON_MAP, false);
   }
 
-  /** Resolves to false if the server refuses the place. The switch is sent in the background. */
-  private moveTo({ number, position = NOT_ON_MAP, isOn }: Pin, place: Position, turnsOn: boolean) {
-    const isAccepted = this.mutationQueue.mutate('pinPlace', number, place, position);
-    void this.mutationQueue.mutate('pinPower', number, turnsOn, isOn);
+  /** Moves a pin and switches it on or off. Resolves to false if the server refuses the place. */
+  private moveTo(
+    { number, position = NOT_ON_MAP, isOn }: Pin,
+    newPosition: Position,
+    shouldBeOn: boolean,
+  ): Promise<boolean> {
+    const isAccepted = this.mutationQueue.mutate('pinPlace', number, newPosition, position);
+    void this.mutationQueue.mutate('pinPower', number, shouldBeOn, isOn);
     return isAccepted;
   }
 
   private patch(number: number, changes: Partial<Pin>): void {
-    const pin = this.list.find((one) => one.number === number);
-    runInAction(() => pin && Object.assign(pin, changes));
+    const pin = this.list.find((known) => known.number === number);
+    if (pin) runInAction(() => Object.assign(pin, changes));
   }
 
   private merge(infos: readonly ShadowInfo[], requestedAt: number): void {
     runInAction(() => {
-      this.list = infos.map(({ shadowNumber: number, valid, city, ...place }) => {
-        const pin =
-          this.list.find((one) => one.number === number) ??
-          observable<Pin>({ number, city: '', isOn: false }, {}, SHALLOW);
-        const position = toPosition(this.mutationQueue.reconcile('pinPlace', number, place, requestedAt));
-        const isOn = this.mutationQueue.reconcile('pinPower', number, valid, requestedAt);
-        return Object.assign(pin, { position, isOn, city });
-      });
+      this.list = infos.map((info) => this.mergePin(info, requestedAt));
     });
+  }
+
+  /**
+   * Updates the known pin with this number, so that views keep their reference to it, or creates a new one.
+   */
+  private mergePin({ shadowNumber: number, valid, city, ...place }: ShadowInfo, requestedAt: number): Pin {
+    const pin =
+      this.list.find((known) => known.number === number) ??
+      observable<Pin>({ number, city: '', isOn: false }, {}, { deep: false });
+    const position = toPosition(this.mutationQueue.reconcile('pinPlace', number, place, requestedAt));
+    const isOn = this.mutationQueue.reconcile('pinPower', number, valid, requestedAt);
+    return Object.assign(pin, { position, isOn, city });
   }
 }
 
-const SHALLOW = { deep: false };
 /** The server stores this position for pins that aren't on the map. */
 const NOT_ON_MAP = { latitude: 0, longitude: 0 };
 

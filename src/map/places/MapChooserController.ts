@@ -25,7 +25,7 @@ const MAX_SEARCH_OFFSET_M = 2000;
 interface Selection {
   /** The point under the marker. Searches are made around it. */
   point?: Position;
-  /** The user has typed a name. `place` is then the first result of that search. */
+  /** Whether the user has typed a name. `place` is then the first result of that search. */
   isByName?: boolean;
   /** The first search result, or the place that the user has tapped. */
   place?: FoundPlace;
@@ -94,7 +94,7 @@ export class MapChooserController implements PageController {
     return this.selection.place ?? findNearest(this.places, this.markerPosition);
   }
 
-  /** The result may still change: the phone is looking for the user, or for the name that they have typed. */
+  /** Whether the result may still change, because the phone is looking for the user or for the typed name. */
   get isResultPending(): boolean {
     const { selection, selectedPosition, search, isLocating } = this;
     return selection.isByName ? search.isSearching : isLocating && !selectedPosition;
@@ -227,13 +227,16 @@ export class MapChooserController implements PageController {
   }
 }
 
-/** Returns undefined if no place is close enough to give the point its name. */
+/** Returns the nearest place, or undefined if no place is close enough to give the point its name. */
 function findNearest(places: readonly FoundPlace[], point: Position): FoundPlace | undefined {
   let nearest: FoundPlace | undefined;
   let shortestDistance = MAX_NAMING_DISTANCE_M;
   for (const place of places) {
-    const distance = place.position ? distanceBetween(point, place.position) : Number.POSITIVE_INFINITY;
-    if (distance < shortestDistance) [nearest, shortestDistance] = [place, distance];
+    if (!place.position) continue;
+    const distance = distanceBetween(point, place.position);
+    if (distance >= shortestDistance) continue;
+    nearest = place;
+    shortestDistance = distance;
   }
   return nearest;
 }

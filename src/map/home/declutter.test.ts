@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest';
+import { distanceBetween } from '../distances';
+import { maxPeople, minDistanceM, spreadPlaces } from './declutter';
+
+it.each([
+  [6, 80_000],
+  [8, 40_000],
+  [8.5, 6750],
+  [11, 3000],
+  [14, 300],
+  [14.5, 67.5],
+  [17, 30],
+])('at zoom %d, people on the map are at least %d m apart', (zoom, metres) => {
+  expect(minDistanceM(zoom)).toBe(metres);
+});
+
+it.each([
+  [20, '2 GB', 2],
+  [40, '4.7 GB', 4.7],
+  [80, '8 GB', 8],
+  [80, 'an unknown amount of memory', 0],
+  [100, '10 GB', 10],
+  [120, '12 GB', 12],
+  [120, 'an unexpected amount of memory', 3],
+])('the map keeps up to %d people on a phone with %s', (count, _, gigabytes) => {
+  expect(maxPeople(gigabytes)).toBe(count);
+});
+
+const building = { latitude: 31.23, longitude: 121.47 };
+const placesInBuilding = [1, 2, 3].map((id) => ({ id, ...building }));
+const placeNextDoor = { id: 4, latitude: 31.232, longitude: 121.47 };
+const places = [...placesInBuilding, placeNextDoor];
+
+it('leaves places in the same building together while the map is zoomed out', () => {
+  expect(spreadPlaces(places, 14)).toEqual(places);
+});
+
+it('moves places in the same building apart at a close zoom', () => {
+  const [first, second, third, nextDoor] = spreadPlaces(places, 17);
+  expect(first).toEqual(placesInBuilding[0]);
+  expect(nextDoor).toEqual(placeNextDoor);
+  const gaps = [
+    distanceBetween(first!, second!),
+    distanceBetween(first!, third!),
+    distanceBetween(second!, third!),
+  ];
+  // The minimum is 45 pixels. At this zoom, a pixel is about one metre.
+  expect(Math.min(...gaps)).toBeGreaterThan(40);
+  expect(Math.max(...gaps)).toBeLessThan(100);
+});
