@@ -6,11 +6,11 @@ import { Pressable, type PressableProps } from './Pressable';
 import { Spinner } from './Spinner';
 
 interface LoadingButtonProps extends PressableProps {
-  /** Shows the spinner although the app isn't blocked. */
+  /** Shows the spinner without blocking the app. */
   busy?: boolean;
 }
 
-/** Replaces its label by a spinner while a `BlockingAction` runs that the user started with this button. */
+/** A button that shows a spinner while the `BlockingAction` runs that the user has started with it. */
 export const LoadingButton = observer(function LoadingButton(props: LoadingButtonProps) {
   const { busy = false, onClick, children, ...rest } = props;
   const id = useId();

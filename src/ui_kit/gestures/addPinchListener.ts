@@ -16,9 +16,9 @@ interface PinchHandlers {
   handlesWheel?: boolean;
 }
 
-/** Larger values zoom less. A pinch on a trackpad reports a smaller `deltaY` than a mouse wheel. */
-const TRACKPAD_DELTA = 100;
-const WHEEL_DELTA = 577;
+/** `deltaY` is divided by this. A pinch on a trackpad reports smaller values than a mouse wheel. */
+const TRACKPAD_DIVISOR = 100;
+const WHEEL_DIVISOR = 577;
 /** Fast wheels report very large steps. */
 const MAX_WHEEL_FACTOR = 3;
 /** Browsers don't report the end of a wheel gesture. It has ended after this long without an event. */
@@ -58,7 +58,7 @@ export function addPinchListener(element: HTMLElement, handlers: PinchHandlers):
     if (!isTrackpad && !handlers.handlesWheel) return;
     event.preventDefault();
     const { clientX, clientY, deltaY } = event;
-    const factor = Math.exp(-deltaY / (isTrackpad ? TRACKPAD_DELTA : WHEEL_DELTA));
+    const factor = Math.exp(-deltaY / (isTrackpad ? TRACKPAD_DIVISOR : WHEEL_DIVISOR));
     handlers.onMove({ clientX, clientY, factor: Math.min(factor, MAX_WHEEL_FACTOR), movedX: 0, movedY: 0 });
     clearTimeout(wheelTimer);
     wheelTimer = setTimeout(() => handlers.onEnd?.(), WHEEL_END_MS);

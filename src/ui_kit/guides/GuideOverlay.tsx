@@ -6,7 +6,7 @@ import { AppImage } from '../images/AppImage';
 import styles from './GuideOverlay.module.css';
 
 interface GuideProps {
-  /** Called when the user closes the guide. It has to remember that, so that the guide doesn't show again. */
+  /** Called when the user closes the guide. Has to store that, so that the guide doesn't appear again. */
   onDismiss: () => void;
 }
 

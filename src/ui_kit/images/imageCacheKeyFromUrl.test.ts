@@ -21,7 +21,10 @@ describe('imageCacheKeyFromUrl', () => {
     expect(imageCacheKeyFromUrl(url)).not.toBe(imageCacheKeyFromUrl(avatar));
   });
 
-  it.each(['https://oss.quon.test/', ''])('returns no key for "%s", which is no image', (url) => {
+  it.each([
+    ['a URL without a file', 'https://oss.quon.test/'],
+    ['an empty URL', ''],
+  ])('returns no key for %s', (_, url) => {
     expect(imageCacheKeyFromUrl(url)).toBeUndefined();
   });
 });

@@ -21,8 +21,9 @@ export interface PagedListOptions<Item, Cursor> {
 
 /**
  * Creates the options of a `PagedList` from an API call and a function that reads its reply. If the API
- * client caches the call, the list starts with the cached first page: `new PagedList({
- * ...pagedListOptions((last = 0) => SnsLike.getLikedList(last), readPage), key })`
+ * client caches the call, the list starts with the cached first page.
+ *
+ *     new PagedList({ ...pagedListOptions((last = 0) => SnsLike.getLikedList(last), readPage), key })
  */
 export function pagedListOptions<Reply, Item, Cursor = number>(
   request: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
@@ -53,7 +54,7 @@ export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
 /** A list that loads page by page. Responses to requests from before the latest refresh are ignored. */
 export class PagedList<Item, Cursor = number> {
-  /** False until the first page arrives from the cache or the server. The list shows a skeleton then. */
+  /** False until the first page arrives from the cache or the server. The list shows a skeleton before. */
   loaded = false;
   /** Whether the latest refresh failed. If nothing is loaded either, the list shows a retry button. */
   failed = false;
@@ -123,7 +124,7 @@ export class PagedList<Item, Cursor = number> {
 
   private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
     const generation = ++this.generation;
-    // The footer and the placeholder of an ended list would flicker.
+    // In an ended list, the footer or the placeholder would flicker.
     if (this.more !== 'ended') this.more = 'loading';
     return this.trackFirstPage(response, (page) => {
       if (generation !== this.generation) return false;

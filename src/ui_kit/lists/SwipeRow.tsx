@@ -87,7 +87,7 @@ const slidOut = display.prefersLessMotion ? { opacity: 0 } : { transform: 'trans
 const ACTIONS_WIDTH = 188;
 /** In design units, for a delete button without a hide button beside it. */
 const SINGLE_ACTION_WIDTH = 106;
-/** In pixels per second. The direction of a faster swipe decides, and the distance of a slower one. */
+/** In pixels per second. A faster swipe opens or closes the row, however short it is. */
 const MIN_FLICK_SPEED = 300;
 
 function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (opens: boolean) => void) {

@@ -15,7 +15,7 @@ const randomTilt = () => `${(Math.random() - 0.5) * 36}deg`;
 export function LikeBurst({ x, y, onFinished }: LikeBurstProps) {
   const [rotate] = useState(randomTilt);
   const finish = useRef(onFinished);
-  // If another page covers this one, the heart is removed. Otherwise its animation would restart afterwards.
+  // Removes the heart when another page covers this one. Its animation would restart afterwards.
   useEffect(() => finish.current, []);
   return (
     <span className={styles.place} style={{ left: x, top: y, rotate }} aria-hidden>

@@ -3,7 +3,7 @@ import { makeAutoObservable } from 'mobx';
 /** In design units. */
 export const DRAWER_WIDTH = 299;
 
-/** Whether the drawer beside the main content is open. */
+/** The state of the drawer beside the main content. */
 export class SlidingPanelState {
   isOpen = false;
   /** Set by the view. Returns where the drawer is now, also during its animation: 0 is open, 1 is closed. */

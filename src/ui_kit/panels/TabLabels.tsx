@@ -5,7 +5,7 @@ interface TabLabelsProps {
   labels: readonly string[];
   selected: number;
   onSelect: (tab: number) => void;
-  /** The labels fill a whole row. Otherwise they are placed in a page's title bar. */
+  /** Fills a whole row. By default, the labels fit into a page's title bar. */
   wide?: boolean;
 }
 

@@ -49,7 +49,7 @@ export async function requestPermission(kind: keyof typeof requests): Promise<bo
   return true;
 }
 
-/** Explains why the app needs a permission, until the user has agreed once. Returns whether they agree. */
+/** Explains why the app needs a permission, unless the user agreed earlier. Returns whether they agree. */
 export async function explainPermission({ store }: Needed, kind: PermissionNoticeKind): Promise<boolean> {
   const { consent } = notices[kind];
   if (store.getBool(consent)) return true;

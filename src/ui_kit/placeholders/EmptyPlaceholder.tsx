@@ -28,7 +28,7 @@ export const EmptyPlaceholderWithAction = observer(function EmptyPlaceholderWith
 
 interface FailedPlaceholderProps {
   onRetry: () => void;
-  /** Disables automatic retries, for failures that a better connection doesn't mend. */
+  /** Disables automatic retries, for failures that a better connection doesn't fix. */
   waitsForTap?: boolean;
 }
 

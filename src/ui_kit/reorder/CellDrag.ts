@@ -18,7 +18,7 @@ export class CellDrag {
 
   constructor(
     private readonly grid: HTMLElement,
-    /** The slot and the index of the dragged cell. */
+    /** The index of the dragged cell, which is also the index of its slot. */
     readonly from: number,
     private x: number,
     private y: number,

@@ -34,7 +34,7 @@ export const mayOverflow = (text: string, lines: number): boolean =>
 
 const MULTIPLE_EMPTY_LINES = /\n([^\S\n]*\n){2,}/g;
 
-/** A text that is collapsed until the user expands it, if it is long. */
+/** A text that is collapsed until the user expands it. If all of it fits, there is no toggle. */
 export const ExpandableText = observer(function ExpandableText(props: ExpandableTextProps) {
   const { text, before, maxLines = 5, toggle = 'words', links, mentions, topics, className = '' } = props;
   const { onToggle } = props;

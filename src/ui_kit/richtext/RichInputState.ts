@@ -17,7 +17,7 @@ export class RichInputState {
   /** The selection, as offsets in `text`. */
   start = 0;
   end = 0;
-  /** The user ids of the people whom the user picked from the list, by name. */
+  /** The user ids of the people that were picked from the list, by name. */
   mentions: Mentions = {};
   isFocused = false;
   /** The state before the input method started to compose the current word. */
@@ -53,7 +53,7 @@ export class RichInputState {
     );
   }
 
-  /** The user's own words. Nobody can choose the names of the people they mention. */
+  /** Leaves out the names of mentioned people, which the user can't choose. */
   get textWithoutMentions(): string {
     return this.pieces.map(({ kind, text }) => (kind === 'mention' ? ' ' : text)).join('');
   }
@@ -173,7 +173,7 @@ export class RichInputState {
     this.applyEdit(change, isCorrection ? [] : this.tokens);
   }
 
-  /** Deletes `tokens` only as a whole. */
+  /** Applies a change that can be undone. If it deletes a part of a token, it deletes the whole token. */
   private applyEdit(change: Change, tokens = this.tokens): void {
     const { text, start, end } = this;
     if (change.from === change.to && change.insert === '') {

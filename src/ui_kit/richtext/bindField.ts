@@ -24,7 +24,7 @@ export function bindField(field: HTMLElement, input: RichInputState): () => void
     for (const dispose of disposers) dispose();
     highlightTokens(field, []);
     input.finishComposing();
-    // Otherwise the keyboard would open when the page is shown again.
+    // A focused input would open the keyboard when the page is shown again.
     input.blur();
   };
 }

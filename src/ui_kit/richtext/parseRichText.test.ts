@@ -102,14 +102,18 @@ describe('parseRichText finds', () => {
 });
 
 describe('escapeMarkup', () => {
-  it.each(['[1003]', 'https://a.cn', '</uri>', '<uri=quonapp://setting>x</uri>', '[a', 'a]'])(
-    'lets a text show the name "%s" unchanged, also inside an app link',
-    (name) => {
-      const text = `<uri=quonapp://user?id=1>${escapeMarkup(name)}</uri> and ${escapeMarkup(name)}`;
-      const shownText = sketch(text, { links: true }).replaceAll(WORD_JOINER, '');
-      expect(shownText).toBe(`<${name} to quonapp://user?id=1>| and ${name}`);
-    },
-  );
+  it.each([
+    { kind: 'a sticker code', name: '[1003]' },
+    { kind: 'a web address', name: 'https://a.cn' },
+    { kind: 'the end of an app link', name: '</uri>' },
+    { kind: 'an app link', name: '<uri=quonapp://setting>x</uri>' },
+    { kind: 'an opening bracket', name: '[a' },
+    { kind: 'a closing bracket', name: 'a]' },
+  ])('lets texts and app links show a name that contains $kind', ({ name }) => {
+    const text = `<uri=quonapp://user?id=1>${escapeMarkup(name)}</uri> and ${escapeMarkup(name)}`;
+    const shownText = sketch(text, { links: true }).replaceAll(WORD_JOINER, '');
+    expect(shownText).toBe(`<${name} to quonapp://user?id=1>| and ${name}`);
+  });
 });
 
 it.each(['[', '<uri=a>', '#a', '@', 'http://'])(

@@ -16,7 +16,7 @@ export interface ViewerItem {
   fromCacheOnly?: boolean;
 }
 
-/** The animations of the viewer's view. */
+/** The animations that the view performs. */
 export interface ViewerMotion {
   turn(step: 1 | -1): void;
   close(): Promise<void>;

@@ -12,8 +12,9 @@ const CLOSE_DISTANCE = 100;
 const CLOSE_SPEED = 900;
 /** Dragging the first slide to the right closes the viewer after this share of the width. */
 const SWIPE_BACK_SHARE = 0.4;
-/** A horizontal drag turns to the next slide after this share of the width, or if it is faster than this. */
+/** A horizontal drag turns to the next slide after this share of the width, or if it is fast. */
 const TURN_SHARE = 0.5;
+/** In pixels per second. */
 const TURN_SPEED = 400;
 /** During a drag that closes the viewer, the background fades over this share of the height or width. */
 const VERTICAL_FADE_SHARE = 0.5;

@@ -38,18 +38,18 @@ describe('isOutsideLink', () => {
   });
 });
 
+const contentOf = (url: string) => `<p>${url}</p>`;
+
+async function openWeb({ load = async (url: string) => contentOf(url) } = {}) {
+  const closePage = vi.fn();
+  const openAppLink = vi.fn();
+  const services = { settings: { isDark: false }, links: { open: openAppLink } as unknown } as Services;
+  const web = new InAppWebController(services, termsUrl, closePage, load);
+  await web.ready();
+  return { web, closePage, openAppLink };
+}
+
 describe('InAppWebController', () => {
-  const contentOf = (url: string) => `<p>${url}</p>`;
-
-  async function openWeb({ load = async (url: string) => contentOf(url) } = {}) {
-    const closePage = vi.fn();
-    const openAppLink = vi.fn();
-    const services = { settings: { isDark: false }, links: { open: openAppLink } as unknown } as Services;
-    const web = new InAppWebController(services, termsUrl, closePage, load);
-    await web.ready();
-    return { web, closePage, openAppLink };
-  }
-
   it('shows a linked page of a trusted site, and keeps the previous page in its history', async () => {
     const { web } = await openWeb();
     await web.openLink(postRulesUrl);
@@ -85,37 +85,37 @@ describe('InAppWebController', () => {
     expect(web.canGoBack).toBe(false);
   });
 
-  describe('while the phone is offline', () => {
-    const failToFetch = () => Promise.reject(new TypeError('Failed to fetch'));
-
-    it('offers a retry, which loads the page', async () => {
-      const load = vi.fn(async () => 'terms').mockImplementationOnce(failToFetch);
-      const { web } = await openWeb({ load });
-      expect(web.visits).toMatchObject([{ status: 'offline' }]);
-      const retry = web.loadVisit(web.visits[0]!);
-      expect(web.visits).toMatchObject([{ status: 'loading' }]);
-      await retry;
-      expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
-    });
-
-    it('keeps an earlier visit of the same page', async () => {
-      const load = vi.fn(async () => 'a page');
-      const { web } = await openWeb({ load });
-      await web.openLink(postRulesUrl);
-      load.mockImplementationOnce(failToFetch);
-      await web.openLink(termsUrl);
-      expect(web.visits).toMatchObject([
-        { url: termsUrl, html: 'a page', status: 'loaded' },
-        { url: postRulesUrl, status: 'loaded' },
-        { url: termsUrl, status: 'offline' },
-      ]);
-    });
-  });
-
   it('closes its page when a link leads into the app', async () => {
     const { web, closePage, openAppLink } = await openWeb();
     await web.openLink('quonapp://user?id=5');
     expect(openAppLink).toHaveBeenCalledExactlyOnceWith('quonapp://user?id=5');
     expect(closePage).toHaveBeenCalledOnce();
+  });
+});
+
+describe('InAppWebController while the phone is offline', () => {
+  const failToFetch = () => Promise.reject(new TypeError('Failed to fetch'));
+
+  it('offers a retry, which loads the page', async () => {
+    const load = vi.fn(async () => 'terms').mockImplementationOnce(failToFetch);
+    const { web } = await openWeb({ load });
+    expect(web.visits).toMatchObject([{ status: 'offline' }]);
+    const retry = web.loadVisit(web.visits[0]!);
+    expect(web.visits).toMatchObject([{ status: 'loading' }]);
+    await retry;
+    expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
+  });
+
+  it('keeps an earlier visit of the same page', async () => {
+    const load = vi.fn(async () => 'a page');
+    const { web } = await openWeb({ load });
+    await web.openLink(postRulesUrl);
+    load.mockImplementationOnce(failToFetch);
+    await web.openLink(termsUrl);
+    expect(web.visits).toMatchObject([
+      { url: termsUrl, html: 'a page', status: 'loaded' },
+      { url: postRulesUrl, status: 'loaded' },
+      { url: termsUrl, status: 'offline' },
+    ]);
   });
 });
