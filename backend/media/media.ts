@@ -1,9 +1,10 @@
-import { createCipheriv, createDecipheriv, createHmac, timingSafeEqual } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHmac } from 'node:crypto';
 import { type Clock, hour } from '../clock';
 import { invalidArgument } from '../gateway/errors';
 import { webOrigins } from '../settings';
 import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
+import { isSameText, UploadCredentials } from './uploadCredentials';
 
 /**
  * An uploaded file. It is stored under its object path: the name of the bucket, a slash, and the name of the file.
@@ -19,13 +20,6 @@ export interface StoredObject {
   fetchedAt?: number;
 }
 
-export interface Credential {
-  accessKeyId: string;
-  accessKeySecret: string;
-  securityToken: string;
-  expiration: number;
-}
-
 export const uploadBucket = 'quon-audit-test';
 export const chatBucket = 'quon-im';
 /** Files of the demo community. They are public and need no review. */
@@ -33,9 +27,10 @@ export const seedBucket = 'seed';
 
 export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4|m4a)$/.test(path);
 
-/** Manages uploaded files: their URLs, their owners, and the credentials for uploads. */
+/** Manages uploaded files: their URLs, their owners, and who may use them. */
 export class Media {
   readonly objects: Collection<StoredObject>;
+  readonly credentials: UploadCredentials;
   private readonly secret: Buffer;
 
   constructor(
@@ -44,6 +39,7 @@ export class Media {
   ) {
     this.objects = store.collection('objects');
     this.secret = secretOf(store, 'media');
+    this.credentials = new UploadCredentials(this.secret, now);
   }
 
   /**
@@ -54,14 +50,14 @@ export class Media {
     if (!path) return '';
     // Portraits and logos of the demo community are already small.
     const isSmall = /^seed\/(faces|logos)\//.test(path);
-    const process = width > 0 && !isSmall ? `image/resize,w_${width}` : '';
+    const scaling = isSmall ? '' : scalingTo(width);
     const [bucket, key] = splitPath(path);
-    if (bucket === seedBucket) return withQuery(`${webOrigins.approved}/${path}`, process);
+    if (bucket === seedBucket) return withScaling(`${webOrigins.approved}/${path}`, scaling);
     const object = this.objects.get(path);
     const isApproved = object?.review === 'approved';
     const needsSignature = isApproved ? object.restricted : object?.owner === viewer;
     if (needsSignature) return this.signedUrlOf(path, viewer, width);
-    return withQuery(`${isApproved ? webOrigins.approved : webOrigins.underReview}/${key}`, process);
+    return withScaling(`${isApproved ? webOrigins.approved : webOrigins.underReview}/${key}`, scaling);
   }
 
   /**
@@ -103,9 +99,9 @@ export class Media {
     const webOrigin = this.isApproved(path) ? webOrigins.approved : webOrigins.underReview;
     const origin = bucket === chatBucket ? webOrigins.chatMedia : webOrigin;
     const expires = String(((Math.floor(this.now() / hour) + 3) * hour) / 1000);
-    const process = width > 0 ? `image/resize,w_${width}` : '';
+    const scaling = scalingTo(width);
     const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
-    if (process) query.set('x-oss-process', process);
+    if (scaling) query.set('x-oss-process', scaling);
     query.set('x-oss-signature', this.signature(path, query));
     return `${origin}/${key}?${query}`;
   }
@@ -151,32 +147,9 @@ export class Media {
     return isSeedFile(path) || this.objects.get(path)?.review === 'approved';
   }
 
-  /** Allows a user to upload files for an hour. The credential can be verified without storing it. */
-  issueCredential(userId: number): Credential {
-    const expiration = this.now() + hour;
-    const accessKeyId = `STS.${userId}.${expiration}`;
-    const securityToken = this.hmac(`token ${accessKeyId}`).toString('base64');
-    return { accessKeyId, accessKeySecret: this.secretOf(accessKeyId), securityToken, expiration };
-  }
-
-  /** The owner and the secret of a credential. Undefined if the credential is invalid or has expired. */
-  checkCredential(
-    accessKeyId: string,
-    securityToken: string,
-  ): { userId: number; secret: string } | undefined {
-    const [, userId, expiration] = accessKeyId.match(/^STS\.(\d+)\.(\d+)$/) ?? [];
-    const isGenuine = isSameText(this.hmac(`token ${accessKeyId}`).toString('base64'), securityToken);
-    if (!isGenuine || Number(expiration) < this.now()) return undefined;
-    return { userId: Number(userId), secret: this.secretOf(accessKeyId) };
-  }
-
   /** Returns a short signature of a text. Only this server can create it. */
   sealOf(text: string): string {
     return this.hmac(`seal ${text}`).toString('base64url').slice(0, 16);
-  }
-
-  private secretOf(accessKeyId: string): string {
-    return this.hmac(`secret ${accessKeyId}`).toString('base64url');
   }
 
   private signature(path: string, query: URLSearchParams): string {
@@ -194,10 +167,8 @@ function splitPath(path: string): [bucket: string, key: string] {
   return [path.slice(0, slash), path.slice(slash + 1)];
 }
 
-export function isSameText(a: string, b: string): boolean {
-  const [left, right] = [Buffer.from(a), Buffer.from(b)];
-  return left.length === right.length && timingSafeEqual(left, right);
-}
+/** The instruction for the object store to scale a picture down. Empty if `width` is 0. */
+const scalingTo = (width: number): string => (width > 0 ? `image/resize,w_${width}` : '');
 
-const withQuery = (url: string, process: string) =>
-  process ? `${url}?x-oss-process=${encodeURIComponent(process)}` : url;
+const withScaling = (url: string, scaling: string): string =>
+  scaling ? `${url}?x-oss-process=${encodeURIComponent(scaling)}` : url;

@@ -27,7 +27,7 @@ export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
 export function stsService({ media }: Backend): Partial<ServiceImpl<typeof Sts>> {
   return {
     getAliCredential(_, context) {
-      const credential = media.issueCredential(callerOf(context).userId);
+      const credential = media.credentials.issue(callerOf(context).userId);
       return { ...credential, expiration: new Date(credential.expiration).toISOString() };
     },
   };

@@ -10,8 +10,9 @@ import type { Backend } from '../backend';
 import { minute } from '../clock';
 import { HttpError, type HttpRequest } from '../web/http';
 import { fileOf, renditionsOf } from './files';
-import { chatBucket, isSameText, isSeedFile, type Media, seedBucket, uploadBucket } from './media';
+import { chatBucket, isSeedFile, type Media, seedBucket, uploadBucket } from './media';
 import { mayOpen } from './permissions';
+import { isSameText } from './uploadCredentials';
 
 const MAX_UPLOAD_BYTES = 500 * 1024 * 1024;
 const MAX_PIXELS = 64_000_000;
@@ -80,7 +81,7 @@ async function checkDimensions(file: string): Promise<void> {
 /** Returns the user whose credential signed the request. The signed text has the format that object stores use. */
 function checkSignature(media: Media, headers: IncomingHttpHeaders, path: string, now: number): number {
   const [, keyId = '', signature = ''] = headers.authorization?.match(/^OSS ([^:]+):(.+)$/) ?? [];
-  const credential = media.checkCredential(keyId, String(headers['x-oss-security-token'] ?? ''));
+  const credential = media.credentials.check(keyId, String(headers['x-oss-security-token'] ?? ''));
   if (!credential) throw new HttpError(403, 'The credential is not valid, or has expired');
   const date = String(headers['x-oss-date'] ?? headers.date ?? '');
   if (!(Math.abs(Date.parse(date) - now) < MAX_CLOCK_DIFFERENCE))

@@ -1,6 +1,7 @@
 import type { Language } from '../formatting';
 import { cities } from '../places/regions';
 import { type Label, textWidth } from './drawLabel';
+import type { TilePosition } from './worldMap';
 
 type Name = Pick<Label, 'text' | 'x' | 'y'> & { width: number };
 
@@ -9,18 +10,14 @@ const pixels = 256;
 const byZoom = new Map<string, Name[]>();
 
 /** The names of cities on a tile. A name that crosses the edge appears on both tiles. */
-export function cityNames(
-  z: number,
-  tileX: number,
-  tileY: number,
-  language: Language,
-): Omit<Label, 'colour'>[] {
+export function cityNames(tile: TilePosition, language: Language): Omit<Label, 'colour'>[] {
+  const { z } = tile;
   if (z < 4 || z > 12) return [];
   const key = `${z} ${language}`;
   const names = byZoom.get(key) ?? chooseNames(z, language);
   byZoom.set(key, names);
   return names
-    .map(({ text, x, y }) => ({ text, size, x: x - tileX * pixels, y: y - tileY * pixels }))
+    .map(({ text, x, y }) => ({ text, size, x: x - tile.x * pixels, y: y - tile.y * pixels }))
     .filter(({ x, y }) => x > -100 && x < pixels + 100 && y > -30 && y < pixels + 30);
 }
 

@@ -1,6 +1,7 @@
 import type { Language } from '../formatting';
 import { cityNames } from './cityNames';
 import { type Label, textWidth } from './drawLabel';
+import { withMargin, withoutOverlaps } from './labelOverlaps';
 import { placeNames } from './placeNames';
 import {
   chance,
@@ -13,6 +14,7 @@ import {
   RIVER_DISTANCE,
   riverAt,
 } from './streets';
+import type { TilePosition } from './worldMap';
 
 export type PlaceLabel = Omit<Label, 'colour'> & { kind: 'street' | 'park' | 'quarter' | 'river' };
 
@@ -30,21 +32,28 @@ const UNITS_PER_NAME = 6;
  * The names of streets, rivers, parks and quarters on a tile. Their positions depend only on the grid, so that
  * neighbouring tiles match. They avoid crossings, so that they don't overlap.
  */
-export function streetNames(z: number, tileX: number, tileY: number, language: Language): PlaceLabel[] {
-  if (z < QUARTERS_ZOOM) return [];
-  const grid = gridOf(z, tileX, tileY);
-  const streets = (['roads', 'streets', 'lanes'] as const).flatMap((kind) =>
-    streetLabels(kind, grid, language),
-  );
-  const lines = [...streets, ...withoutOverlaps(riverLabels(grid, language), streets)];
-  const names =
-    z < STREET_NAMES_ZOOM
-      ? withoutOverlaps(quarterLabels(grid, language), cityNames(z, tileX, tileY, language).map(withMargin))
-      : [...lines, ...withoutOverlaps(parkAndQuarterLabels(grid, language), lines)];
+export function streetNames(tile: TilePosition, language: Language): PlaceLabel[] {
+  if (tile.z < QUARTERS_ZOOM) return [];
+  const names = tile.z < STREET_NAMES_ZOOM ? overviewNames(tile, language) : closeUpNames(tile, language);
   // Names from neighbouring tiles can reach into this one.
   const margin = 70;
   const isNear = (value: number) => value > -margin && value < 256 + margin;
   return names.filter(({ x, y }) => isNear(x) && isNear(y));
+}
+
+/** Quarters, at zoom levels where streets are too close together for names. */
+function overviewNames(tile: TilePosition, language: Language): PlaceLabel[] {
+  const cities = cityNames(tile, language).map(withMargin);
+  return withoutOverlaps(quarterLabels(gridOf(tile), language), cities);
+}
+
+function closeUpNames(tile: TilePosition, language: Language): PlaceLabel[] {
+  const grid = gridOf(tile);
+  const kinds: LineKind[] = ['roads', 'streets', 'lanes'];
+  const streets = kinds.flatMap((kind) => streetLabels(kind, grid, language));
+  const rivers = withoutOverlaps(riverLabels(grid, language), streets);
+  const areas = withoutOverlaps(parkAndQuarterLabels(grid, language), [...streets, ...rivers]);
+  return [...streets, ...rivers, ...areas];
 }
 
 type Grid = ReturnType<typeof gridOf>;
@@ -53,48 +62,54 @@ type Grid = ReturnType<typeof gridOf>;
 const nameFor = (names: Record<Language, string>[], one: number, other: number, language: Language) =>
   names[Math.floor(chance(one, other) * names.length)]![language];
 
-function streetLabels(
-  kind: LineKind,
-  { area, toPixels, isTown, pixelsPerUnit }: Grid,
-  language: Language,
-): PlaceLabel[] {
+function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabel[] {
+  const { area, toPixels, isTown, pixelsPerUnit } = grid;
   const { perUnit, exists } = lineKinds[kind];
   // A block is the stretch of a street between two crossings, here in units of the grid.
   const block = 1 / perUnit;
   const blockPixels = block * pixelsPerUnit;
   if (blockPixels < 256) return [];
-  const labelsPerBlock = Math.max(1, Math.round(blockPixels / NAME_DISTANCE));
+  const stretches = labelStretches(block, pixelsPerUnit);
   const blocksPerLabel = Math.max(1, Math.round(NAME_DISTANCE / blockPixels));
-  // Labels are centred between two lanes if there is enough room for a name, and otherwise between two streets.
-  const crossingsPerUnit = pixelsPerUnit / 16 < 128 ? 4 : 16;
-  const betweenCrossings = (position: number) =>
-    (Math.floor(position * crossingsPerUnit) + 0.5) / crossingsPerUnit;
   // Every fourth street is also a road, which has its own labels.
-  const isWider = (line: number) => kind !== 'roads' && line % 4 === 0;
+  const isRoad = (line: number) => kind !== 'roads' && line % 4 === 0;
   const labels: PlaceLabel[] = [];
   for (const { column, row } of blocksOf(area, perUnit)) {
-    const [gridX, gridY] = [column * block, row * block];
-    const hasRowLabel =
-      !isWider(row) && (column + 2 * row) % blocksPerLabel === 0 && exists(gridX + block / 3, gridY, isTown);
-    const hasColumnLabel =
-      !isWider(column) &&
-      (row + 2 * column + 1) % blocksPerLabel === 0 &&
-      exists(gridX, gridY + block / 3, isTown);
-    for (let n = 0; n < labelsPerBlock; n++) {
-      const position = ((n + 0.5) / labelsPerBlock) * block;
-      const centre = blockPixels > 4 * NAME_DISTANCE ? position : betweenCrossings(position);
-      const [start, end] = [centre - block / labelsPerBlock / 8, centre + block / labelsPerBlock / 8];
-      if (hasRowLabel) {
-        const text = nameFor(placeNames[kind], row, Math.floor(gridX / UNITS_PER_NAME) + 0.5, language);
+    const gridX = column * block;
+    const gridY = row * block;
+
+    const isRowsTurn = (column + 2 * row) % blocksPerLabel === 0;
+    if (isRowsTurn && !isRoad(row) && exists(gridX + block / 3, gridY, isTown)) {
+      const text = nameFor(placeNames[kind], row, Math.floor(gridX / UNITS_PER_NAME) + 0.5, language);
+      for (const { start, end } of stretches)
         labels.push(labelAlong('street', text, toPixels(gridX + start, gridY), toPixels(gridX + end, gridY)));
-      }
-      if (hasColumnLabel) {
-        const text = nameFor(placeNames[kind], column + 0.3, Math.floor(gridY / UNITS_PER_NAME), language);
+    }
+
+    const isColumnsTurn = (row + 2 * column + 1) % blocksPerLabel === 0;
+    if (isColumnsTurn && !isRoad(column) && exists(gridX, gridY + block / 3, isTown)) {
+      const text = nameFor(placeNames[kind], column + 0.3, Math.floor(gridY / UNITS_PER_NAME), language);
+      for (const { start, end } of stretches)
         labels.push(labelAlong('street', text, toPixels(gridX, gridY + start), toPixels(gridX, gridY + end)));
-      }
     }
   }
   return labels;
+}
+
+/** The parts of a block that its labels cover, in units of the grid from the start of the block. */
+function labelStretches(block: number, pixelsPerUnit: number): { start: number; end: number }[] {
+  const blockPixels = block * pixelsPerUnit;
+  const count = Math.max(1, Math.round(blockPixels / NAME_DISTANCE));
+  const halfLength = block / count / 8;
+  // Labels are centred between two lanes if there is enough room for a name, and otherwise between two streets.
+  const crossingsPerUnit =
+    pixelsPerUnit / lineKinds.lanes.perUnit < 128 ? lineKinds.streets.perUnit : lineKinds.lanes.perUnit;
+  const betweenCrossings = (position: number) =>
+    (Math.floor(position * crossingsPerUnit) + 0.5) / crossingsPerUnit;
+  return Array.from({ length: count }, (_, n) => {
+    const position = ((n + 0.5) / count) * block;
+    const centre = blockPixels > 4 * NAME_DISTANCE ? position : betweenCrossings(position);
+    return { start: centre - halfLength, end: centre + halfLength };
+  });
 }
 
 function riverLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
@@ -173,34 +188,4 @@ function labelAlong(kind: PlaceLabel['kind'], text: string, from: Point, to: Poi
   const turn = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
   const upright = turn > 90 ? turn - 180 : turn <= -90 ? turn + 180 : turn;
   return { kind, text, size: 11.5, rotation: upright, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
-}
-
-type UncolouredLabel = Omit<Label, 'colour'>;
-
-/**
- * Enlarges a city's name, so that other names keep a distance. A quarter's name directly below it would look like a
- * part of it.
- */
-const withMargin = <Name extends UncolouredLabel>(name: Name): Name => ({ ...name, size: 2 * name.size });
-
-/** Removes labels that would overlap others. */
-const withoutOverlaps = (names: PlaceLabel[], others: UncolouredLabel[]) =>
-  names.filter((name) => !others.some((other) => touches(name, other)));
-
-function touches(one: UncolouredLabel, other: UncolouredLabel): boolean {
-  const reach = (one.size + other.size) / 2 + 4;
-  const points = pointsOf(other);
-  return pointsOf(one).some(({ x, y }) =>
-    points.some((point) => Math.hypot(point.x - x, point.y - y) < reach),
-  );
-}
-
-/** Some points along the centre line of a label. */
-export function pointsOf({ text, size, rotation = 0, x, y }: UncolouredLabel): Point[] {
-  const half = textWidth(text, size) / 2;
-  const angle = (rotation * Math.PI) / 180;
-  return [-1, -0.5, 0, 0.5, 1].map((part) => ({
-    x: x + Math.cos(angle) * half * part,
-    y: y + Math.sin(angle) * half * part,
-  }));
 }

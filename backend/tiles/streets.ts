@@ -1,4 +1,5 @@
 import { cityAt, distanceKm } from '../places/regions';
+import type { TilePosition } from './worldMap';
 
 /**
  * Streets, rivers and parks for the whole world, generated for each tile. They follow a grid with cells of about four
@@ -23,8 +24,9 @@ export interface Point {
 const gridZoom = 13;
 const pixels = 256;
 
-export function drawStreets(z: number, tileX: number, tileY: number): Streets {
-  const { area, toPixels, isTown } = gridOf(z, tileX, tileY);
+export function drawStreets(tile: TilePosition): Streets {
+  const { z } = tile;
+  const { area, toPixels, isTown } = gridOf(tile);
   const toSvgPoint = (gridX: number, gridY: number) => {
     const { x, y } = toPixels(gridX, gridY);
     return `${x} ${y}`.replace(/(\.\d)\d+/g, '$1');
@@ -77,7 +79,7 @@ export const parksPerUnit = 4;
 export const isPark = (gridX: number, gridY: number) => chance(gridX + 7, gridY - 3) < 0.07;
 
 /** The part of the grid that a tile shows, and a function that converts grid positions to pixels of the tile. */
-export function gridOf(z: number, tileX: number, tileY: number) {
+export function gridOf({ z, x: tileX, y: tileY }: TilePosition) {
   const size = 2 ** (gridZoom - z);
   const corner = { x: tileX * size, y: tileY * size };
   const toPixels = (gridX: number, gridY: number): Point => {

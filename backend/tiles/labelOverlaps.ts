@@ -1,0 +1,37 @@
+import { type Label, textWidth } from './drawLabel';
+import type { Point } from './streets';
+
+type UncolouredLabel = Omit<Label, 'colour'>;
+
+/**
+ * Enlarges a city's name, so that other names keep a distance. A quarter's name directly below it would look like a
+ * part of it.
+ */
+export const withMargin = <Name extends UncolouredLabel>(name: Name): Name => ({
+  ...name,
+  size: 2 * name.size,
+});
+
+/** Removes labels that would overlap others. */
+export const withoutOverlaps = <Name extends UncolouredLabel>(
+  names: Name[],
+  others: UncolouredLabel[],
+): Name[] => names.filter((name) => !others.some((other) => touches(name, other)));
+
+function touches(one: UncolouredLabel, other: UncolouredLabel): boolean {
+  const reach = (one.size + other.size) / 2 + 4;
+  const points = pointsOf(other);
+  return pointsOf(one).some(({ x, y }) =>
+    points.some((point) => Math.hypot(point.x - x, point.y - y) < reach),
+  );
+}
+
+/** Some points along the centre line of a label. */
+export function pointsOf({ text, size, rotation = 0, x, y }: UncolouredLabel): Point[] {
+  const half = textWidth(text, size) / 2;
+  const angle = (rotation * Math.PI) / 180;
+  return [-1, -0.5, 0, 0.5, 1].map((part) => ({
+    x: x + Math.cos(angle) * half * part,
+    y: y + Math.sin(angle) * half * part,
+  }));
+}
