@@ -3,12 +3,11 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import type { Call } from '@/api/schema/gen/sns/v1/sns_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
-import { hour } from '../clock';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, notFound } from '../gateway/errors';
 import { incognitoAvatarUrl, type Visit } from '../people/visits';
-import { type Sparkle, sparkleOffers } from './sparkles';
+import { type Sparkle, sparkleOffers, titlesOf } from './sparkles';
 
 /** Starts Sparkles, the promotions that users pay for, and returns their results. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
@@ -37,13 +36,13 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const offer = sparkleOffers[type];
       if (!offer) throw notFound('没有这样的时长', 'This duration isn’t available');
       // The app recognises this error by its text, so the text is the same in both languages.
-      if (!balances.change(userId, -offer.price, offer.titles))
+      if (!balances.change(userId, -offer.price, titlesOf(offer)))
         throw failedPrecondition('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.durationMs);
-      const hours = offer.durationMs / hour;
+      const { duration } = offer;
       messenger.sendSystemMessage(systemAccounts.sparkles, userId, {
-        zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
-        en: `Your Sparkle has started: more people will see you for ${hours < 1 ? '30 minutes' : `${hours} hours`}`,
+        zh: `你的呼唤已开始，${duration.zh}内更多人会看到你`,
+        en: `Your Sparkle has started: more people will see you for ${duration.en}`,
       });
       return {};
     },

@@ -19,28 +19,34 @@ export interface Sparkle {
 
 interface SparkleOffer {
   durationMs: number;
+  /** The duration, as users read it. */
+  duration: Record<Language, string>;
   price: number;
-  /** Shown in the history of the user's Sparks. */
-  titles: Record<Language, string>;
 }
 
 export const sparkleOffers: Record<CallDuration, SparkleOffer> = {
   [CallDuration.HalfHour]: {
     durationMs: hour / 2,
+    duration: { zh: '30分钟', en: '30 minutes' },
     price: 2,
-    titles: { zh: '呼唤 30分钟', en: 'Sparkle, 30 minutes' },
   },
   [CallDuration.TwoHours]: {
     durationMs: 2 * hour,
+    duration: { zh: '2小时', en: '2 hours' },
     price: 6,
-    titles: { zh: '呼唤 2小时', en: 'Sparkle, 2 hours' },
   },
   [CallDuration.TwentyFourHours]: {
     durationMs: 24 * hour,
+    duration: { zh: '24小时', en: '24 hours' },
     price: 18,
-    titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' },
   },
 };
+
+/** How a Sparkle is called in the history of the user's Sparks. */
+export const titlesOf = ({ duration }: SparkleOffer): Record<Language, string> => ({
+  zh: `呼唤 ${duration.zh}`,
+  en: `Sparkle, ${duration.en}`,
+});
 
 /** The longest Sparkle stands out from the others. */
 export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * hour;

@@ -64,8 +64,8 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
 };
 
 /**
- * Other marks are `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map, `photo:NAME` for an avatar without a
- * face, `left` for a deleted account, and `long-hair` for drawFaces.ts.
+ * Applies a mark from people.tsv. Besides the marks above, there are `verified`, `vip1` to `vip3`, `pin:CITY` for a pin
+ * on the map, `photo:NAME` for an avatar without a face, `left` for a deleted account, and `long-hair` for drawFaces.ts.
  */
 function markPerson(
   { users, memberships, pins, now }: Backend,
@@ -77,17 +77,23 @@ function markPerson(
   users.patch(id, {
     settings: { ...settings, ...markedSettings[mark] },
     privacy: { ...privacy, ...markedPrivacy[mark] },
-    // Lists contain a deleted account until the app removes it.
-    ...(mark === 'left' && { deletedAt: now() - 3 * day }),
-    ...(mark === 'verified' && { faceStatus: FaceAuthStatus.FaceAuthStatus_Success }),
   });
   const switches = Object.keys({ ...markedSettings[mark], ...markedPrivacy[mark] });
-  if (switches.some((name) => membersOnly.has(name)) && !memberships.levelOf(id))
-    memberships.extend(id, 12, 1, 'Quon_vip_auto_1');
-  const level = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
-  if (level) memberships.extend(id, 2 + random.below(10), level, `Quon_vip_auto_${level}`);
-  const city = mark.match(/^pin:(.+)$/)?.[1];
-  if (city) pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: true });
+  const needsMembership = switches.some((name) => membersOnly.has(name));
+  if (needsMembership && !memberships.levelOf(id)) memberships.extend(id, 12, 1, 'Quon_vip_auto_1');
+
+  if (mark === 'verified') users.patch(id, { faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
+  // Lists contain a deleted account until the app removes it.
+  if (mark === 'left') users.patch(id, { deletedAt: now() - 3 * day });
+
+  const vipLevel = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
+  if (vipLevel) memberships.extend(id, 2 + random.below(10), vipLevel, `Quon_vip_auto_${vipLevel}`);
+
+  const pinnedCity = mark.match(/^pin:(.+)$/)?.[1];
+  if (pinnedCity) {
+    const { number } = pins.add(id);
+    pins.change(id, number, { ...randomPositionIn(pinnedCity, random), valid: true });
+  }
 }
 
 function contactsOf({ face, language }: SeedPerson, random: Random): Record<string, string> {

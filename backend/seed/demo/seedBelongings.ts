@@ -7,7 +7,7 @@ import type { Backend } from '../../backend';
 import { day, hour } from '../../clock';
 import { sparkleNotice } from '../../jobs';
 import { placeReviewNotice } from '../../moderation/reviews';
-import { sparkleOffers } from '../../payments/sparkles';
+import { sparkleOffers, titlesOf } from '../../payments/sparkles';
 import { randomPositionIn } from '../createPerson';
 import type { Random } from '../random';
 
@@ -41,8 +41,8 @@ function spendSparks({ balances, now }: Backend, id: number): void {
     const at = now() - (boughtSparkles.length - index) * 4.3 * day;
     const received = index % 4 === 0 ? receivedSparks[index / 4] : undefined;
     if (received) balances.change(id, received.coins, received, 0, at);
-    const { price, titles } = sparkleOffers[duration];
-    balances.change(id, -price, titles, 0, at + 3 * hour);
+    const offer = sparkleOffers[duration];
+    balances.change(id, -offer.price, titlesOf(offer), 0, at + 3 * hour);
   }
 }
 

@@ -1,0 +1,44 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Search } from '@/api/schema/gen/search/v1/search_pb';
+import type { Backend } from '../backend';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { isHighlighted, type Sparkle } from '../payments/sparkles';
+import { isReachable, personCard } from '../people/personCard';
+import { pageByNumber } from './requests';
+
+/** The lists of users who have a running Sparkle. */
+export function sparkleMethods(
+  backend: Backend,
+): Pick<ServiceImpl<typeof Search>, 'getCallingList' | 'getCallingTop5'> {
+  const { users, relations, sparkles } = backend;
+
+  const sparklesFor = (caller: Caller, roles: number[] = []) =>
+    sparkles.running().filter(({ userId }) => {
+      const user = users.get(userId);
+      const isVisible = user && isReachable(backend, user) && !relations.eitherBlocks(caller.userId, userId);
+      return isVisible && (roles.length === 0 || roles.includes(user.profile.role));
+    });
+
+  /** Returns the cards of Sparkles, and counts the caller as a viewer of each. */
+  const showSparkles = (caller: Caller, shown: Sparkle[]) => {
+    for (const sparkle of shown) sparkles.addViewer(sparkle, caller.userId);
+    return shown.map((sparkle) => ({
+      ...personCard(backend, caller, users.get(sparkle.userId)!),
+      isHighlighted: isHighlighted(sparkle),
+    }));
+  };
+
+  return {
+    getCallingList(request, context) {
+      const caller = callerOf(context);
+      return { list: showSparkles(caller, pageByNumber(sparklesFor(caller, request.roles), request)) };
+    },
+
+    // The app adds the caller's own Sparkle itself.
+    getCallingTop5(_, context) {
+      const caller = callerOf(context);
+      const others = sparklesFor(caller).filter(({ userId }) => userId !== caller.userId);
+      return { list: showSparkles(caller, others.slice(0, 5)) };
+    },
+  };
+}
