@@ -49,7 +49,7 @@ export class TestBackend {
     rmSync(this.folder, { recursive: true });
   }
 
-  /** A client for a service, logged in with this session token. Calls contain the user's last known position. */
+  /** A client for a service, logged in with this session token. It sends the user's last known position. */
   client<S extends DescService>(service: S, token = '', headers: Record<string, string> = {}): Client<S> {
     const addHeaders: Interceptor = (next) => (request) => {
       const { users, sessions } = this.backend;
@@ -102,7 +102,7 @@ export class TestBackend {
     this.backend.reviews.decide(kind, id, false);
   }
 
-  /** The messages in a user's chat with a system account, another user or a group, including recalled ones. */
+  /** The messages in a user's chat with a system account, a user or a group, including recalled ones. */
   chatOf(userId: number, channelId: string): readonly Message[] {
     const { chats } = this.backend.messenger;
     return chats.log.messagesIn(chats.roomOf(imUidOf(userId), channelId));
@@ -139,7 +139,7 @@ export class TestBackend {
   }
 }
 
-/** Chooses a port below the range that the system assigns by itself, so that it is still free after a restart. */
+/** Chooses a port that the system doesn't assign by itself, so that it is still free after a restart. */
 async function startOnFreePort(startOn: (port: number) => Promise<Listener>): Promise<Listener> {
   for (;;) {
     try {

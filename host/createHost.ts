@@ -74,7 +74,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
   return server;
 }
 
-/** An unhandled "error" event would end the host. "close" always follows it, so nothing else has to be done. */
+/** An unhandled "error" event would end the host. "close" always follows, so nothing else has to be done. */
 const ignoreError = () => {};
 
 function parseUrl({ url = '/' }: IncomingMessage): { path: string; query: URLSearchParams } {

@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http2';
 import { gunzipSync } from 'node:zlib';
 
-/** Each message is sent as [flags, length in 4 bytes, content]. In gRPC-Web, the trailers are such a frame, too. */
+/** Each message is sent as [flags, length in 4 bytes, content]. In gRPC-Web, so are the trailers. */
 const HEADER_BYTES = 5;
 const COMPRESSED = 0x01;
 const TRAILERS = 0x80;

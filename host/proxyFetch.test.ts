@@ -5,7 +5,7 @@ import { listen, startHost } from './hostForTests';
 import { readSettings } from './settings';
 import { upstreamUrl } from './upstreamUrl';
 
-/** Starts a simulated server and a host. Returns a function that requests something from the server through the host. */
+/** Starts a simulated server and a host. Returns a function that sends requests through the host. */
 async function startStore(
   handleRequest: RequestListener,
 ): Promise<(query: string, options?: RequestInit) => Promise<Response>> {

@@ -82,7 +82,7 @@ async function forwardResponse(
       /^(accept-ranges|cache-control|content-(?!security).+|date|etag|last-modified|vary|x-.+)$/,
     ),
     ...(!isCacheable && { 'cache-control': 'no-store' }),
-    // For the browser, uploaded files belong to the app's own origin, but they must not run as part of the app.
+    // To the browser, uploaded files belong to the app's own origin, but they must not run as a part of it.
     'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',
   });

@@ -39,7 +39,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       return { ok: true };
     },
 
-    // Only checks the format. Whether the number has an account is revealed by `updatePhone`, to the number's owner.
+    // Only checks the format. `updatePhone` tells the number's owner whether the number has an account.
     checkPhone: ({ phone }) => ({ ok: isPhone(phone) }),
     updatePhone,
     updatePhoneByTencent: updatePhone,

@@ -45,7 +45,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     return logIn(findOrCreateUser(phone), context);
   };
 
-  /** Completes a login with QQ or WeChat. Users who log in this way for the first time must enter a phone number. */
+  /** Completes a login with QQ or WeChat. On their first such login, users must enter a phone number. */
   const logInWithOpenId = (user: User | undefined, openId: string, context: HandlerContext) =>
     user ? { ...logIn(user, context), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
 
@@ -77,7 +77,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
       const user = users.withPhone(phone);
       const isRight = await attempts.try(phone, attemptSourceOf(context, user), async () => {
         const typed = passwords.decrypt(password);
-        // An unknown number takes as long as a wrong password. Otherwise, the time would reveal who has an account.
+        // An unknown number takes as long as a wrong password. The time must not reveal who has an account.
         const isSame = await verifyPassword(typed ?? '', user?.password || UNMATCHABLE_HASH);
         return typed !== undefined && isSame;
       });

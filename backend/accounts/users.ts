@@ -114,7 +114,7 @@ export class Users {
     return this.presences.get(id);
   }
 
-  /** Records that a user is active. Without a place, the last position stays. `unknownPosition` deletes it. */
+  /** Records that a user is active. Without a place, the last position stays. `unknownPosition` clears it. */
   setPresence(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
     const last = this.presence(id);
     const { lat, lng } = positionOrUnknown(place ?? last ?? unknownPosition);

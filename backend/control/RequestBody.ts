@@ -1,6 +1,6 @@
 import { HttpError } from '../web/http';
 
-/** The JSON object of a request. If a field is missing or invalid, reading it throws an error for developers. */
+/** The JSON object of a request. Reading a missing or invalid field throws an error for developers. */
 export class RequestBody {
   constructor(private readonly fields: Record<string, unknown>) {}
 

@@ -38,7 +38,7 @@ function findControl<T>(controls: Record<string, T>, name: string, method: strin
   throw new HttpError(404, `There is no control "${name}" for ${method}. Open /control to see all of them.`);
 }
 
-/** Throws an error if one of the users in a request doesn't exist. All controls use the same field names for users. */
+/** Throws an error if a request contains the id of an unknown user. All controls use these field names. */
 function checkUsers({ users }: Backend, { userId, from, to, members }: Record<string, unknown>): void {
   const ids = [userId, from, to, members].flat();
   const unknownId = ids.find((id) => typeof id === 'number' && !users.get(id));

@@ -65,7 +65,7 @@ function identifyCaller({ sessions }: Backend): Interceptor {
   };
 }
 
-/** Translates errors into the caller's language. Unexpected errors are logged, and the caller gets a general text. */
+/** Translates errors into the caller's language. Logs unexpected errors, and replaces their text. */
 const translateErrors: Interceptor = (next) => async (request) => {
   try {
     return await next(request);

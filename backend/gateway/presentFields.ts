@@ -1,6 +1,6 @@
 import type { Message } from '@bufbuild/protobuf';
 
-/** The fields that a request contains. A field with the value `false` is included, a missing optional field isn't. */
+/** The fields that a request contains, even if their value is `false`. Leaves out missing optional fields. */
 export function presentFields<T extends Message>(
   request: T,
 ): { [K in Exclude<keyof T, keyof Message>]-?: NonNullable<T[K]> } {

@@ -55,7 +55,7 @@ const labels: Record<string, { zh: string; en: string }> = {
   weight: { zh: '体重', en: 'Weight' },
 };
 
-/** Rejects values that the app's forms don't allow. Services store most fields without checking them again. */
+/** Rejects values that the app's forms don't allow. Services store most fields without another check. */
 export const checkFields: Interceptor = (next) => (request) => {
   if (!request.stream) checkMessage(reflect(request.method.input, request.message));
   return next(request);

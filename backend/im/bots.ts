@@ -22,7 +22,7 @@ const MIN_TYPING_TIME_MS = 600;
 const MAX_TYPING_TIME_MS = 2400;
 const TYPING_TIME_PER_LETTER_MS = 40;
 
-/** Demo users who read and answer messages automatically, so that a developer can try out chats with a single phone. */
+/** Demo users who read and answer messages, so that developers can try out chats with a single phone. */
 export class Bots {
   /** Off by default, because tests expect only the messages that they send. */
   isOn = false;

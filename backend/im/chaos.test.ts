@@ -50,7 +50,7 @@ afterEach(async () => {
   await server.end();
 });
 
-/** Most connections break after a while, some break during the handshake, and some go silent without closing. */
+/** Most connections break after a while, some during the handshake. Some go silent without closing. */
 function randomFault(): ConnectionFault {
   const isEarly = random.next() < 0.2;
   return { bytesUntilFault: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.next() < 0.15 };
@@ -76,7 +76,7 @@ async function sendAll(
   }
 }
 
-/** Scrolls through the whole chat and resends what failed, as a user would once the connection is good again. */
+/** Scrolls through the whole chat and resends what failed, as a user would with a good connection. */
 async function resendFailed(phone: ChaosPhone, partner: string): Promise<MessageRecord[]> {
   const chat = await phone.loadWholeChat(partner);
   for (const message of chat) {
@@ -149,7 +149,7 @@ test(`10,000 messages arrive exactly once and in order over unreliable connectio
     const sentNumbers = stored
       .filter(({ from, clientMsgNo }) => from === login.uid && !resent.has(clientMsgNo))
       .map(({ content }) => Number(content.match(/ (\d+)"/)?.[1]));
-    // Texts don't wait for photos, so only messages of the same kind arrive in the order in which they were sent.
+    // Texts don't wait for photos, so only messages of the same kind arrive in their order.
     for (const numbers of [sentNumbers.filter(isPhoto), sentNumbers.filter((n) => !isPhoto(n))])
       expect(numbers).toEqual([...numbers].sort((one, other) => one - other));
   }

@@ -47,7 +47,7 @@ export function gatewayApi(server: TestBackend, session: string, random: () => n
   };
 }
 
-/** One run of the app's process. After `kill`, no timer fires, and nothing is sent or written to the database. */
+/** One run of the app's process. After `kill`, no timer fires, and nothing is sent or stored. */
 class AppProcess {
   isDead = false;
   readonly clock = new PhoneClock();

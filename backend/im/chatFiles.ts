@@ -16,7 +16,7 @@ const mediaUrls = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');
 const pathsIn = ({ content }: Message) =>
   [...content.matchAll(mediaUrls)].map(([, key]) => `${chatBucket}/${key}`);
 
-/** Decides who may open the files of a chat: users who received a message with the file, while that message exists. */
+/** Decides who may open the files of a chat: users with a message that contains the file. */
 export class ChatFiles {
   /** The messages that contain each file, by object path. */
   private readonly messages = new Map<string, Message[]>();
@@ -34,7 +34,7 @@ export class ChatFiles {
     return this.messagesWith(uid, path).some(isOpen) && !this.isExpired(path);
   }
 
-  /** Call this after a complete download. A snap expires soon afterwards, even if it is never reported as seen. */
+  /** Call this after a complete download. A snap then expires soon, even if it isn't reported as seen. */
   recordDownload(uid: string, path: string): void {
     const { objects } = this.backend.media;
     const isSnap = this.messagesWith(uid, path).some(
@@ -58,7 +58,7 @@ export class ChatFiles {
     }
   }
 
-  /** Ignores files that the sender may not share. Otherwise anybody could open a file by naming it in a message. */
+  /** Ignores files that the sender may not share. Nobody gets access to a file by sending its name. */
   private add(message: Message): void {
     const { from } = message;
     for (const path of pathsIn(message)) {

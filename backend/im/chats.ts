@@ -56,7 +56,7 @@ export class Chats {
     this.commands = new Commands(backend.store, this.devices);
   }
 
-  /** Sends a user's message if the rules allow it. `origin` is the sending device, which doesn't get a copy. */
+  /** Sends a user's message if the rules allow it. `origin` is the sending device, which gets no copy. */
   send(from: string, outgoing: OutgoingMessage, origin?: Device): SendResult {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
@@ -112,7 +112,7 @@ export class Chats {
     return stringify({ ...parseJsonMap(storedContent(message)), reply });
   }
 
-  /** A user's own messages don't count as unread, and neither do group messages from somebody whom they block. */
+  /** A user's own messages don't count as unread, nor do group messages from users whom they block. */
   flagsFor(uid: string, { from, flags }: Pick<Message, 'from' | 'flags'>): number {
     const { blocks } = this.backend.relations;
     const countsAsUnread = uid !== from && !blocks.has(userIdOf(uid) ?? 0, userIdOf(from) ?? 0);
@@ -159,8 +159,7 @@ export class Chats {
       const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
-    // The sender must get the acknowledgement first, because listeners may send something that refers to the
-    // message's id.
+    // The sender must get the message's id first, because listeners may send something that refers to it.
     queueMicrotask(() => {
       for (const listener of this.listeners) listener(message);
     });

@@ -50,7 +50,7 @@ export class Commands {
     if (!LIVE_ONLY.has(cmd)) this.storeCommand(uid, cmd, param);
   }
 
-  /** Call this when the user has seen the list of visitors, so that no device counts the earlier ones any more. */
+  /** Call this when the user has seen the list of visitors. Devices then stop counting the earlier ones. */
   deleteVisitorCommands(uid: string): void {
     for (const command of this.byUser.of(uid))
       if (command.cmd === CmdType.NewVisitor) this.stored.delete(keyOf(command));
@@ -74,7 +74,7 @@ export class Commands {
   }
 }
 
-/** Equal commands share a key, so that only the latest one is stored. Each visitor command has a key of its own. */
+/** Equal commands share a key, so that only the latest is stored. Each visitor command has its own key. */
 const keyOf = ({ uid, cmd, param, version }: StoredCommand): string =>
   `${uid} ${cmd} ${cmd === CmdType.NewVisitor ? version : JSON.stringify(param)}`;
 

@@ -7,7 +7,7 @@ export interface ConnectionFault {
   isSilent: boolean;
 }
 
-/** A proxy between clients and the server that interrupts connections anywhere, even in the middle of a packet. */
+/** A proxy between clients and the server. It interrupts connections anywhere, even within a packet. */
 export class FaultyProxy {
   private readonly server: Server;
   private readonly sockets = new Set<Socket>();

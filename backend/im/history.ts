@@ -44,7 +44,7 @@ export class History {
     return messagesFromTo(room, first, last);
   }
 
-  /** The user's conversations, latest first. Each contains the messages that are newer than the device's latest one. */
+  /** The user's conversations, latest first. Each contains the messages that the device doesn't have yet. */
   conversations(
     viewer: string,
     lastKnownSeqs: ReadonlyMap<string, number>,

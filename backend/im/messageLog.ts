@@ -6,7 +6,7 @@ export interface Message {
   /** Increases across all rooms. It stays below 2^53, because commands contain ids as JSON numbers. */
   id: number;
   room: string;
-  /** The message's number in its room, from 1 without gaps: clients treat a missing number as a lost message. */
+  /** The message's number in its room, from 1 without gaps: to clients, a gap means a lost message. */
   seq: number;
   from: string;
   /** The channel as the sender sees it: the other person, or the group. */

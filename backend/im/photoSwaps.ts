@@ -72,7 +72,7 @@ export class PhotoSwaps {
         this.swaps.patch(id, { answer: message.id });
         this.complete(this.chats.log.get(swap.offer!)!, message);
       } else {
-        // The offer was recalled while this photo was on its way. If the photo stayed, both users would wait for ever.
+        // The offer was recalled while this photo was on its way, so the swap can't be completed.
         this.actions.withdrawAll([message]);
       }
     }

@@ -7,7 +7,7 @@ import type { Stores } from '../stores';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
 
-/** Reason codes for sent messages. The app shows a text for each, and lets the user resend only a failed message. */
+/** Reason codes for sent messages. The app shows a text for each, and lets users resend failed messages. */
 export const SendReason = {
   accepted: ACCEPTED,
   failed: 2,

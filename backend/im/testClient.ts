@@ -32,7 +32,7 @@ export interface Login {
   version?: number;
 }
 
-/** An IM client for tests. It sends only what the test requests, and collects all packets that it receives. */
+/** An IM client for tests. It sends only what the test requests, and collects all received packets. */
 export class TestClient {
   readonly packets: PacketFromServer[] = [];
   isClosed = false;
@@ -133,7 +133,7 @@ export class TestClient {
     await this.next(PacketType.pong);
   }
 
-  /** Waits until everything that the server has already sent has arrived, and returns the remaining packets. */
+  /** Waits until everything that the server has sent so far has arrived. Returns the remaining packets. */
   async settled(): Promise<PacketFromServer[]> {
     await this.ping();
     return this.packets;

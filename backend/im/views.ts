@@ -6,7 +6,7 @@ export interface View {
   readTo: number;
   /** The last message that was cleared from the history. */
   clearedTo: number;
-  /** The newest message when the user removed the conversation from the list. The next message brings it back. */
+  /** The newest message when the user removed the conversation from the list. A newer one brings it back. */
   removedAt: number;
   mute: boolean;
   stick: boolean;

@@ -72,7 +72,7 @@ export class Media {
     return `${webOrigins.approved}/blurred/${name}.jpg`;
   }
 
-  /** The path of the original, for the URL of a blurred version. `name` is the part between "blurred/" and ".jpg". */
+  /** The path of a blurred picture's original. The URL has the name between "blurred/" and ".jpg". */
   pathOfBlurred(name: string): string | undefined {
     const bytes = Buffer.from(name, 'base64url');
     const iv = bytes.subarray(0, 16);
@@ -123,7 +123,7 @@ export class Media {
     return `${origin === webOrigins.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }
 
-  /** Returns the path of a file for a profile, post or message. Throws an error if the user may not use it. */
+  /** Returns the path of a file for a profile, post or message. Throws an error if the user can't use it. */
   claim(reference: string, userId: number): string {
     const path = this.pathOf(reference);
     if (this.objects.get(path)?.review === 'refused')
@@ -137,7 +137,7 @@ export class Media {
     return isSeedFile(path) || (userId !== undefined && this.objects.get(path)?.owner === userId);
   }
 
-  /** Whether a user can show this file to others. False if it was rejected, waits for its review, or is private. */
+  /** Whether a user can show this file to others. False if it is rejected, under review or private. */
   isShareable(path: string): boolean {
     if (path.startsWith(`${chatBucket}/`)) return !this.objects.get(path)?.restricted;
     return this.isApproved(path) && !this.objects.get(path)?.restricted;

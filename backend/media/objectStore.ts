@@ -78,7 +78,7 @@ async function checkDimensions(file: string): Promise<void> {
   if (width * height > MAX_PIXELS) throw new HttpError(413, 'This picture has too many pixels');
 }
 
-/** Returns the user whose credential signed the request. The signed text has the format that object stores use. */
+/** Returns the user whose credential signed the request. The signed text has the format of object stores. */
 function checkSignature(media: Media, headers: IncomingHttpHeaders, path: string, now: number): number {
   const [, keyId = '', signature = ''] = headers.authorization?.match(/^OSS ([^:]+):(.+)$/) ?? [];
   const credential = media.credentials.check(keyId, String(headers['x-oss-security-token'] ?? ''));
@@ -122,7 +122,7 @@ export async function download(web: HttpRequest) {
     'accept-ranges': 'bytes',
     ...(request.headers.range && { 'content-range': `bytes ${start}-${end}/${size}` }),
     'cache-control': requested.viewer === undefined ? 'public, max-age=604800' : 'private, max-age=3600',
-    // Uploaded files must not run any code when they are opened as a page: the controls are on the same origin.
+    // Uploaded files must not run code when they are opened as a page: `/control` is on the same origin.
     'content-security-policy': "default-src 'none'; sandbox",
   });
   if (request.method === 'HEAD' || size === 0) response.end();
@@ -153,7 +153,7 @@ function findObject({ backend, request, path: key, query }: HttpRequest): Reques
   return { path, viewer };
 }
 
-/** Returns the path of a file, or of a smaller or blurred version of a picture. Versions are created on first use. */
+/** Returns the path of a file, or of a scaled or blurred picture, which is created on first use. */
 async function findVersion(backend: Backend, path: string, process: string): Promise<string> {
   const original = fileOf(backend, path);
   if (!process || !existsSync(original)) return original;
@@ -191,7 +191,7 @@ function contentTypeOf(media: Media, path: string): string {
 /** Matches photos for face checks and screenshots in reports. Only the users who sent them may open them. */
 const evidenceKeys = /^[ir]i\//;
 
-/** Keys consist of letters, digits, "_", ".", "@", "-" and slashes. No part between slashes may begin with a dot. */
+/** Keys consist of letters, digits, "_", ".", "@", "-" and slashes. No part of the path begins with a dot. */
 const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;
 
 function readRange(header: string | undefined, size: number): [start: number, end: number] {

@@ -5,7 +5,7 @@ import { maySee, visiblePost } from '../posts/permissions';
 import { filesOf } from '../posts/posts';
 import { chatBucket } from './media';
 
-/** Whether a user may open a file now. Earlier signed URLs of the file stop working when this becomes false. */
+/** Whether a user may open a file now. Once this becomes false, earlier signed URLs stop working. */
 export function mayOpen(backend: Backend, viewer: number, path: string): boolean {
   const object = backend.media.objects.get(path);
   if (!object) return false;

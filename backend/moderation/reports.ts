@@ -24,7 +24,7 @@ export class Reports {
     return this.reports.get(id);
   }
 
-  /** Stores a report and returns its id. Ignores repetitions within a day, which users send if nobody answers. */
+  /** Stores a report and returns its id. Ignores repetitions within a day. */
   add(about: string, by: number, details: object): number | undefined {
     const [report, at] = [{ about, by, details }, this.now()];
     if (this.list().some((known) => at - known.at < day && hasValues(known, report))) return undefined;

@@ -14,7 +14,7 @@ import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** "face" compares a user with their avatar. "correction" is a change to a place that another user suggests. */
+/** "face" compares a user with their avatar. "correction" is another user's change to a place. */
 export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
 export type ReviewKind = (typeof reviewKinds)[number];
 
@@ -200,7 +200,7 @@ export class Reviews {
   }
 }
 
-/** The message to a place's owner after a review. If the place is already on the map, the review was about a change. */
+/** The message to a place's owner after a review. For a place on the map, the review was about a change. */
 export function placeReviewNotice(club: Club, approved: boolean): Record<Language, string> {
   const { id } = club;
   const name = escapeMarkup(club.name);

@@ -12,7 +12,7 @@ import type { WithNotices } from './notices';
 
 const NEARBY_KM = 3;
 
-/** Notifies users nearby of a new user. Call this when the avatar is approved, because the notification shows it. */
+/** Notifies users nearby of a new user. The notification shows the avatar, so it must be approved first. */
 export function announceUser(backend: WithNotices, user: User): void {
   const place = visiblePosition(backend, user);
   const { hiddenNearby, hiddenMap } = user.settings;
@@ -52,7 +52,7 @@ export function announcePost(backend: WithNotices, post: Post): void {
   }
 }
 
-/** Notifies a user that `userId` no longer follows them. The notice links to the profile, which no list shows any more. */
+/** Notifies a user that `userId` no longer follows them, with a link to that user's profile. */
 export function announceUnfollowing({ notices, now }: WithNotices, userId: number, followed: number): void {
   const link = `<uri=quonapp://user?id=${userId}>`;
   notices.send({ kind: 'unfollow', from: userId, to: followed, about: dateText(now()) }, (name) => ({

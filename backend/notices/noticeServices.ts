@@ -99,7 +99,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
 const isMentioned = (userId: number, { mentions }: Pick<Post, 'mentions'>): boolean =>
   Object.values(mentions).includes(userId);
 
-/** Leaves out the user's own activities, and those about posts that they may no longer see. Deleted posts count. */
+/** Whether a user sees an activity in their notices. Activities about deleted posts stay in the list. */
 const isVisibleTo = (backend: Backend, userId: number, { from, post }: Activity): boolean =>
   from !== userId &&
   seesActivityOf(backend, userId, from) &&

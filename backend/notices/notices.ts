@@ -72,7 +72,7 @@ export class Notices {
     this.backend.messenger.withdraw(messageIds);
   }
 
-  /** Removes all notices about a user. Otherwise, their name and words would stay in the receivers' lists of chats. */
+  /** Removes all notices about a user. Others would still see their name and words in the list of chats. */
   withdrawAll(from: number, to?: number): void {
     this.withdraw(to === undefined ? { from } : { from, to });
   }

@@ -13,7 +13,7 @@ export interface Order {
   product: string;
   at: number;
   paidAt?: number;
-  /** A hash of the buyer's phone number. It identifies the buyer even after they have deleted their account. */
+  /** A hash of the buyer's phone number. It identifies buyers even after they have deleted their account. */
   buyer?: string;
 }
 
@@ -87,7 +87,7 @@ export class Orders {
     return product && { titles: product.titles, price: product.priceInYuan };
   }
 
-  /** How long a user can still buy the special offer. 0 for members, and for users who have ever bought a membership. */
+  /** How long a user can still buy the special offer. 0 for members and former buyers of a membership. */
   offerTimeLeftMs(userId: number): number {
     const { memberships, users, now } = this.backend;
     const isPaidMembership = ({ paidAt, product }: Order) =>

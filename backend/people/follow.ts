@@ -21,7 +21,7 @@ export function follow(backend: Backend, userId: number, other: number): void {
   messenger.command(other, CmdType.SyncFollow, { imUid: imUidOf(userId) });
 }
 
-/** Removes a follower and updates the followed user's devices. Returns false if there was no such follower. */
+/** Removes a follower and updates the followed user's devices. Returns false if nobody was removed. */
 export function removeFollower({ relations, messenger }: Backend, fan: number, followed: number): boolean {
   if (!relations.follows.remove(fan, followed)) return false;
   messenger.command(followed, CmdType.SyncUnFollow, { imUid: imUidOf(fan) });

@@ -6,7 +6,7 @@ import { isBlank } from '@/ui_kit/text/isBlank';
 import { cleanName } from '../formatting';
 import { invalidArgument } from '../gateway/errors';
 
-/** Latin letters, each followed by characters that look like it: foreign letters, small capitals and digits. */
+/** Latin letters, each followed by its lookalikes: foreign letters, small capitals and digits. */
 const lookalikes =
   'aᴀаα bʙ cᴄс dᴅԁ eᴇеε fꜰ gɢ hʜһн iɪіιıl1ʟӏ kᴋкκ mᴍм nɴոпη oᴏοоօ0 pᴘрρ qǫԛք rʀг sꜱѕ tᴛтτ uᴜυս vᴠν xх yʏу';
 const letters = new Map(
@@ -20,7 +20,7 @@ const foreignLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{s
 function skeletonOf(name: string): string {
   const read = (text: string) =>
     [...text.toLowerCase()].map((letter) => letters.get(letter) ?? letter).join('');
-  // Letters are replaced before and after the normalization, because it splits some lookalikes and creates others.
+  // The normalization splits some lookalikes and creates others, so they are replaced before and after it.
   return read(read(name.replace(foreignLetter, 'ʔ')).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
 }
 
@@ -38,7 +38,7 @@ const names = anyOf([
   ...['Customer Service', 'Customer Support', 'Official', 'Administrator', 'System Notice', 'System Message'],
 ]);
 
-/** No nickname may contain any of these as a separate word. They may be a part of words such as "badminton". */
+/** No nickname may contain any of these as a separate word. Parts of a word are fine: "badminton". */
 const words = anyOf(['Admin', 'Support', 'System']);
 
 const reserved = new RegExp(`${names}|^(?:${words})$`, 'u');
@@ -46,7 +46,7 @@ const reserved = new RegExp(`${names}|^(?:${words})$`, 'u');
 /** A capital letter, a gap or a number ends a word. */
 const wordEnd = /(?<=[\p{Ll}\d])(?=\p{Lu})|\d*[^\p{L}\p{N}]+|\d+$/u;
 
-/** Returns the nickname as others will see it. Throws an error if it is empty or looks like an official account. */
+/** Returns the nickname as others will see it. Throws an error if it is empty or looks official. */
 export function checkNickname(text: string): string {
   const nickname = cleanName(text);
   if (isBlank(nickname)) throw invalidArgument('昵称不能为空', 'Enter a nickname');

@@ -56,11 +56,11 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
-/** The VIP level that others see: 0 if the user hides it. Use this for response messages without a `showVip` field. */
+/** The VIP level that others see: 0 if the user hides it. For response messages without a `showVip` field. */
 export const visibleVipLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 
-/** Whether the user's nickname or the caller's alias for them contains a word that went through `foldForSearch`. */
+/** Whether a word from `foldForSearch` occurs in the user's nickname or in the caller's alias for them. */
 export function matchesName({ relations }: Stores, { userId }: Caller, user: User, word: string): boolean {
   const names = [user.profile.nickname, relations.remark(userId, user.id)];
   return names.some((name) => foldForSearch(name).includes(word));
@@ -80,7 +80,7 @@ export function isOnline(stores: Stores, user: User): boolean {
   );
 }
 
-/** The app removes deleted users from its lists, with their chats. Banned users stay there, because a ban can end. */
+/** The app removes deleted users and their chats from its lists. Banned users stay, as a ban can end. */
 export const isDeleted = (user: User): boolean => user.deletedAt !== undefined;
 
 /** Whether others can find a user. Banned users are hidden, but keep all their data. */

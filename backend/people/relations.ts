@@ -7,7 +7,7 @@ interface Link {
   at: number;
 }
 
-/** Who follows or blocks whom, who may see whose private album, and the aliases that users give each other. */
+/** Who follows or blocks whom, who may see whose private album, and which aliases users give each other. */
 export class Relations {
   readonly follows: Links;
   readonly blocks: Links;

@@ -44,7 +44,7 @@ export const visiblePins = (stores: Stores, user: User): Pin[] =>
     ? []
     : stores.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
 
-/** The distance from `here` to a user or their nearest pin, and the number of that pin, or 0 if the user is nearer. */
+/** The distance from `here` to a user or their nearest pin. `pin` is the pin's number, or 0 for the user. */
 export function nearestVisible(
   backend: Stores,
   user: User,

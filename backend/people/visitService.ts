@@ -36,8 +36,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
-        // Incognito visitors don't count. Otherwise, the host could locate them by requesting this from invented
-        // places.
+        // Incognito visitors don't count: the host could locate them by requesting this from invented places.
         return !alias && position && there && distanceKm(position, there) < NEARBY_KM;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };

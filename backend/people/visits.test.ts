@@ -106,7 +106,7 @@ describe('an incognito visit', () => {
     });
     for (const guest of guests) await visit(guest);
 
-    /** The statistics count visitors within 50 km. Only some of the guests are that near to the second place. */
+    /** The statistics count visitors within 50 km. Only some guests are that close to the second place. */
     const invented = [shanghai.lat, shanghai.lat - 47 / KM_PER_DEGREE, 50];
     const readFromAllPlaces = () =>
       Promise.all(

@@ -14,13 +14,13 @@ export interface Visit {
   unread: boolean;
   /** The visitor opened the profile from one of the host's pins. */
   byPin: boolean;
-  /** Random text that identifies an incognito visit. It differs for each visit, so it reveals nothing about the visitor. */
+  /** A random text that identifies an incognito visit without revealing the visitor. */
   alias?: string;
   /** Ids of the host's Sparkles during which the visitor came earlier. */
   sparkles?: number[];
 }
 
-/** The avatar URL of an incognito visit. There is no such picture: the app only identifies the visit by the URL. */
+/** The avatar URL of an incognito visit. No such picture exists: the app identifies the visit by the URL. */
 export const incognitoAvatarUrl = (alias: string) => `${webOrigins.approved}/${alias}/avatar.jpg`;
 
 /**

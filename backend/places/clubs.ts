@@ -56,7 +56,7 @@ export class Clubs {
     return this.all.get(id);
   }
 
-  /** Adds a place. If the same place of this owner is already waiting for its first review, returns that one instead. */
+  /** Adds a place, unless the same place of this owner is already waiting for its first review. */
   create(club: Omit<Club, 'id' | 'at'>): Club {
     const existing = [...this.all.values()].find(
       (known) => known.status === FIRST_APPLY && hasValues(known, club),
@@ -78,7 +78,7 @@ export class Clubs {
     return new Set([...places, ...changesUnderReview].flatMap((version) => [version?.logo, version?.cover]));
   }
 
-  /** The place that is shown below a post. Undefined if the viewer can't see it: a post can contain the id of any place. */
+  /** The place that is shown below a post. Undefined if the viewer can't see the place. */
   card(id: number, viewer: number) {
     const club = id ? this.all.get(id) : undefined;
     if (!club || !(isOpen(club) || club.owner === viewer)) return undefined;

@@ -62,7 +62,7 @@ export function findCity(name: string): City | undefined {
   return cities.find((city) => city.name === name);
 }
 
-/** The largest city that matches a search: by its full Chinese name, or by the beginning of its English name. */
+/** The largest city with this Chinese name, or with an English name that begins with this text. */
 export function searchCity(word: string): City | undefined {
   const wanted = simplify(word);
   return (

@@ -39,7 +39,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     return comment;
   };
 
-  /** Notifies the user whose post or comment was answered, and everybody who is mentioned, if they may see the post. */
+  /** Notifies the author of the answered post or comment, and all mentioned users who may see the post. */
   const notifyUsers = (comment: Comment, post: Post, answeredUser: number) => {
     const notify = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
       if (maySee(backend, userId, post))
@@ -85,7 +85,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const post = findPost(backend, caller.userId, comment.postId);
       const comments = visibleComments(backend, caller.userId, post.id);
       const replies = comments.filter(({ threadId }) => threadId === commentId);
-      // Replies are sorted from old to new, but cursors must decrease. So the cursor is a constant minus the id.
+      // Replies are sorted from old to new, but cursors must decrease. So each is a constant minus the id.
       const page = pageOf(replies, ({ id }) => REPLY_CURSOR_START - id, last, size);
       return { last: page.last, list: page.list.map((reply) => commentCard(backend, caller, reply, post)) };
     },

@@ -9,7 +9,7 @@ export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
-/** Whether a user may see a post. The server never sends other posts, because the app's users could read their data. */
+/** Whether a user may see a post. The server never sends other posts, not even for the app to hide them. */
 export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);
@@ -33,7 +33,7 @@ export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   }
 }
 
-/** The post with this id, or the forwarded post if it is a forward. Undefined if the viewer may not see it. */
+/** The post with this id, or for a forward, the forwarded post. Undefined if the viewer may not see it. */
 export function visiblePost(backend: Stores, viewer: number, postId: number): Post | undefined {
   const post = backend.posts.all.get(postId);
   const source = post && sourceOf(backend, post);
@@ -55,11 +55,11 @@ export function findSharable(backend: Stores, viewer: number, postId: number): P
   return post;
 }
 
-/** Whether a post is hidden only because its author chose so. The app then tells the viewer who can see the post. */
+/** Whether a post is hidden only by its author's choice. The app then tells the viewer who can see it. */
 export const isHiddenByVisibility = (backend: Stores, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
 
-/** Whether a user sees the comments and likes of another one. False if one blocks the other, or the other has left. */
+/** Whether a user sees another user's comments and likes. False after a block or if the other has left. */
 export function seesActivityOf({ users, relations }: Stores, viewer: number, userId: number): boolean {
   const user = users.get(userId);
   return user !== undefined && !isDeleted(user) && !relations.eitherBlocks(viewer, userId);

@@ -81,7 +81,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
         sourceId: 0,
       });
       protectFiles(post);
-      // `posts.publish` returns the earlier post if the app repeats a request. That post may be approved already.
+      // If the app repeats a request, `posts.publish` returns the earlier post. It may already be approved.
       if (post.status === PostStatus.INIT) reviews.submit('post', post.id);
       return { postId: post.id };
     },

@@ -16,7 +16,7 @@ import { coverOf, type Post } from './posts';
 export function postService(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
   const { posts, users, relations, media } = backend;
 
-  /** Returns a page of those posts that the caller may see. Feeds need `feedPageOf`, and all other lists `pageOf`. */
+  /** Returns a page of the posts that the caller may see. Feeds need `feedPageOf`, other lists `pageOf`. */
   const list = (caller: Caller, found: Post[], last: number, size: number, getPage: typeof pageOf) => {
     const visible = found.filter((post) => maySee(backend, caller.userId, post));
     const page = getPage(visible, ({ at }) => at, last, size);

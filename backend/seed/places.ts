@@ -69,7 +69,7 @@ function createClub(
   });
 }
 
-/** Publishes posts about visits to a place, with comments and likes. Each text and each photo is used only once. */
+/** Publishes posts about visits to a place, with comments and likes. No text or photo is used twice. */
 async function publishCheckIns(
   backend: Backend,
   club: Club,

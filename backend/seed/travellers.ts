@@ -82,7 +82,7 @@ function isAlone({ users }: Backend, here: { lat: number; lng: number }): boolea
   return others.length < MIN_PEOPLE_NEARBY;
 }
 
-/** Creates people and places. All people exist before the first post, so that a second call doesn't create more. */
+/** Creates people, then places and posts. A parallel call finds the people and doesn't create more. */
 async function populate(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
   const randomPosition = () => ({

@@ -18,7 +18,7 @@ export async function lockFolder(folder: string): Promise<void> {
   throw new Error(`another back end is already using the data in "${folder}"`);
 }
 
-/** The socket isn't in the data folder: that path may be too long, or its file system may not support sockets. */
+/** The socket isn't in the data folder, whose path may be too long, or whose disk may not support sockets. */
 export function lockPath(folder: string): string {
   mkdirSync(folder, { recursive: true });
   const name = `quon-${createHash('sha256').update(realpathSync(folder)).digest('hex').slice(0, 16)}`;

@@ -49,7 +49,7 @@ export class Store {
     return found as unknown as Collection<T>;
   }
 
-  /** The next number of a series, such as the ids of posts. Numbers are never reused, not even after deletions. */
+  /** The next number of a series, such as the ids of posts. Even after deletions, no number is reused. */
   nextNumber(series: string, first = 1): number {
     const counters = this.collection<{ last: number }>('counters');
     const last = (counters.get(series)?.last ?? first - 1) + 1;

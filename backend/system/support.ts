@@ -43,7 +43,7 @@ const defaultAnswer = {
   en: 'Got it. I’ve passed this on to a colleague, who will reply between 9:00 and 21:00.',
 };
 
-/** Customer support: greets users, answers common questions automatically, and leaves the rest to human agents. */
+/** Customer support: greets users, answers common questions, and leaves the rest to human agents. */
 export class Support {
   private readonly chats: Collection<SupportChat>;
 

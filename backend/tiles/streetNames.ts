@@ -100,7 +100,7 @@ function labelStretches(block: number, pixelsPerUnit: number): { start: number; 
   const blockPixels = block * pixelsPerUnit;
   const count = Math.max(1, Math.round(blockPixels / NAME_DISTANCE));
   const halfLength = block / count / 8;
-  // Labels are centred between two lanes if there is enough room for a name, and otherwise between two streets.
+  // Labels are centred between two lanes if a name fits there, and otherwise between two streets.
   const crossingsPerUnit =
     pixelsPerUnit / lineKinds.lanes.perUnit < 128 ? lineKinds.streets.perUnit : lineKinds.lanes.perUnit;
   const betweenCrossings = (position: number) =>

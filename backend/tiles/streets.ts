@@ -51,7 +51,7 @@ export function drawStreets(tile: TilePosition): Streets {
 type IsTown = (gridX: number, gridY: number) => boolean;
 export type LineKind = 'roads' | 'streets' | 'lanes';
 
-/** Lines per grid unit, the lowest zoom level that shows them, and which stretches between crossings exist. */
+/** Lines per grid unit, the first zoom level that shows them, and which stretches between crossings exist. */
 export const lineKinds: Record<
   LineKind,
   { perUnit: number; fromZoom: number; exists: (gridX: number, gridY: number, isTown: IsTown) => boolean }
@@ -78,7 +78,7 @@ const buildingsPerUnit = 16;
 export const parksPerUnit = 4;
 export const isPark = (gridX: number, gridY: number) => chance(gridX + 7, gridY - 3) < 0.07;
 
-/** The part of the grid that a tile shows, and a function that converts grid positions to pixels of the tile. */
+/** The part of the grid that a tile shows, and a function that converts grid positions to pixels. */
 export function gridOf({ z, x: tileX, y: tileY }: TilePosition) {
   const size = 2 ** (gridZoom - z);
   const corner = { x: tileX * size, y: tileY * size };
@@ -179,7 +179,7 @@ function rivers({ from, to, step }: Area, toSvgPoint: ToSvgPoint): string {
   return path;
 }
 
-/** The SVG path of all grid cells for which `isWanted` returns true. Their edges are bent like the streets. */
+/** The SVG path of all grid cells for which `isWanted` is true. Their edges are bent like the streets. */
 function cells(
   { from, to }: Area,
   perUnit: number,

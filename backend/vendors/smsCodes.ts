@@ -11,7 +11,7 @@ interface SentCode {
 }
 
 const VALIDITY_MS = 10 * minute;
-/** For this long, the same caller may use a one-time code again, because the first response may have got lost. */
+/** The time in which a caller can use a code again, because the first response may have got lost. */
 export const REPEAT_PERIOD_MS = minute;
 
 /**

@@ -45,7 +45,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
       };
     },
 
-    /** With an exchange id, returns whether the user can answer the offer. Without one, starts a new exchange. */
+    /** With an exchange id, returns whether the user can answer the offer. Otherwise, starts an exchange. */
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);
       if (exchangeId) return { exchangeId, ...swaps.canAnswer(exchangeId, uid) };

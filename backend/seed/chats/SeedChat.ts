@@ -1,6 +1,6 @@
 import type { Content } from './contents';
 
-/** A message in a chat. A text that begins with "> " is from the demo account, every other one from the partner. */
+/** A message in a chat. Texts that begin with "> " are from the demo account, others from the partner. */
 export type ChatMessage = string | Content | SeedMessage;
 
 /** A message with additional properties. */
@@ -26,7 +26,7 @@ export const theirs = (content: string | Content, more: Omit<SeedMessage, 'conte
 });
 
 export interface SeedChat {
-  /** Nicknames of the partner of each demo account. They differ, so that no partner repeats a conversation. */
+  /** The partner's nickname, for each of the two demo accounts. No partner has the conversation twice. */
   with?: [string, string];
   /** Age of the last message. */
   minutesAgo: number;

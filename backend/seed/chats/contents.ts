@@ -68,7 +68,7 @@ export const snap = (name: string): JsonObject => ({
   flame: { url: file(`photos/${name}.jpg`) },
 });
 
-/** Asks for access to the private album. Status 0 is an open request, 1 a granted one, and 2 an ignored one. */
+/** Asks for access to the private album. Status: 0 is open, 1 granted, and 2 ignored. */
 export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({
   type: AlbumApplyContent.type,
   albumApply: { status },
