@@ -20,8 +20,8 @@ export interface Address {
 }
 
 /**
- * The product's data contains public URLs: https://NAME.quon.test/PATH. On a single machine, the web server serves all
- * of them as http://QUON_STORE/NAME/PATH, with the same query. For example, the host fetches
+ * The product's data contains public URLs: https://NAME.quon.test/PATH. On a single machine, the web server
+ * serves all of them as http://QUON_STORE/NAME/PATH, with the same query. For example, the host fetches
  * "https://quon-im.oss.quon.test/a.jpg" from "http://127.0.0.1:9000/quon-im.oss/a.jpg".
  *
  *   BUCKET.oss     uploads: PUT /KEY

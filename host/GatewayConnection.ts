@@ -17,8 +17,8 @@ export const gatewayTimeouts = {
 };
 
 /**
- * The HTTP/2 connection to the gateway. The first call opens it, and all calls share it. When it is too old or
- * broken, the next call opens a new one.
+ * The HTTP/2 connection to the gateway. The first call opens it, and all calls share it. When it is too old
+ * or broken, the next call opens a new one.
  */
 export class GatewayConnection {
   private session: ClientHttp2Session | undefined;
@@ -37,8 +37,8 @@ export class GatewayConnection {
     }
     const { session } = this;
     const call = session.request(headers, options);
-    // If the network changes, the connection breaks without an error, and calls just time out. After a timeout, the
-    // next call therefore opens a new connection.
+    // If the network changes, the connection breaks without an error, and calls just time out. After a
+    // timeout, the next call therefore opens a new connection.
     call.once('error', ({ name }) => name === 'AbortError' && session.close());
     return call;
   }

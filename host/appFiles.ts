@@ -6,8 +6,8 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 
 /**
- * Serves the built app. Paths without a file extension are pages of the app, which index.html renders. Files are
- * compressed when they are first requested, and the compressed form is cached in memory.
+ * Serves the built app. Paths without a file extension are pages of the app, which index.html renders. Files
+ * are compressed when they are first requested, and the compressed form is cached in memory.
  */
 export function appFiles(folder: string): RequestListener {
   const compressed = new Map<string, Promise<Buffer>>();
@@ -47,8 +47,8 @@ export function appFiles(folder: string): RequestListener {
 
 function cacheControlFor(path: string, type: string): string {
   if (path.startsWith('/build/')) return 'max-age=31536000, immutable';
-  // Browsers render a cached picture again when it has expired, which costs slow phones a frame while they scroll. So
-  // pictures stay valid for a day, and changed ones can appear a day late.
+  // Browsers render a cached picture again when it has expired, which costs slow phones a frame while they
+  // scroll. So pictures stay valid for a day, and changed ones can appear a day late.
   if (type.startsWith('image/')) return 'max-age=86400, stale-while-revalidate=31536000';
   return 'no-cache';
 }

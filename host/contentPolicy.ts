@@ -9,8 +9,8 @@ const policy = (rules: Record<string, string>) =>
     .join('; ');
 
 /**
- * The content security policy of the app's pages and workers. They can only run and load files from this host, and
- * files on the phone. If an attacker injects code into a page, it neither runs nor sends data.
+ * The content security policy of the app's pages and workers. They can only run and load files from this
+ * host, and files on the phone. If an attacker injects code into a page, it neither runs nor sends data.
  */
 export const appPolicy = (host: string, scripts = "'self' 'wasm-unsafe-eval'", connections = '') =>
   policy({
@@ -37,8 +37,8 @@ export const developmentPolicy = (host: string) =>
 export const filePolicy = "default-src 'none'; sandbox";
 
 /**
- * Websites are shown as single documents that contain all their files. Their scripts can run, but have no access to
- * the app or the network.
+ * Websites are shown as single documents that contain all their files. Their scripts can run, but have no
+ * access to the app or the network.
  */
 const webFramePolicy = policy({
   'default-src': "'none'",
@@ -53,8 +53,8 @@ const webFramePolicy = policy({
 });
 
 /**
- * Serves an empty page, into which the app then writes a website. If the app wrote the website directly into a frame,
- * the app's own policy would apply, and the website's scripts wouldn't run.
+ * Serves an empty page, into which the app then writes a website. If the app wrote the website directly into
+ * a frame, the app's own policy would apply, and the website's scripts wouldn't run.
  */
 export function serveWebFrame(response: ServerResponse): void {
   response

@@ -1,9 +1,9 @@
 import type { IncomingMessage } from 'node:http';
 
 /**
- * Whether a request comes from the app and not from another website in the same browser. All names under localhost
- * count as the app. Each has its own origin and therefore its own storage, so that http://phone2.localhost:PORT can
- * be used as a second phone with another account.
+ * Whether a request comes from the app and not from another website in the same browser. All names under
+ * localhost count as the app. Each has its own origin and therefore its own storage, so that
+ * http://phone2.localhost:PORT can be used as a second phone with another account.
  */
 export function isFromApp(request: IncomingMessage, ownAddress: string): boolean {
   const { host = '', origin, 'sec-fetch-site': site, 'sec-fetch-mode': mode } = request.headers;

@@ -10,8 +10,8 @@ const UNAVAILABLE = 14;
 const CALL_ID_BYTES = 4;
 
 /**
- * Forwards a page's gRPC-Web calls to the gateway as gRPC calls, and returns the replies. Messages aren't parsed. All
- * calls share one WebSocket, because separate HTTP requests would take two milliseconds longer.
+ * Forwards a page's gRPC-Web calls to the gateway as gRPC calls, and returns the replies. Messages aren't
+ * parsed. All calls share one WebSocket, because separate HTTP requests would take two milliseconds longer.
  *
  * The page sends [id of the call, path and headers as one line of JSON, message] and receives [id, message,
  * trailers]. An id without anything else cancels the call.

@@ -11,8 +11,9 @@ const MAX_BUFFERED_BYTES = 4 * 1024 * 1024;
 const LINGER_MS = 5000;
 
 /**
- * Connects a page's WebSocket to a server over TCP. Binary messages contain the data. Text messages tell the page how
- * many of its bytes have been sent in total: "0" when the connection is open, and the new sum after each write.
+ * Connects a page's WebSocket to a server over TCP. Binary messages contain the data. Text messages tell the
+ * page how many of its bytes have been sent in total: "0" when the connection is open, and the new sum after
+ * each write.
  */
 export function tunnelConnection(page: WebSocket, server: Upstream): void {
   const { host, port } = server;
@@ -34,8 +35,8 @@ export function tunnelConnection(page: WebSocket, server: Upstream): void {
       sentBytes += bytes.length;
       reportSent();
     });
-    // Closes the connection instead of pausing the WebSocket, because a paused one doesn't report that the page has
-    // closed it.
+    // Closes the connection instead of pausing the WebSocket, because a paused one doesn't report that the
+    // page has closed it.
     if (connection.writableLength > MAX_BUFFERED_BYTES)
       page.close(CONNECTION_FAILED, 'The page sends faster than the server reads');
   });

@@ -30,8 +30,8 @@ interface AttemptLimit {
 }
 
 /**
- * Limits how often passwords and codes can be guessed. Trusted devices have a limit of their own, so that strangers
- * can't lock the owner out by guessing.
+ * Limits how often passwords and codes can be guessed. Trusted devices have a limit of their own, so that
+ * strangers can't lock the owner out by guessing.
  */
 export class AttemptLimiter {
   private readonly limits: { scope: Scope; limiter: RateLimiter }[];
@@ -44,9 +44,9 @@ export class AttemptLimiter {
   }
 
   /**
-   * Runs `isRight` and resolves to its result. Throws an error if a limit is reached. Only failed attempts count, and
-   * pending ones until their result is known, so that parallel attempts can't exceed the limit. `account` is a phone
-   * number or a user id.
+   * Runs `isRight` and resolves to its result. Throws an error if a limit is reached. Only failed attempts
+   * count, and pending ones until their result is known, so that parallel attempts can't exceed the limit.
+   * `account` is a phone number or a user id.
    */
   async try(
     account: string,

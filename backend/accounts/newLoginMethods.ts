@@ -38,8 +38,9 @@ const methodNames: Record<LoginMethodKind, (value: string) => Record<Language, s
 };
 
 /**
- * Notifies users of new ways to log in to their account. Otherwise, somebody who holds a user's phone for a moment
- * could link their own phone number or WeChat account, and keep access unnoticed. Deleted notices are sent again.
+ * Notifies users of new ways to log in to their account. Otherwise, somebody who holds a user's phone for a
+ * moment could link their own phone number or WeChat account, and keep access unnoticed. Deleted notices are
+ * sent again.
  */
 export class NewLoginMethods {
   private readonly methods: Collection<StoredLoginMethod>;

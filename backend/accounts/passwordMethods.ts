@@ -11,8 +11,8 @@ const MIN_PASSWORD_LENGTH = 6;
 const MAX_ATTEMPTS = 10;
 
 /**
- * The methods of the user service that set and change the caller's password. The app encrypts all passwords. It
- * repeats a request if the response got lost, so a second request with the same new password must succeed.
+ * The methods of the user service that set and change the caller's password. The app encrypts all passwords.
+ * It repeats a request if the response got lost, so a second request with the same new password must succeed.
  */
 export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, sessions, passwords, messenger, now } = backend;

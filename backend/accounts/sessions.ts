@@ -23,8 +23,8 @@ export class Sessions {
   }
 
   /**
-   * Starts a session and returns its token. Older sessions stay valid, because a phone may still use its old token
-   * after an automatic login.
+   * Starts a session and returns its token. Older sessions stay valid, because a phone may still use its old
+   * token after an automatic login.
    */
   start(userId: number, parentToken?: string): string {
     const token = randomBytes(24).toString('base64url');

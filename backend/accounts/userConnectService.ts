@@ -11,8 +11,8 @@ export const linkedToOtherUser = () =>
 
 /**
  * Lets a user link a phone number, WeChat or QQ account that another account has, if that account was never
- * completed. Users create such an account by mistake when they log in with a new method. It is deleted. Returns
- * false if the other account is in use.
+ * completed. Users create such an account by mistake when they log in with a new method. It is deleted.
+ * Returns false if the other account is in use.
  */
 export function releaseIfAbandoned(
   { users, sessions, now }: Backend,

@@ -6,8 +6,8 @@ export interface Page<T> {
 
 /**
  * Returns the page that follows the cursor `last`. The items are sorted by descending position. A cursor is a
- * position and not a count, so that no item is skipped or repeated when others were added or deleted in between.
- * Items with the same position stay on one page, even if that makes it longer than `size`.
+ * position and not a count, so that no item is skipped or repeated when others were added or deleted in
+ * between. Items with the same position stay on one page, even if that makes it longer than `size`.
  */
 export function pageOf<T>(
   items: readonly T[],
@@ -24,8 +24,9 @@ export function pageOf<T>(
 const MIN_FEED_PAGE = 15;
 
 /**
- * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later feed page if its cursor is 0. So every
- * page with posts has another cursor, and an empty page marks the end. A short remainder joins the page before it.
+ * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later feed page if its cursor is 0. So
+ * every page with posts has another cursor, and an empty page marks the end. A short remainder joins the page
+ * before it.
  */
 export function feedPageOf<T>(
   items: readonly T[],

@@ -50,9 +50,9 @@ export class Actions {
   }
 
   /**
-   * Withdraws messages, however old they are. The app shows a note in place of a user's message, and nothing in
-   * place of a system message. Each chat's devices get a single command, because they reload all changes of the
-   * chat after each one.
+   * Withdraws messages, however old they are. The app shows a note in place of a user's message, and nothing
+   * in place of a system message. Each chat's devices get a single command, because they reload all changes
+   * of the chat after each one.
    */
   withdrawAll(messages: readonly Message[]): void {
     const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
@@ -63,8 +63,8 @@ export class Actions {
   }
 
   /**
-   * Marks a snap as seen. The app calls this before it shows the picture, and nobody can load it afterwards. The same
-   * device may repeat the request, because the response can get lost. Other devices get an error.
+   * Marks a snap as seen. The app calls this before it shows the picture, and nobody can load it afterwards.
+   * The same device may repeat the request, because the response can get lost. Other devices get an error.
    */
   openSnap(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
@@ -158,8 +158,8 @@ export class Actions {
   }
 
   /**
-   * Sends a command about a message. In a chat between two users, each of them needs the uid of the other one as
-   * channel id.
+   * Sends a command about a message. In a chat between two users, each of them needs the uid of the other one
+   * as channel id.
    */
   private notify(uids: string[], message: Message, cmd: CmdType, param: JsonObject = {}): void {
     for (const uid of uids) {

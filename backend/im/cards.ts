@@ -12,10 +12,7 @@ const anybody = 0;
 
 type Card = (stores: Stores, id: number) => JsonObject | undefined;
 
-/**
- * Functions that build the content of a shared post, user or place. They return undefined for anything that isn't
- * public.
- */
+/** Functions that build the content of a shared post, user or place. Undefined if it isn't public. */
 const cards: Record<number, Card> = {
   [SharePostContent.type](stores, id) {
     const post = stores.posts.all.get(id);

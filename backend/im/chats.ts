@@ -92,8 +92,8 @@ export class Chats {
   }
 
   /**
-   * A message's content as its readers get it, including the quoted message. The server adds the quoted text itself, so
-   * that no sender can forge a quote, and recalled messages disappear from quotes as well.
+   * A message's content as its readers get it, including the quoted message. The server adds the quoted text
+   * itself, so that no sender can forge a quote, and recalled messages disappear from quotes as well.
    */
   contentOf(message: Pick<Message, 'content' | 'kind' | 'quotes'>): string {
     const quoted = message.quotes && this.log.get(message.quotes);
@@ -168,8 +168,8 @@ export class Chats {
 }
 
 /**
- * The content of a message, without its text if that is too long. Earlier versions accepted texts of any length, and
- * the app can't load its chats if one of them is huge.
+ * The content of a message, without its text if that is too long. Earlier versions accepted texts of any
+ * length, and the app can't load its chats if one of them is huge.
  */
 const storedContent = (message: Pick<Message, 'content' | 'kind'>): string =>
   isTooLong(message) ? stringify({ type: message.kind }) : message.content;

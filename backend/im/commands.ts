@@ -25,11 +25,11 @@ interface StoredCommand {
 }
 
 /**
- * Commands notify a user's devices of changes. Connected devices get them immediately, and other devices when they
- * reconnect.
+ * Commands notify a user's devices of changes. Offline devices get them when they reconnect.
  *
- * Devices may execute most commands twice. `NewVisitor` is an exception: devices count visitors by it. So connected
- * devices don't get this command itself, but the command to fetch all stored ones that they haven't executed yet.
+ * Devices may execute most commands twice. `NewVisitor` is an exception: devices count visitors by it. So
+ * connected devices don't get this command itself, but the command to fetch all stored ones that they haven't
+ * executed yet.
  */
 export class Commands {
   private readonly stored: Collection<StoredCommand>;

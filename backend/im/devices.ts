@@ -1,13 +1,11 @@
 import { MessageFlag, type RecvPacket } from '@/im/client/wire/packets';
 import type { Connection } from './connection';
 
-/**
- * A device that reconnects within this time gets its unacknowledged messages again. Later, it fetches them in a sync.
- */
+/** A device that reconnects within this time gets its unacknowledged messages again. */
 const RECONNECT_PERIOD_MS = 60_000;
 /**
- * Maximum number of unacknowledged messages. The next ones wait. On a network that breaks again and again, a device
- * thus makes progress in small steps, instead of getting the same messages each time.
+ * Maximum number of unacknowledged messages. The next ones wait. On a network that breaks again and again, a
+ * device thus makes progress in small steps, instead of getting the same messages each time.
  */
 const MAX_UNACKNOWLEDGED = 100;
 /** Maximum size of the packets that wait for a device. It must stay below the limit of a connection. */

@@ -13,8 +13,9 @@ interface PhoneTimer {
 }
 
 /**
- * The clock of a simulated phone. It runs at normal speed while bytes are sent or received, and faster while the
- * phone waits for a reconnect or a lost response. So tests are fast, and a slow machine causes no timeouts.
+ * The clock of a simulated phone. It runs at normal speed while bytes are sent or received, and faster while
+ * the phone waits for a reconnect or a lost response. So tests are fast, and a slow machine causes no
+ * timeouts.
  */
 export class PhoneClock implements Clock {
   private time = Date.now();

@@ -9,9 +9,10 @@ import { createCard, isCard } from './cards';
 const urlKeys = new Set(['url', 'cover', 'coverUrl']);
 
 /**
- * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt from
- * the id that it contains, so that it can't be forged. If there is nothing with this id, the result is undefined. The
- * URLs of media lose their query, because the sender could use it to change how others see the file.
+ * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt
+ * from the id that it contains, so that it can't be forged. If there is nothing with this id, the result is
+ * undefined. The URLs of media lose their query, because the sender could use it to change how others see the
+ * file.
  */
 export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | undefined {
   const type = Number(content.type);
@@ -23,8 +24,8 @@ export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | und
 }
 
 /**
- * Replaces the name and icon of a contact, such as a WeChat id, by those of its kind. Returns undefined for an unknown
- * kind: it could pretend to be an official contact.
+ * Replaces the name and icon of a contact, such as a WeChat id, by those of its kind. Returns undefined for
+ * an unknown kind: it could pretend to be an official contact.
  */
 function withKnownKind(content: JsonMap): JsonMap | undefined {
   const { name, icon, text } = decodeContent(ContactContent.type, content) as ContactContent;

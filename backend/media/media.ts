@@ -6,9 +6,7 @@ import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
 import { isSameText, UploadCredentials } from './uploadCredentials';
 
-/**
- * An uploaded file. It is stored under its object path: the name of the bucket, a slash, and the name of the file.
- */
+/** An uploaded file. Its key is its object path: the bucket's name, a slash, and the file's name. */
 export interface StoredObject {
   owner: number;
   contentType: string;
@@ -43,8 +41,8 @@ export class Media {
   }
 
   /**
-   * Returns the URL of an object for this viewer, or an empty text if `path` is empty. If the viewer may not open the
-   * object yet, the URL has no signature. Pictures are scaled down to `width`, if it is given.
+   * Returns the URL of an object for this viewer, or an empty text if `path` is empty. If the viewer may not
+   * open the object yet, the URL has no signature. Pictures are scaled down to `width`, if it is given.
    */
   urlOf(path: string, viewer: number, width = 0): string {
     if (!path) return '';
@@ -61,8 +59,8 @@ export class Media {
   }
 
   /**
-   * The URL of a blurred version, for viewers who may not see the picture. It contains the encrypted path, so that
-   * nobody can find the original with it.
+   * The URL of a blurred version, for viewers who may not see the picture. It contains the encrypted path, so
+   * that nobody can find the original with it.
    */
   blurredUrlOf(path: string): string {
     if (!path) return '';
@@ -91,8 +89,9 @@ export class Media {
   }
 
   /**
-   * Returns a signed URL. It works only while this viewer may open the object, and expires after two to three hours,
-   * because the viewer could pass it on. The URL stays the same for an hour, so that the app can cache the file.
+   * Returns a signed URL. It works only while this viewer may open the object, and expires after two to three
+   * hours, because the viewer could pass it on. The URL stays the same for an hour, so that the app can cache
+   * the file.
    */
   signedUrlOf(path: string, viewer: number, width = 0): string {
     const [bucket, key] = splitPath(path);

@@ -68,8 +68,8 @@ async function hashOf(file: string): Promise<string> {
 }
 
 /**
- * Throws an error if a picture has too many pixels. A file of a few kilobytes can contain a picture that needs a
- * gigabyte of memory when it is displayed.
+ * Throws an error if a picture has too many pixels. A file of a few kilobytes can contain a picture that
+ * needs a gigabyte of memory when it is displayed.
  */
 async function checkDimensions(file: string): Promise<void> {
   const { width = 0, height = 0 } = await sharp(file)

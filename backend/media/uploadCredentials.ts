@@ -9,8 +9,8 @@ export interface Credential {
 }
 
 /**
- * Credentials with which a user can upload files for an hour. They aren't stored: their parts are calculated from the
- * server's secret, the user and the expiration.
+ * Credentials with which a user can upload files for an hour. They aren't stored: their parts are calculated
+ * from the server's secret, the user and the expiration.
  */
 export class UploadCredentials {
   constructor(

@@ -25,8 +25,8 @@ interface Review {
 }
 
 /**
- * Simulates the reviewers of uploaded pictures, posts, places and reports. They approve everything after a while, unless
- * a test or developer decides earlier through `/control`.
+ * Simulates the reviewers of uploaded pictures, posts, places and reports. They approve everything after a
+ * while, unless a test or developer decides earlier through `/control`.
  */
 export class Reviews {
   /** If this is undefined, everything waits for a decision through `/control`. */
@@ -94,8 +94,8 @@ export class Reviews {
   }
 
   /**
-   * Removes a rejected picture from its owner's profile. Otherwise, the picture would look as if it was still under
-   * review, and the user couldn't save other changes.
+   * Removes a rejected picture from its owner's profile. Otherwise, the picture would look as if it was still
+   * under review, and the user couldn't save other changes.
    */
   private removeFromProfile({ id, profile, approvedAvatar = '' }: User, path: string): void {
     const { media, users } = this.backend;
@@ -188,8 +188,8 @@ export class Reviews {
   }
 
   /**
-   * Approves the pictures of an approved post or place. The pictures of a rejected one keep their state, because
-   * the user may also use them elsewhere.
+   * Approves the pictures of an approved post or place. The pictures of a rejected one keep their state,
+   * because the user may also use them elsewhere.
    */
   private approvePictures(paths: (string | undefined)[]): void {
     for (const path of paths) if (path) this.decide('picture', path, true);

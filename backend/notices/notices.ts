@@ -41,8 +41,9 @@ export class Notices {
   }
 
   /**
-   * Sends a notice, unless the receiver has turned off notices of this kind, or one of the two users blocks the other.
-   * `lineOf` gets the name of the user: the alias that the receiver has given them, or their nickname.
+   * Sends a notice, unless the receiver has turned off notices of this kind, or one of the two users blocks
+   * the other. `lineOf` gets the name of the user: the alias that the receiver has given them, or their
+   * nickname.
    */
   send(notice: Notice, lineOf: (name: string) => Record<Language, string>): void {
     const { kind, from, to } = notice;
@@ -61,8 +62,8 @@ export class Notices {
   }
 
   /**
-   * Removes the notices that have all of these properties, because the post or comment was deleted, or because the
-   * receiver has blocked the user.
+   * Removes the notices that have all of these properties, because the post or comment was deleted, or
+   * because the receiver has blocked the user.
    */
   withdraw(filter: Partial<Notice>): void {
     const messageIds: number[] = [];
@@ -78,9 +79,9 @@ export class Notices {
   }
 
   /**
-   * Records that a user loads a page of the list of notices. Returns the time up to which they had read the list before:
-   * newer notices are shown as unread. The first page marks all notices as read, but this time still applies to the
-   * next pages.
+   * Records that a user loads a page of the list of notices. Returns the time up to which they had read the
+   * list before: newer notices are shown as unread. The first page marks all notices as read, but this time
+   * still applies to the next pages.
    */
   recordReading(userId: number, kind: NoticeKind, cursor: number): number {
     if (cursor > 0) return this.previousReadTimes.get(userId)?.[kind] ?? 0;

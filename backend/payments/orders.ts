@@ -103,9 +103,9 @@ export class Orders {
   }
 
   /**
-   * Delivers an order after the payment service has received the money. Repeated calls have no effect. Returns false
-   * for an unknown order. Throws an error if the user may no longer buy the product: somebody could open several orders
-   * for the special offer, and then pay all of them.
+   * Delivers an order after the payment service has received the money. Repeated calls have no effect.
+   * Returns false for an unknown order. Throws an error if the user may no longer buy the product: somebody
+   * could open several orders for the special offer, and then pay all of them.
    */
   confirmPayment(num: string): boolean {
     const order = this.orders.get(num);

@@ -28,10 +28,7 @@ export function contactCards(values: Record<string, string>, language: Language)
   }));
 }
 
-/**
- * The official name and icon of a contact that a user sends. Undefined if the icon belongs to none of the known
- * kinds.
- */
+/** The official name and icon of a contact that a user sends. Undefined if the icon is unknown. */
 export function contactKindOf(name: string, icon: string): { name: string; icon: string } | undefined {
   const kind = kinds.find(([type]) => icon === iconOf(type));
   return kind && { name: kind.includes(name) ? name : kind[1], icon };

@@ -14,9 +14,9 @@ export interface Point {
 const CELL_DEGREES = 0.004;
 
 /**
- * The approximate position of a user that others may know, or undefined if the user hides it. Distances, the order of
- * lists and searches on the map must depend on this position only. Otherwise, somebody could find the exact position by
- * comparing the distances from many invented places.
+ * The approximate position of a user that others may know, or undefined if the user hides it. Distances, the
+ * order of lists and searches on the map must depend on this position only. Otherwise, somebody could find
+ * the exact position by comparing the distances from many invented places.
  */
 export function visiblePosition(stores: Stores, user: User): Point | undefined {
   const seen = stores.users.presence(user.id);
@@ -26,8 +26,8 @@ export function visiblePosition(stores: Stores, user: User): Point | undefined {
 }
 
 /**
- * The approximate position where a post was written, which is where its author was, even if the post names another
- * place. Undefined if the post or its author is hidden on the map.
+ * The approximate position where a post was written, which is where its author was, even if the post names
+ * another place. Undefined if the post or its author is hidden on the map.
  */
 export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
   const author = stores.users.get(post.author)!;
@@ -57,8 +57,9 @@ export function nearestVisible(
 }
 
 /**
- * A point near a position. It is the same for all positions in a cell of a fixed grid, so that repeated requests
- * reveal nothing more. Each user has a different point in the cell, so that neighbours don't overlap on the map.
+ * A point near a position. It is the same for all positions in a cell of a fixed grid, so that repeated
+ * requests reveal nothing more. Each user has a different point in the cell, so that neighbours don't overlap
+ * on the map.
  */
 function approximate({ lat, lng }: Point, userId: number): Point {
   /** Moves a coordinate to a place in its cell that depends only on the user. */

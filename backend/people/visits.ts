@@ -24,8 +24,8 @@ export interface Visit {
 export const incognitoAvatarUrl = (alias: string) => `${webOrigins.approved}/${alias}/avatar.jpg`;
 
 /**
- * Visits to profiles. Each visitor counts once, with the last visit. An incognito visit doesn't replace an earlier
- * normal visit of the same user: the host would see a name disappear, and know who it was.
+ * Visits to profiles. Each visitor counts once, with the last visit. An incognito visit doesn't replace an
+ * earlier normal visit of the same user: the host would see a name disappear, and know who it was.
  */
 export class Visits {
   private readonly visits: Collection<Visit>;
@@ -37,8 +37,8 @@ export class Visits {
   }
 
   /**
-   * Records a visit, unless it is the visitor's own profile, or one of the two users blocks the other. A host who
-   * hasn't opened the list of visitors since is notified of each visitor only once.
+   * Records a visit, unless it is the visitor's own profile, or one of the two users blocks the other. A host
+   * who hasn't opened the list of visitors since is notified of each visitor only once.
    */
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;
@@ -62,8 +62,8 @@ export class Visits {
   }
 
   /**
-   * The newest visits first, without those of deleted or blocked users. Incognito visits always stay: otherwise, the
-   * host could identify the visitor by blocking one user after the other.
+   * The newest visits first, without those of deleted or blocked users. Incognito visits always stay:
+   * otherwise, the host could identify the visitor by blocking one user after the other.
    */
   of(host: number): Visit[] {
     const { users, relations } = this.backend;

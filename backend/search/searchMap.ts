@@ -76,8 +76,8 @@ function postsIn(isInArea: AreaTest, backend: Backend, { userId }: Caller) {
 }
 
 /**
- * Returns a function that tests whether a point is in the visible part of the map. Users can scroll the map around the
- * world, so its edges may be beyond 180 degrees.
+ * Returns a function that tests whether a point is in the visible part of the map. Users can scroll the map
+ * around the world, so its edges may be beyond 180 degrees.
  */
 function areaTest({ latMin, latMax, lngMin, lngMax }: QueryMapHomeReq): AreaTest {
   const width = lngMax - lngMin;

@@ -64,8 +64,9 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
 };
 
 /**
- * Applies a mark from people.tsv. Besides the marks above, there are `verified`, `vip1` to `vip3`, `pin:CITY` for a pin
- * on the map, `photo:NAME` for an avatar without a face, `left` for a deleted account, and `long-hair` for drawFaces.ts.
+ * Applies a mark from people.tsv. Besides the marks above, there are `verified`, `vip1` to `vip3`, `pin:CITY`
+ * for a pin on the map, `photo:NAME` for an avatar without a face, `left` for a deleted account, and
+ * `long-hair` for drawFaces.ts.
  */
 function markPerson(
   { users, memberships, pins, now }: Backend,

@@ -1,4 +1,4 @@
-/** Draws the missing logos of the places in places.tsv and of the health check. Run it with `npx tsx backend/seed/drawLogos.ts`. */
+/** Draws the missing logos for places.tsv. Run it with `npx tsx backend/seed/drawLogos.ts`. */
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';

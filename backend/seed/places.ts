@@ -12,8 +12,8 @@ import type { Random } from './random';
 import { addComments, languageOf, mediaOf } from './seedPosts';
 
 /**
- * The rows of places.tsv. `slug` is the name of a file in logos/. The first photo is the cover, and the others belong
- * to posts about the place. A place without an owner gets a random one.
+ * The rows of places.tsv. `slug` is the name of a file in logos/. The first photo is the cover, and the
+ * others belong to posts about the place. A place without an owner gets a random one.
  */
 export const places = readTable<
   'slug' | 'name' | 'category' | 'description' | 'address' | 'lat' | 'lng' | 'photos' | 'icon' | 'owner'

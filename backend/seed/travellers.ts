@@ -57,8 +57,9 @@ const places: { zh: string; en: string; category: PlaceCategory; logo: string; c
 ];
 
 /**
- * Returns a function that creates people, posts and places near a user who would otherwise be alone on the map. It
- * resolves once they exist, so that the user's first request finds them. Existing people and places don't move.
+ * Returns a function that creates people, posts and places near a user who would otherwise be alone on the
+ * map. It resolves once they exist, so that the user's first request finds them. Existing people and places
+ * don't move.
  */
 export function populateNearby(backend: Backend): (visitor: Caller) => Promise<void> {
   /** The checks so far, by user and area. Each area is checked only once for each user. */

@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Reserves a data folder for this process until it ends. A second back end would overwrite the journal. The lock is a
- * socket: if a killed process left its file behind, nobody answers there, and the next process takes over.
+ * Reserves a data folder for this process until it ends. A second back end would overwrite the journal. The
+ * lock is a socket: if a killed process left its file behind, nobody answers there, and the next process
+ * takes over.
  */
 export async function lockFolder(folder: string): Promise<void> {
   const path = lockPath(folder);

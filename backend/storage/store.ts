@@ -20,8 +20,9 @@ interface Change {
 }
 
 /**
- * Persistent collections of plain JSON records. All records are in memory, and each change is appended to one journal
- * file before the call returns. So a killed process loses nothing, and changes keep their order across collections.
+ * Persistent collections of plain JSON records. All records are in memory, and each change is appended to one
+ * journal file before the call returns. So a killed process loses nothing, and changes keep their order
+ * across collections.
  */
 export class Store {
   private readonly collections = new Map<string, Collection<object>>();
@@ -58,8 +59,8 @@ export class Store {
   }
 
   /**
-   * Writes all changes that `work` makes in one step at the end. This is much faster for thousands of records, and a
-   * crash before the end leaves none of them.
+   * Writes all changes that `work` makes in one step at the end. This is much faster for thousands of
+   * records, and a crash before the end leaves none of them.
    */
   async batch(work: () => Promise<void>): Promise<void> {
     this.batchedLines = [];

@@ -26,8 +26,8 @@ function chooseNames(z: number, language: Language): Name[] {
   const mapSize = pixels * 2 ** z;
   const chosen: Name[] = [];
   for (const { lat, lng, name, english, region, adminCode } of cities) {
-    // Rows with the name of a country only assign positions to that country. They aren't cities, except for city
-    // states such as Singapore.
+    // Rows with the name of a country only assign positions to that country. They aren't cities, except for
+    // city states such as Singapore.
     const isPlace =
       name !== region || adminCode.endsWith('0000') || ['344', '446', '702'].includes(adminCode);
     const text = language === 'zh' ? name : english;

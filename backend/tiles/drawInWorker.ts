@@ -13,8 +13,8 @@ let lastId = 0;
 const waiting = new Map<number, (response: TileResponse) => void>();
 
 /**
- * Draws a tile in a separate process, which starts with the first tile. Loading the world's coastlines alone would
- * block the back end for a while.
+ * Draws a tile in a separate process, which starts with the first tile. Loading the world's coastlines alone
+ * would block the back end for a while.
  */
 export async function drawInWorker(tile: Tile): Promise<Uint8Array> {
   worker ??= startWorker();

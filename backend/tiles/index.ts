@@ -7,8 +7,8 @@ import type { MapStyle } from './drawTile';
 const styles: Record<string, MapStyle> = { 'shenlan-style': 'dark', 'qianlan-style': 'light' };
 
 /**
- * Serves map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for high-resolution screens, with names in the language of
- * the request. Also serves the names layer of the national map service, which is empty here.
+ * Serves map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for high-resolution screens, with names in the
+ * language of the request. Also serves the names layer of the national map service, which is empty here.
  */
 export async function tiles({ request, response, path }: HttpRequest): Promise<void> {
   if (path === 'cva_w/wmts') {

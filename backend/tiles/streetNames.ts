@@ -29,8 +29,8 @@ const QUARTER_NAME_SIZE = 13;
 const UNITS_PER_NAME = 6;
 
 /**
- * The names of streets, rivers, parks and quarters on a tile. Their positions depend only on the grid, so that
- * neighbouring tiles match. They avoid crossings, so that they don't overlap.
+ * The names of streets, rivers, parks and quarters on a tile. Their positions depend only on the grid, so
+ * that neighbouring tiles match. They avoid crossings, so that they don't overlap.
  */
 export function streetNames(tile: TilePosition, language: Language): PlaceLabel[] {
   if (tile.z < QUARTERS_ZOOM) return [];

@@ -2,8 +2,9 @@ import { cityAt, distanceKm } from '../places/regions';
 import type { TilePosition } from './worldMap';
 
 /**
- * Streets, rivers and parks for the whole world, generated for each tile. They follow a grid with cells of about four
- * kilometres, distorted by a few waves. The distortion depends only on the position, so neighbouring tiles match.
+ * Streets, rivers and parks for the whole world, generated for each tile. They follow a grid with cells of
+ * about four kilometres, distorted by a few waves. The distortion depends only on the position, so
+ * neighbouring tiles match.
  */
 export interface Streets {
   /** SVG paths by kind, in pixels of the tile. */
@@ -207,9 +208,7 @@ function cells(
 
 const townRadiusKm = 16;
 
-/**
- * Returns a function that tests whether a grid position is in a town. Nearby positions share a result, to save time.
- */
+/** Returns a function that tests whether a grid position is in a town. Nearby positions share a result. */
 function townTest(size: number): (gridX: number, gridY: number) => boolean {
   const known = new Map<string, boolean>();
   return (gridX, gridY) => {

@@ -6,8 +6,8 @@ import { REPEAT_PERIOD_MS } from './smsCodes';
 const PROOF_VALIDITY_MS = 10 * minute;
 
 /**
- * The simulated login servers of WeChat, QQ and the phone's carrier. A user who logs in there gets a proof that is
- * valid for a few minutes. Knowing somebody's open id or phone number isn't enough to log in.
+ * The simulated login servers of WeChat, QQ and the phone's carrier. A user who logs in there gets a proof
+ * that is valid for a few minutes. Knowing somebody's open id or phone number isn't enough to log in.
  */
 export class IdentityProviders {
   private readonly proofs = new Map<string, { identity: string; until: number }>();

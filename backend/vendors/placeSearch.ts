@@ -17,8 +17,8 @@ interface Point {
 const MAX_RESULTS = 10;
 
 /**
- * Simulates the place searches of two other companies: one for China, and one for the rest of the world. Both find
- * cities, places in Quon, and invented shops around any position.
+ * Simulates the place searches of two other companies: one for China, and one for the rest of the world. Both
+ * find cities, places in Quon, and invented shops around any position.
  */
 export async function placeSearch(web: HttpRequest): Promise<void> {
   if (web.path === 'v2/search') searchChina(web);

@@ -5,8 +5,8 @@ import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 const LATE_NOTICE_DELAY_MS = 15 * second;
 
 /**
- * The server side of the simulated vendor SDKs, at https://sdk.quon.test/NAME. Each returns what the real SDK would
- * return to the app. Send a JSON object with POST.
+ * The server side of the simulated vendor SDKs, at https://sdk.quon.test/NAME. Each returns what the real SDK
+ * would return to the app. Send a JSON object with POST.
  *
  *   sms      {phone}                     sends a login code                           -> {}
  *   messages {phone}                     the latest code for this number, if any      -> {code}

@@ -15,8 +15,8 @@ const VALIDITY_MS = 10 * minute;
 export const REPEAT_PERIOD_MS = minute;
 
 /**
- * Login codes. They aren't sent as SMS: developers read them on the control page. Codes exist only in memory, because
- * after a restart the app can request new ones.
+ * Login codes. They aren't sent as SMS: developers read them on the control page. Codes exist only in memory,
+ * because after a restart the app can request new ones.
  */
 export class SmsCodes {
   private readonly sent = new Map<string, SentCode>();

@@ -50,8 +50,8 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
   if (!site) throw new HttpError(404, 'No such site');
   if ((site === sdk || site === control) && !isLocal(request))
     throw new HttpError(403, 'Only for this machine');
-  // The host adds a Via header to the app's requests. Otherwise, somebody could send a picture with the URL of a
-  // control, and the receiver's app would use the control.
+  // The host adds a Via header to the app's requests. Otherwise, somebody could send a picture with the URL
+  // of a control, and the receiver's app would use the control.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
   await site({ backend, request, response, path: decode(path), query });
 }

@@ -10,8 +10,8 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
   const { actions, history } = messenger;
   return {
     /**
-     * Returns every conversation, even without new messages: if another device has read, muted or pinned it, the
-     * number of its latest message stays the same.
+     * Returns every conversation, even without new messages: if another device has read, muted or pinned it,
+     * the number of its latest message stays the same.
      */
     sync({ lastMsgSeqs, msgCount }, context) {
       const version = BigInt(store.nextNumber('im_sync'));
@@ -32,8 +32,8 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
 }
 
 /**
- * Returns the number of the device's latest message in each conversation. The key contains "channel:type:number" for
- * each of them, joined by "|".
+ * Returns the number of the device's latest message in each conversation. The key contains
+ * "channel:type:number" for each of them, joined by "|".
  */
 function readSyncKey(key: string): Map<string, number> {
   const entries = key.split('|').map((entry) => entry.split(':'));
