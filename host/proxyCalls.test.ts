@@ -127,13 +127,13 @@ describe('proxyCalls', () => {
   });
 
   it.each<{
-    name: string;
+    problem: string;
     handleCall: (stream: ServerHttp2Stream) => void;
     status: Code;
     message: RegExp;
   }>([
     {
-      name: 'forwards the gateway’s own error message',
+      problem: 'an error from the gateway',
       handleCall(stream) {
         const error = { 'grpc-status': '3', 'grpc-message': encodeURIComponent('昵称太长') };
         stream.respond({ ...grpc, ...error }, { endStream: true });
@@ -142,37 +142,37 @@ describe('proxyCalls', () => {
       message: /^昵称太长$/,
     },
     {
-      name: 'reports a lost connection',
+      problem: 'a lost connection',
       handleCall: (stream) => stream.session?.socket.resetAndDestroy(),
       status: Code.Unavailable,
       message: /connection (reset|closed)/i,
     },
     {
-      name: 'reports a call that the gateway ends',
+      problem: 'a call that the gateway ends',
       handleCall: (stream) => stream.close(constants.NGHTTP2_REFUSED_STREAM),
       status: Code.Unavailable,
       message: /rst_stream/i,
     },
     {
-      name: 'reports a gateway that shuts down',
+      problem: 'a gateway that shuts down',
       handleCall: (stream) => stream.session?.goaway(constants.NGHTTP2_INTERNAL_ERROR),
       status: Code.Unavailable,
       message: /goaway/i,
     },
     {
-      name: 'reports a timeout',
+      problem: 'a timeout',
       handleCall: () => {},
       status: Code.DeadlineExceeded,
       message: /^Deadline exceeded$/,
     },
     {
-      name: 'reports a damaged reply',
+      problem: 'a damaged reply',
       handleCall: (stream) => respond(stream, Buffer.from('garbage')),
       status: Code.Unavailable,
       message: /damaged/,
     },
     {
-      name: 'reports a server that isn’t a gateway',
+      problem: 'a server that isn’t a gateway',
       handleCall(stream) {
         stream.respond({ ':status': 502, 'content-type': 'text/html' });
         stream.end('<h1>Bad gateway</h1>');
@@ -180,7 +180,7 @@ describe('proxyCalls', () => {
       status: Code.Unavailable,
       message: /HTTP 502/,
     },
-  ])('$name', async ({ handleCall, status, message }) => {
+  ])('reports $problem', async ({ handleCall, status, message }) => {
     const gateway = await startGateway(handleCall);
     const result = await call(await startHost({ gateway: gateway.upstream }), { 'grpc-timeout': '200m' });
     expect(result.status).toBe(status);

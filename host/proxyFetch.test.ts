@@ -94,21 +94,26 @@ describe('proxyFetch', () => {
     expect(await (await fetchFile('url=https://cdn.quon.test/')).text()).toBe('here');
   });
 
+  /** Requests an uploaded file as the browser does for this use, and returns the status. */
+  async function requestFor(use: string): Promise<number> {
+    const fetchFile = await startStore((_, response) => response.end('alert(1)'));
+    const response = await fetchFile('url=https://cdn.quon.test/a.js', {
+      headers: { 'sec-fetch-dest': use },
+    });
+    return response.status;
+  }
+
   it.each([
-    ['empty', 200],
-    ['image', 200],
-    ['script', 403],
-    ['style', 403],
-    ['worker', 403],
-    ['serviceworker', 403],
-    ['iframe', 403],
-    ['object', 403],
-  ])(
-    'answers a request for the destination "%s" with %i, because uploaded files must not run',
-    async (destination, status) => {
-      const fetchFile = await startStore((_, response) => response.end('alert(1)'));
-      const headers = { 'sec-fetch-dest': destination };
-      expect((await fetchFile('url=https://cdn.quon.test/a.js', { headers })).status).toBe(status);
+    ['data', 'empty'],
+    ['an image', 'image'],
+  ])('lets a page load an uploaded file as %s', async (_, use) => {
+    expect(await requestFor(use)).toBe(200);
+  });
+
+  it.each(['script', 'style', 'worker', 'serviceworker', 'iframe', 'object'])(
+    'doesn’t let a page run an uploaded file as "%s"',
+    async (use) => {
+      expect(await requestFor(use)).toBe(403);
     },
   );
 
@@ -132,14 +137,20 @@ describe('upstreamUrl', () => {
     ['https://quon-im.oss.quon.test/a/b.jpg?x=1', 'http://127.0.0.1:9000/quon-im.oss/a/b.jpg?x=1'],
     ['https://quon.test/terms', 'http://127.0.0.1:9000/www/terms'],
     ['https://cdn.quon.test/../../control', 'http://127.0.0.1:9000/cdn/control'],
-    ['https://evilquon.test/', undefined],
-    ['https://quon.test.evil.test/', undefined],
-    ['https://cdn.quon.test:22/', undefined],
-    ['http://127.0.0.1:9000/control', undefined],
-    ['file:///etc/passwd', undefined],
-    ['', undefined],
   ])('requests %s from %s', (url, expected) => {
     expect(upstreamUrl(url, simulated)?.href).toBe(expected);
+  });
+
+  it.each([
+    'https://evilquon.test/',
+    'https://quon.test.evil.test/',
+    'https://cdn.quon.test:22/',
+    'http://127.0.0.1:9000/control',
+    'file:///etc/passwd',
+    'no URL',
+    '',
+  ])('rejects "%s", because it isn’t on a domain from the settings', (url) => {
+    expect(upstreamUrl(url, simulated)).toBeUndefined();
   });
 
   it('requests the URL itself if there is no simulated server', () => {

@@ -71,14 +71,14 @@ describe('registration', () => {
   });
 
   test.each([
-    ['a system account', 'Quon 客服'],
-    ['a system account, in English', 'Review Notice'],
-    ['a system account, with punctuation', '审核-通知'],
-    ['the product, with a Cyrillic letter', 'Quоn'],
-    ['the product, in full-width letters', 'ＱＵＯＮ'],
-    ['the product, with a Greek letter and dots', 'q.u.ο.n'],
-    ['nothing, because it is only a direction mark', '\u202e'],
-  ])('fails with a nickname that looks like %s', async (_, nickname) => {
+    ['like a system account', 'Quon 客服'],
+    ['like a system account in English', 'Review Notice'],
+    ['like a system account with punctuation', '审核-通知'],
+    ['like the product with a Cyrillic letter', 'Quоn'],
+    ['like the product in full-width letters', 'ＱＵＯＮ'],
+    ['like the product with a Greek letter and dots', 'q.u.ο.n'],
+    ['empty, because it is only a direction mark', '\u202e'],
+  ])('fails with a nickname that looks %s', async (_, nickname) => {
     const account = server.client(User, server.createUser({ profileComplete: false }).token);
     await expect(account.initProfile({ nickname, birthday: '1999-05-21' })).rejects.toEqual(
       errorWith(Code.InvalidArgument),

@@ -243,7 +243,7 @@ const withPrivacy = (privacy: { onlyAcceptVerifiedUserMsg?: boolean; onlyOneMsgF
     },
   });
 
-describe('the server', () => {
+describe('a user can’t send', () => {
   test.each<[string, JsonObject | []]>([
     ['an operation card', { type: OperationContent.type }],
     ['a system text', { type: SysTextContent.type }],
@@ -252,14 +252,16 @@ describe('the server', () => {
     ['content without a type', { text: 'no type' }],
     ['content that isn’t an object', []],
     ['a text that is longer than the app allows', textContent('a'.repeat(40_000))],
-  ])('rejects %s from a user', async (_, content) => {
+  ])('%s', async (_, content) => {
     expect(await reasonFor(content as JsonObject, ben.uid)).toBe(againstPolicy);
   });
 
-  test('rejects a message with an overlong `clientMsgNo`', async () => {
+  test('a message with an overlong `clientMsgNo`', async () => {
     expect(await reasonFor(hello, ben.uid, anna, '1'.repeat(60_000))).toBe(againstPolicy);
   });
+});
 
+describe('the server', () => {
   test('accepts a text of a thousand Chinese characters', async () => {
     expect(await reasonFor(textContent('字'.repeat(1000)), ben.uid)).toBe(accepted);
   });
@@ -270,10 +272,10 @@ describe('the server', () => {
   });
 
   test.each<[string, JsonObject]>([
-    ['an object as its id', { id: { toString: 1 } }],
-    ['a list as its id', { exchange: { id: [null] } }],
+    ['an object as id', { id: { toString: 1 } }],
+    ['a list as id', { exchange: { id: [null] } }],
     ['no data', { exchange: null }],
-  ])('delivers a photo swap with %s like any other message', async (_, content) => {
+  ])('delivers a malformed photo swap without an error: %s', async (_, content) => {
     expect(await reasonFor({ type: ExchangeContent.type, ...content }, ben.uid)).toBe(accepted);
   });
 

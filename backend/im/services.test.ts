@@ -524,7 +524,7 @@ describe('a photo swap', () => {
         return photo(path);
       },
     ],
-    ['a photo where the app doesn’t look for it', () => ({ ...photo(''), id: exchangeId, url })],
+    ['a photo in a field that the app ignores', () => ({ ...photo(''), id: exchangeId, url })],
   ])('isn’t completed by %s', async (_, createAnswer) => {
     await send(anna, ben, photo(url));
     await send(ben, anna, createAnswer());
@@ -575,7 +575,7 @@ describe('missed commands', () => {
     expect(await fetchMissed()).toEqual([]);
   });
 
-  test('can be continued after the last version that a device knows', async () => {
+  test('don’t contain commands that the device already has', async () => {
     sendToAnna(SyncFollow, SyncUnFollow);
     const [first, second] = await fetchMissed();
     expect(await fetchMissed(first!.version)).toEqual([second]);

@@ -110,7 +110,7 @@ describe('an upload', () => {
       },
     ],
     [
-      'access rules',
+      'access rule',
       ({ headers }) => {
         headers['x-oss-object-acl'] = 'public-read';
       },

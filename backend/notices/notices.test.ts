@@ -71,7 +71,7 @@ describe('a notice', () => {
     expect(visibleNotices(author, replies)).toEqual(['Fan replied to you: [Image]']);
   });
 
-  test('contains the alias that the receiver has given the user', async () => {
+  test('calls users by the alias that the receiver has given them', async () => {
     server.backend.relations.setRemark(author.id, fan.id, 'Landlord');
     await follow(fan, author);
     expect(visibleNotices(author, followers)).toEqual(['Landlord followed you']);
@@ -120,7 +120,7 @@ describe('blocking a user', () => {
     expect(visibleNotices(author, admin)).toEqual([]);
   });
 
-  test('sends one command for each channel, because the app then reloads all notices of the channel', async () => {
+  test('makes the app reload each of the changed lists of notices once', async () => {
     await likePost(fan, await publish(author));
     await likePost(fan, await publish(author, { content: 'Hi again' }));
     await follow(fan, author);

@@ -20,7 +20,7 @@ test.each([
   { position: [51.5, -0.12], adminCode: '826', region: '英国', city: '伦敦' },
   { position: [-33.87, 151.2], adminCode: '036', region: '澳大利亚', city: '悉尼' },
   { position: [0, 0], adminCode: '', region: '', city: '' },
-])('the position $position is in region "$adminCode"', async ({ position, adminCode, region, city }) => {
+])('the position $position is in the region $adminCode', async ({ position, adminCode, region, city }) => {
   const [lat, lng] = position;
   const online = server.client(Online, server.createUser().token);
   expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name: region });

@@ -134,20 +134,23 @@ describe('a post', () => {
   });
 
   test.each([
-    { name: 'public', visible: PostVisible.PUBLIC, forFollower: true, forStranger: true },
-    { name: 'followers-only', visible: PostVisible.ONLY_FOLLOWERS, forFollower: true, forStranger: false },
-    { name: 'private', visible: PostVisible.PRIVATE, forFollower: false, forStranger: false },
-  ])('that is $name can be read by the right users', async ({ visible, forFollower, forStranger }) => {
+    { audience: 'everybody', visible: PostVisible.PUBLIC, forFollower: true, forStranger: true },
+    { audience: 'followers', visible: PostVisible.ONLY_FOLLOWERS, forFollower: true, forStranger: false },
+    { audience: 'the author', visible: PostVisible.PRIVATE, forFollower: false, forStranger: false },
+  ])('can be limited to $audience', async ({ visible, forFollower, forStranger }) => {
     const postId = await publish(anna, { visible });
-    for (const { reader, expected } of [
-      { reader: anna, expected: true },
-      { reader: follower, expected: forFollower },
-      { reader: stranger, expected: forStranger },
-    ]) {
+    const isListedFor = async (reader: TestUser) => {
       const { list } = await postsAs(reader).getListByUser({ sourceId: anna.id, size: 20 });
-      expect(list).toHaveLength(expected ? 1 : 0);
-      expect(await canOpen(reader, postId)).toBe(expected);
-    }
+      return list.length === 1;
+    };
+
+    expect(await canOpen(anna, postId)).toBe(true);
+    expect(await canOpen(follower, postId)).toBe(forFollower);
+    expect(await canOpen(stranger, postId)).toBe(forStranger);
+
+    expect(await isListedFor(anna)).toBe(true);
+    expect(await isListedFor(follower)).toBe(forFollower);
+    expect(await isListedFor(stranger)).toBe(forStranger);
   });
 
   test('can be read only by its author until it is approved', async () => {
@@ -347,30 +350,35 @@ describe('blocking a user', () => {
 });
 
 describe('comments on a post', () => {
+  async function canComment(user: TestUser, postId: number): Promise<boolean> {
+    try {
+      await comment(user, postId, 'Hi');
+      return true;
+    } catch (error) {
+      expect(error).toMatchObject({ code: Code.PermissionDenied });
+      return false;
+    }
+  }
+
   test.each([
-    { replyPerm: PostReplyPerm.UNLIMITED, allowed: 'everybody', follower: true, followed: true },
-    { replyPerm: PostReplyPerm.FOR_FOLLOWER, allowed: 'followers', follower: true, followed: false },
+    { allowed: 'everybody', replyPerm: PostReplyPerm.UNLIMITED, forFollower: true, forFollowed: true },
+    { allowed: 'followers', replyPerm: PostReplyPerm.FOR_FOLLOWER, forFollower: true, forFollowed: false },
     {
+      allowed: 'followed users',
       replyPerm: PostReplyPerm.FOR_FOLLOWING,
-      allowed: 'users whom the author follows',
-      follower: false,
-      followed: true,
+      forFollower: false,
+      forFollowed: true,
     },
-    { replyPerm: PostReplyPerm.FOR_SELF, allowed: 'the author', follower: false, followed: false },
-  ])('can be limited to $allowed', async ({ replyPerm, follower: followerMay, followed: followedMay }) => {
-    const [follower, followed] = [server.createUser(), server.createUser()];
+    { allowed: 'the author', replyPerm: PostReplyPerm.FOR_SELF, forFollower: false, forFollowed: false },
+  ])('can be limited to $allowed', async ({ replyPerm, forFollower, forFollowed }) => {
+    const follower = server.createUser();
+    const followed = server.createUser();
     await follow(follower, anna);
     await follow(anna, followed);
     const postId = await publish(anna, { replyPerm });
-    for (const { user, isAllowed } of [
-      { user: anna, isAllowed: true },
-      { user: follower, isAllowed: followerMay },
-      { user: followed, isAllowed: followedMay },
-    ]) {
-      const attempt = comment(user, postId, 'Hi');
-      if (isAllowed) await expect(attempt).resolves.toBeDefined();
-      else await expect(attempt).rejects.toMatchObject({ code: Code.PermissionDenied });
-    }
+    expect(await canComment(anna, postId)).toBe(true);
+    expect(await canComment(follower, postId)).toBe(forFollower);
+    expect(await canComment(followed, postId)).toBe(forFollowed);
   });
 
   test('can be deleted by their author and the post’s author, but not by others', async () => {
