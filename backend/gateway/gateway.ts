@@ -95,15 +95,14 @@ function checkSession(backend: Backend, beforeCall: (caller: Caller) => Promise<
   return (next) => async (request) => {
     const path = pathOf(request);
     const caller = request.contextValues.get(callerKey);
-    if (!publicMethods.test(path)) {
-      if (!caller) throw sessionExpired();
-      // A logout says nothing about the user's presence: a phone that was offline may send it days later.
-      if (path === logoutPath) return next(request);
-      const ban = backend.bans.of(caller.userId, 'account');
-      if (ban) throw accountBanned(ban.reason);
-      updatePresence(backend, caller);
-      await beforeCall(caller);
-    }
+    if (publicMethods.test(path)) return next(request);
+    if (!caller) throw sessionExpired();
+    // A logout says nothing about the user's presence: a phone that was offline may send it days later.
+    if (path === logoutPath) return next(request);
+    const ban = backend.bans.of(caller.userId, 'account');
+    if (ban) throw accountBanned(ban.reason);
+    updatePresence(backend, caller);
+    await beforeCall(caller);
     return next(request);
   };
 }

@@ -30,6 +30,9 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     return { last: page.last, list };
   };
 
+  const followersOf = (userId: number) => follows.to(userId).map(({ from, at }) => ({ other: from, at }));
+  const followedBy = (userId: number) => follows.from(userId).map(({ to, at }) => ({ other: to, at }));
+
   return {
     follow({ sourceId }, context) {
       follow(backend, callerOf(context).userId, sourceId);
@@ -49,20 +52,17 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
 
     getFollowing(request, context) {
       const caller = callerOf(context);
-      const links = follows.from(caller.userId).map(({ to, at }) => ({ other: to, at }));
-      return people(caller, links, request);
+      return people(caller, followedBy(caller.userId), request);
     },
 
     getFollower(request, context) {
       const caller = callerOf(context);
-      const links = follows.to(caller.userId).map(({ from, at }) => ({ other: from, at }));
-      return people(caller, links, request);
+      return people(caller, followersOf(caller.userId), request);
     },
 
     getNewFollower(request, context) {
       const caller = callerOf(context);
-      const links = follows.to(caller.userId).map(({ from, at }) => ({ other: from, at }));
-      const page = people(caller, links, request);
+      const page = people(caller, followersOf(caller.userId), request);
       const readAt = notices.recordReading(caller.userId, 'follow', request.last);
       const list = page.list.map(({ at, ...card }) => ({
         ...card,
@@ -75,17 +75,18 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     getMentionList({ keyword, page }, context) {
       const caller = callerOf(context);
       const { userId } = caller;
-      const friends = [
-        ...follows.from(userId).map(({ to }) => to),
-        ...follows.to(userId).map(({ from }) => from),
-      ];
       const word = foldForSearch(keyword);
-      const candidates = word ? [...users.all.values()].map(({ id }) => id) : friends;
-      const found = [...new Set(candidates)].flatMap((id) => {
-        const user = users.get(id);
-        const fits = user && isReachable(backend, user) && matchesName(backend, caller, user, word);
-        return fits && id !== userId && !relations.eitherBlocks(userId, id) ? [user] : [];
-      });
+      // Without a search, suggests the users whom the caller follows, and their followers.
+      const friendIds = new Set([...followedBy(userId), ...followersOf(userId)].map(({ other }) => other));
+      const friends = [...friendIds].flatMap((id) => users.get(id) ?? []);
+      const candidates = word ? [...users.all.values()] : friends;
+      const found = candidates.filter(
+        (user) =>
+          user.id !== userId &&
+          isReachable(backend, user) &&
+          matchesName(backend, caller, user, word) &&
+          !relations.eitherBlocks(userId, user.id),
+      );
       const start = (Math.max(page, 1) - 1) * MENTIONS_PER_PAGE;
       const shown = found.slice(start, start + MENTIONS_PER_PAGE);
       return { totalCount: found.length, users: shown.map((user) => personCard(backend, caller, user)) };

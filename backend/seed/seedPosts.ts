@@ -50,12 +50,14 @@ export function draftsFromTopics(): Draft[] {
 }
 
 function draftsFromSnapshots(random: Random): Draft[] {
-  return snapshots.flatMap(({ pictures, zh, en }) =>
-    [...zh, ...en].map((text) => {
-      const some = random.sample(pictures, 1 + random.below(pictures.length));
-      return { text, pictures: some, language: en.includes(text) ? 'en' : 'zh', comments: [] };
-    }),
-  );
+  const createDraft = (text: string, language: Language, pictures: string[]): Draft => {
+    const chosen = random.sample(pictures, 1 + random.below(pictures.length));
+    return { text, pictures: chosen, language, comments: [] };
+  };
+  return snapshots.flatMap(({ pictures, zh, en }) => [
+    ...zh.map((text) => createDraft(text, 'zh', pictures)),
+    ...en.map((text) => createDraft(text, 'en', pictures)),
+  ]);
 }
 
 export const languageOf = ({ profile }: User): Language =>

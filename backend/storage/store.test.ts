@@ -1,4 +1,12 @@
-import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  closeSync,
+  mkdtempSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -53,6 +61,17 @@ describe('Store', () => {
     expect(() => posts.put(2, { author: 1, text: 'too much' })).toThrow('no space');
     posts.put(3, { author: 1, text: 'after' });
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
+  });
+
+  test('rejects changes after it was closed, even if another file has got its descriptor', () => {
+    const store = new Store(folder);
+    const posts = store.collection<Post>('posts');
+    store.close();
+    const otherFile = join(folder, 'other.txt');
+    const descriptor = openSync(otherFile, 'w');
+    expect(() => posts.put(1, { author: 1, text: 'late' })).toThrow('The store is closed');
+    closeSync(descriptor);
+    expect(readFileSync(otherFile, 'utf8')).toBe('');
   });
 
   test('never uses a number again, not even after deletions and restarts', () => {

@@ -26,8 +26,10 @@ interface Change {
  */
 export class Store {
   private readonly collections = new Map<string, Collection<object>>();
+  /** The descriptor of the open journal. */
   private readonly file: number;
   private size: number;
+  private isClosed = false;
   /** Journal lines of the running batch. They are written when the batch ends. */
   private batchedLines: string[] | undefined;
 
@@ -71,6 +73,7 @@ export class Store {
   }
 
   close(): void {
+    this.isClosed = true;
     closeSync(this.file);
   }
 
@@ -81,6 +84,8 @@ export class Store {
   }
 
   private write(line: string): void {
+    // The descriptor may already belong to another file.
+    if (this.isClosed) throw new Error('The store is closed');
     try {
       writeFileSync(this.file, line);
       this.size += Buffer.byteLength(line);
