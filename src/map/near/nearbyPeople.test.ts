@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
@@ -6,36 +6,64 @@ import { peopleOf } from '@/people/People';
 import { nearbyFilterOf } from '../stores';
 import { makeNearbyList } from './makeNearbyList';
 
-it('reloads the nearby list after the user has travelled, after an hour away, and for another filter', async () => {
+/** Opens the nearby list. Ben is the only person near the user. */
+async function openNearbyList() {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.2, lng: 121.4 });
-  const { services, network, enterState } = await world.startApp(ann);
+  const app = await world.startApp(ann);
+  onTestFinished(() => {
+    app.network.repair();
+    return world.end();
+  });
+  const { services } = app;
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
   ).controller;
-  const distances = () => users.items.map(({ userId }) => peopleOf(services).get(userId).distance);
-  await eventually(() => expect(distances()).toEqual(['']));
-  void services.store.setDouble('location_longtitude', 121.41);
+  // The server only reveals an approximate position of Ben, so his distance is approximate, too.
+  const expectDistanceOfBen = (distance: string) =>
+    eventually(() => {
+      expect(users.items.map(({ userId }) => userId)).toEqual([ben.id]);
+      expect(peopleOf(services).get(ben.id).distance).toBe(distance);
+    });
+  await expectDistanceOfBen('');
+
   const moveTo = (latitude: number) => void services.store.setDouble('location_latitude', latitude);
+  await services.store.setDouble('location_longtitude', 121.41);
   moveTo(31.21);
-  await eventually(() => expect(distances()).toEqual(['1.2km']));
+  await expectDistanceOfBen('1.2km');
+  return { ...app, world, ben, users, moveTo, expectDistanceOfBen };
+}
+
+it('reloads the nearby list after the user has travelled', async () => {
+  const { moveTo, expectDistanceOfBen } = await openNearbyList();
   moveTo(31.25);
-  await eventually(() => expect(distances()).toEqual(['5.5km']));
-  // Two short movements add up to more than 500 m.
-  for (const latitude of [31.254, 31.258]) moveTo(latitude);
-  await eventually(() => expect(distances()).toEqual(['6.4km']));
+  await expectDistanceOfBen('5.5km');
+});
+
+it('reloads the nearby list after several short movements that add up to more than 500 m', async () => {
+  const { moveTo, expectDistanceOfBen } = await openNearbyList();
+  moveTo(31.25);
+  await expectDistanceOfBen('5.5km');
+  moveTo(31.254);
+  moveTo(31.258);
+  await expectDistanceOfBen('6.4km');
+});
+
+it('reloads the nearby list when the user returns to the app after an hour', async () => {
+  const { world, ben, enterState, expectDistanceOfBen } = await openNearbyList();
   enterState('hidden');
-  world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.258, lng: 121.41 });
+  world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.21, lng: 121.41 });
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
   enterState('resumed');
   now.mockRestore();
-  await eventually(() => expect(distances()).toEqual(['0.4km']));
+  await expectDistanceOfBen('0.3km');
+});
 
+it('shows nobody if the people who match a new filter can’t be loaded', async () => {
+  const { services, network, users } = await openNearbyList();
   network.fault = 'offline';
   const filter = nearbyFilterOf(services);
   filter.change({ ...filter.current, isOpen: true, isVerified: true });
   await eventually(() => expect(users).toMatchObject({ items: [], failed: true }));
-  network.repair();
-  await world.end();
 });

@@ -1,5 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -7,23 +7,28 @@ import type { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';
 import { addPin } from './addPin';
 
+const shanghai = { latitude: 31.23, longitude: 121.47 };
+const hangzhou = { latitude: 30.25, longitude: 120.16 };
+
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** The user has two pins: one that others see in Hangzhou, and one that was never placed. */
+/**
+ * The user has two pins: one that others see in Hangzhou, and one that was never placed. `switchRequests` lists the
+ * requests that switch a pin on or off.
+ */
 async function openPins() {
   const stored = [
-    { shadowNumber: 701, valid: true, latitude: 30.25, longitude: 120.16, city: '杭州' },
+    { shadowNumber: 701, valid: true, ...hangzhou, city: '杭州' },
     { shadowNumber: 702, valid: false, latitude: 0, longitude: 0, city: '' },
   ];
-  const server = { refuses: false, isOffline: false, requests: [] as string[] };
-  const checkConnection = () => {
-    if (server.isOffline) throw new ConnectError('', Code.Unavailable);
+  const server = { state: 'works' as 'works' | 'refuses changes' | 'is offline' };
+  const switchRequests: { pin: number; isOn: boolean }[] = [];
+  const failIfOffline = () => {
+    if (server.state === 'is offline') throw new ConnectError('', Code.Unavailable);
   };
   const change = (shadowNumber: number, changes: Partial<(typeof stored)[0]>) => {
-    checkConnection();
-    server.requests.push(`${shadowNumber} ${Object.values(changes)}`);
-    if (server.refuses) throw new ConnectError('Not now', Code.InvalidArgument);
+    if (server.state === 'refuses changes') throw new ConnectError('Not now', Code.InvalidArgument);
     Object.assign(stored.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
     return {};
   };
@@ -31,38 +36,49 @@ async function openPins() {
     backEnd: (router) =>
       router.service(Product, {
         getShadowList() {
-          checkConnection();
+          failIfOffline();
           return { list: stored };
         },
-        updateShadowLocation: ({ shadowNumber, latitude, longitude }) =>
-          change(shadowNumber, { latitude, longitude, city: latitude ? '上海' : '' }),
-        updateShadowValid: ({ shadowNumber, valid }) => change(shadowNumber, { valid }),
+        updateShadowLocation({ shadowNumber, latitude, longitude }) {
+          failIfOffline();
+          return change(shadowNumber, { latitude, longitude, city: latitude ? '上海' : '' });
+        },
+        updateShadowValid({ shadowNumber, valid }) {
+          failIfOffline();
+          switchRequests.push({ pin: shadowNumber, isOn: valid });
+          return change(shadowNumber, { valid });
+        },
       }),
   });
-  services.currentUser.profile.shadowCount = 2;
+  await services.currentUser.changeProfile({ shadowCount: 2 });
   const pins = pinsOf(services);
   await pins.load();
   const [placed, unplaced] = pins.list;
-  return { pins, placed: placed!, unplaced: unplaced!, server };
+  return { pins, placed: placed!, unplaced: unplaced!, server, switchRequests };
 }
 
-test('turns a pin on when it is placed, and off when it is removed from the map', async () => {
-  const { pins, placed, unplaced } = await openPins();
-  expect(pins.unplaced).toBe(unplaced);
-  const shanghai = { latitude: 31.23, longitude: 121.47 };
-  expect(pins.hasPinNear({ latitude: 30.2505, longitude: 120.16 })).toBe(true);
-  expect(pins.hasPinNear(shanghai)).toBe(false);
-  expect(await pins.place(unplaced, shanghai)).toBe(true);
-  expect(unplaced).toMatchObject({ position: shanghai, isOn: true });
-  expect(pins.unplaced).toBeUndefined();
+describe('a pin', () => {
+  it('is turned on when the user places it', async () => {
+    const { pins, unplaced } = await openPins();
+    expect(pins.unplaced).toBe(unplaced);
+    expect(await pins.place(unplaced, shanghai)).toBe(true);
+    expect(unplaced).toMatchObject({ position: shanghai, isOn: true });
+    expect(pins.unplaced).toBeUndefined();
+  });
 
-  expect(await pins.remove(placed)).toBe(true);
-  expect(placed).toMatchObject({ position: undefined, isOn: false });
-});
+  it('is turned off when the user removes it from the map', async () => {
+    const { pins, placed } = await openPins();
+    expect(await pins.remove(placed)).toBe(true);
+    expect(placed).toMatchObject({ position: undefined, isOn: false });
+  });
 
-test.each([0, 1])(
-  'loads the missing pins before it places one when only %i of 2 are loaded',
-  async (loadedCount) => {
+  it('counts as near within 500 m', async () => {
+    const { pins } = await openPins();
+    expect(pins.hasPinNear({ ...hangzhou, latitude: 30.2505 })).toBe(true);
+    expect(pins.hasPinNear(shanghai)).toBe(false);
+  });
+
+  it.each([0, 1])('can be placed even if only %i of 2 pins are loaded so far', async (loadedCount) => {
     const { pins, unplaced } = await openPins();
     pins.list = pins.list.slice(0, loadedCount);
     const placePin = vi.fn();
@@ -70,51 +86,87 @@ test.each([0, 1])(
     expect(overlay.isBlocking).toBe(true);
     await adding;
     expect(placePin).toHaveBeenCalledWith(expect.objectContaining({ number: unplaced.number }));
-  },
-);
-
-test('rolls back changes of a pin that the server refuses', async () => {
-  const { pins, placed, unplaced, server } = await openPins();
-  server.refuses = true;
-  expect(await pins.place(unplaced, { latitude: 31.23, longitude: 121.47 })).toBe(false);
-  expect(unplaced.position).toBeUndefined();
-  expect(await pins.remove(placed)).toBe(false);
-  expect(placed.position).toBeDefined();
-
-  pins.setOn(placed, false);
-  expect(placed.isOn).toBe(false);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(placed.isOn).toBe(true);
+  });
 });
 
-test('removes a pin without an error while the phone is offline, and updates its city afterwards', async () => {
+describe('if the server refuses it, a pin', () => {
+  it('isn’t placed', async () => {
+    const { pins, unplaced, server } = await openPins();
+    server.state = 'refuses changes';
+    expect(await pins.place(unplaced, shanghai)).toBe(false);
+    expect(unplaced.position).toBeUndefined();
+  });
+
+  it('isn’t removed', async () => {
+    const { pins, placed, server } = await openPins();
+    server.state = 'refuses changes';
+    expect(await pins.remove(placed)).toBe(false);
+    expect(placed.position).toEqual(hangzhou);
+  });
+
+  it('is turned on again', async () => {
+    const { pins, placed, server } = await openPins();
+    server.state = 'refuses changes';
+    pins.setOn(placed, false);
+    expect(placed.isOn).toBe(false);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(placed.isOn).toBe(true);
+  });
+});
+
+it('removes a pin without an error while the phone is offline, and updates its city afterwards', async () => {
   vi.stubGlobal('navigator', { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());
   const { pins, placed, server } = await openPins();
   overlay.closeToast();
-  server.isOffline = true;
+  server.state = 'is offline';
   expect(await pins.remove(placed)).toBe(true);
   await vi.advanceTimersByTimeAsync(1000);
-  expect([placed.position, overlay.toast]).toEqual([undefined, undefined]);
-  server.isOffline = false;
+  expect(placed.position).toBeUndefined();
+  expect(overlay.toast).toBeUndefined();
+
+  server.state = 'works';
   await vi.advanceTimersByTimeAsync(10_000);
   expect(placed.city).toBe('');
 });
 
-test('sends a quickly repeated switch once, and drops it when the pin is moved', async () => {
-  const { pins, placed, unplaced, server } = await openPins();
-  // Hiding is sent immediately, to protect the user.
-  pins.setOn(placed, false);
-  await vi.advanceTimersByTimeAsync(100);
-  expect(server.requests).toEqual(['701 false']);
-  pins.setOn(placed, true);
-  pins.setOn(placed, false);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(server.requests).toEqual(['701 false']);
-  await pins.remove(placed);
-  await pins.place(placed, { latitude: 31.23, longitude: 121.47 });
-  pins.setOn(unplaced, true);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(server.requests.at(-1)).toBe('702 true');
-  expect(placed.isOn).toBe(true);
+describe('switching a pin', () => {
+  const HIDE_FIRST_PIN = { pin: 701, isOn: false };
+
+  it('off is sent immediately, to protect the user', async () => {
+    const { pins, placed, switchRequests } = await openPins();
+    pins.setOn(placed, false);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
+  });
+
+  it('on and off again sends nothing more', async () => {
+    const { pins, placed, switchRequests } = await openPins();
+    pins.setOn(placed, false);
+    await vi.advanceTimersByTimeAsync(100);
+    pins.setOn(placed, true);
+    pins.setOn(placed, false);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
+  });
+
+  it('on has no effect if the user removes the pin right afterwards', async () => {
+    const { pins, placed, switchRequests } = await openPins();
+    pins.setOn(placed, false);
+    pins.setOn(placed, true);
+    await pins.remove(placed);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(switchRequests).not.toContainEqual({ pin: 701, isOn: true });
+    expect(placed.isOn).toBe(false);
+  });
+
+  it('doesn’t affect the other pin', async () => {
+    const { pins, placed, unplaced, switchRequests } = await openPins();
+    await pins.remove(placed);
+    await pins.place(placed, shanghai);
+    pins.setOn(unplaced, true);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(switchRequests.at(-1)).toEqual({ pin: 702, isOn: true });
+    expect(placed.isOn).toBe(true);
+  });
 });

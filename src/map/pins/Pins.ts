@@ -102,9 +102,7 @@ export class Pins {
     });
   }
 
-  /**
-   * Updates the known pin with this number, so that views keep their reference to it, or creates a new one.
-   */
+  /** Updates the known pin with this number, or creates a new one. */
   private mergePin({ shadowNumber: number, valid, city, ...place }: ShadowInfo, requestedAt: number): Pin {
     const pin =
       this.list.find((known) => known.number === number) ??

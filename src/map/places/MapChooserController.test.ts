@@ -1,29 +1,43 @@
 import { observable, runInAction } from 'mobx';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
 import { texts } from '@/app/texts/texts';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { MapChooserController } from './MapChooserController';
 
 const shanghai = { latitude: 31.2304164, longitude: 121.4737 };
+/** The position of Shanghai as the result contains it. */
+const roundedShanghai = { latitude: 31.23042, longitude: 121.4737 };
 const paris = { latitude: 48.85, longitude: 2.35 };
+const oslo = { latitude: 59.91, longitude: 10.75 };
 
-/** The requests to the place searches, and how to answer each. */
-const requests: { url: URL; body: string; respond: (value: object, status?: number) => Promise<void> }[] = [];
+const SEARCH_DELAY_MS = 2000;
+
+interface PlaceRequest {
+  url: URL;
+  body: string;
+  respond(reply: object, status?: number): Promise<void>;
+}
+
+/** The requests to the place searches, oldest first. */
+const requests: PlaceRequest[] = [];
+const lastRequest = () => requests.at(-1)!;
 
 beforeAll(() => texts.use('zh'));
 beforeEach(() => {
   vi.useFakeTimers();
+  overlay.closeToast();
   requests.length = 0;
   vi.stubGlobal('fetch', (proxyUrl: string, { body = '' } = {}) => {
     const url = new URL(new URL(proxyUrl, 'http://app').searchParams.get('url')!);
-    return new Promise<Response>((resolve) => {
-      const respond = async (value: object, status = 200) => {
-        resolve(new Response(JSON.stringify(value), { status }));
-        await vi.advanceTimersByTimeAsync(0);
-      };
-      requests.push({ url, body, respond });
-    });
+    const response = createDeferred<Response>();
+    const respond = async (reply: object, status = 200) => {
+      response.resolve(new Response(JSON.stringify(reply), { status }));
+      await vi.advanceTimersByTimeAsync(0);
+    };
+    requests.push({ url, body, respond });
+    return response.promise;
   });
 });
 afterEach(() => {
@@ -31,12 +45,16 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const poi = (name: string, latitude = shanghai.latitude, longitude = shanghai.longitude) => ({
+/** A place in a reply of the Chinese place search. */
+const chinaPlace = (name: string, latitude = shanghai.latitude, longitude = shanghai.longitude) => ({
   name,
   address: `${name} 1`,
   lonlat: `${longitude},${latitude}`,
 });
+/** A place in a reply of the worldwide place search. */
+const worldPlace = (name: string, location?: typeof paris) => ({ displayName: { text: name }, location });
 
+/** Opens the map at a given position. */
 async function openChooser(start = shanghai) {
   const chooser = new MapChooserController(start, { locate: async () => {} });
   chooser.ready();
@@ -44,275 +62,377 @@ async function openChooser(start = shanghai) {
   return chooser;
 }
 
-const move = ({ camera }: MapChooserController, position: typeof shanghai) =>
+/**
+ * Creates a chooser that starts at the user's own position. `findPosition` changes that position, and
+ * `findAfter` lets the phone find the user some time after the chooser has asked for their position.
+ */
+function openAtUser(position?: typeof shanghai) {
+  const location = observable<{ position?: typeof shanghai; isAllowed?: boolean }>({ position });
+  const findPosition = (found: typeof shanghai) =>
+    runInAction(() => Object.assign(location, { position: found }));
+  const locate = vi.fn(async () => {});
+  const findAfter = (delayMs: number, found: typeof shanghai) =>
+    locate.mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve, delayMs));
+      findPosition(found);
+    });
+  const chooser = new MapChooserController(undefined, Object.assign(location, { locate }));
+  return { chooser, location, findPosition, findAfter };
+}
+
+const moveMap = ({ camera }: MapChooserController, position: typeof shanghai) =>
   camera.setView({ centre: toWorld(position), zoom: 15 }, 'gesture');
 
-/** Presses the search key of the keyboard, which also takes the focus from the field. */
-function submit(chooser: MapChooserController) {
+/** Moves the map and waits until it comes to rest. */
+function drag(chooser: MapChooserController, position: typeof shanghai) {
+  moveMap(chooser, position);
+  chooser.onMoveEnd();
+}
+
+/** Types a name and waits until the app searches for it. */
+async function type(chooser: MapChooserController, text: string) {
+  chooser.setTyping(true);
+  chooser.changeText(text);
+  await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
+}
+
+/** Types a name and presses the search key of the keyboard, which also takes the focus from the field. */
+function submit(chooser: MapChooserController, text: string) {
+  chooser.changeText(text);
   chooser.setTyping(false);
   chooser.submit();
 }
 
-async function drag(chooser: MapChooserController, position: typeof shanghai) {
-  move(chooser, position);
-  chooser.onMoveEnd();
-}
-
-test('returns the ticked place, or the exact point if the user has moved the map', async () => {
-  const chooser = await openChooser();
-  expect(chooser.result).toMatchObject({ name: '', latitude: 31.23042 });
-  await requests[0]!.respond({ pois: [poi('门口', 31.231), poi('公园', 31.25, 121.5)] });
-  expect(chooser.result).toMatchObject({ name: '门口', address: '门口 1', latitude: 31.23042 });
-  chooser.select(chooser.places[1]!);
-  expect(chooser.result).toMatchObject({
-    name: '公园',
-    address: '公园 1',
-    latitude: 31.25,
-    longitude: 121.5,
+describe('the result', () => {
+  it('is the exact start point, with the name of the place next to it', async () => {
+    const chooser = await openChooser();
+    expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
+    await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
+    expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
   });
-  expect(chooser.camera.position.latitude).toBeCloseTo(31.25);
 
-  await drag(chooser, paris);
-  expect(chooser.result).toMatchObject({ name: '', latitude: 48.85, longitude: 2.35 });
-  await vi.advanceTimersByTimeAsync(2000);
-  const location = { ...paris, latitude: 48.851 };
-  await requests.at(-1)!.respond({ places: [{ displayName: { text: 'Gare' }, location }] });
-  expect(chooser.result).toEqual({ name: 'Gare', address: '', ...paris });
-});
-
-test('snaps the marker to the place nearest to the user until they ask for their exact position', async () => {
-  const chooser = new MapChooserController(undefined, { position: shanghai, locate: async () => {} }, true);
-  chooser.ready();
-  await requests[0]!.respond({ pois: [poi('公园', 31.25), poi('门口', 31.231)] });
-  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.231 });
-  expect(chooser.camera.position.latitude).toBeCloseTo(31.231, 5);
-  chooser.returnToStart();
-  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.23042 });
-  expect(chooser.camera.position.latitude).toBeCloseTo(31.23042, 5);
-});
-
-test('selects the point under the marker before the map comes to rest, and keeps a place tapped meanwhile', async () => {
-  const chooser = await openChooser();
-  await requests[0]!.respond({ pois: [poi('门口', 31.231), poi('公园', 31.25)] });
-  move(chooser, paris);
-  expect(chooser.result).toMatchObject({ name: '', ...paris });
-  chooser.select(chooser.places[1]!);
-  chooser.onMoveEnd();
-  expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
-});
-
-test('stops waiting for the user’s position or for a name search when the user moves the map', async () => {
-  const chooser = new MapChooserController(undefined, { locate: () => new Promise(() => {}) });
-  chooser.ready();
-  expect(chooser.isResultPending).toBe(true);
-  await drag(chooser, paris);
-  expect(chooser.isResultPending).toBe(false);
-  chooser.changeText('公园');
-  expect(chooser.isResultPending).toBe(true);
-  await drag(chooser, shanghai);
-  expect([chooser.search.isSearching, chooser.isResultPending]).toEqual([true, false]);
-});
-
-test('moves to the user’s position when the phone finds it late, unless the user has moved the map', async () => {
-  const location = observable<{ position?: typeof shanghai }>({ position: undefined });
-  const setPosition = (position: typeof shanghai) => runInAction(() => Object.assign(location, { position }));
-  const locate = vi.fn();
-  const chooser = new MapChooserController(undefined, Object.assign(location, { locate }));
-  locate.mockImplementationOnce(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 5000));
-    setPosition(paris);
+  it('is a place that the user taps in the list, and the map moves there', async () => {
+    const chooser = await openChooser();
+    await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
+    chooser.select(chooser.places[1]!);
+    expect(chooser.result).toEqual({ name: '公园', address: '公园 1', latitude: 31.25, longitude: 121.5 });
+    expect(chooser.camera.position.latitude).toBeCloseTo(31.25);
   });
-  chooser.ready();
-  expect(chooser.isResultPending).toBe(true);
-  await vi.advanceTimersByTimeAsync(5000);
-  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, paris]);
-  // A slightly different position causes no new search.
-  setPosition({ ...paris, latitude: paris.latitude + 0.0002 });
-  expect(requests).toHaveLength(2);
-  expect(JSON.parse(requests[1]!.body).locationBias.circle.center).toEqual(paris);
 
-  const oslo = { latitude: 59.91, longitude: 10.75 };
-  await drag(chooser, oslo);
-  setPosition(shanghai);
-  expect(chooser.result).toMatchObject(oslo);
-  // Returning to the start locates the user again, because they may have travelled since.
-  locate.mockImplementationOnce(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 5000));
-    setPosition(paris);
+  it('is the exact point to which the user has moved the map', async () => {
+    const chooser = await openChooser();
+    await lastRequest().respond({ pois: [chinaPlace('门口', 31.231)] });
+    drag(chooser, paris);
+    expect(chooser.result).toEqual({ name: '', address: '', ...paris });
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
+    await lastRequest().respond({ places: [worldPlace('Gare', { ...paris, latitude: 48.851 })] });
+    expect(chooser.result).toEqual({ name: 'Gare', address: '', ...paris });
   });
-  chooser.returnToStart();
-  expect(chooser.isResultPending).toBe(true);
-  await vi.advanceTimersByTimeAsync(5000);
-  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, paris]);
-});
 
-test('returns no point while the user’s position is unknown and they haven’t selected another one', async () => {
-  const location = { isAllowed: false, locate: async () => {} };
-  const chooser = new MapChooserController(undefined, location);
-  chooser.ready();
-  await requests[0]!.respond({ pois: [poi('门口', 31.231)] });
-  const close = vi.fn();
-  chooser.confirm(close);
-  expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '请开启定位权限']);
-  overlay.closeToast();
-  chooser.returnToStart();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(overlay.toast?.text).toBe('请开启定位权限');
-  overlay.closeToast();
-  // The user allows the app to locate them.
-  location.locate = async () => {
-    await Promise.resolve();
-    location.isAllowed = true;
-  };
-  chooser.returnToStart();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(overlay.toast).toBeUndefined();
-  chooser.confirm(close);
-  expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '暂时无法确定你的位置']);
-
-  chooser.changeText('公园');
-  submit(chooser);
-  await requests.at(-1)!.respond({ pois: [poi('公园', 39.9, 116.4)] });
-  chooser.confirm(close);
-  chooser.returnToStart();
-  await drag(chooser, paris);
-  chooser.confirm(close);
-  expect(close.mock.calls).toMatchObject([[{ name: '公园', latitude: 39.9 }], [paris]]);
-});
-
-test('repeats a name search around the user when the phone finds their position late', async () => {
-  const location = observable<{ position?: typeof shanghai }>({ position: undefined });
-  const locate = async () => {
-    await new Promise((resolve) => setTimeout(resolve, 5000));
-    runInAction(() => Object.assign(location, { position: paris }));
-  };
-  const chooser = new MapChooserController(undefined, Object.assign(location, { locate }));
-  chooser.ready();
-  chooser.changeText('公园');
-  await vi.advanceTimersByTimeAsync(2000);
-  await requests.at(-1)!.respond({ pois: [poi('人民公园')] });
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(JSON.parse(requests.at(-1)!.body)).toMatchObject({
-    textQuery: '公园',
-    locationBias: { circle: { center: paris } },
+  it('follows the marker even before the map comes to rest', async () => {
+    const chooser = await openChooser();
+    moveMap(chooser, paris);
+    expect(chooser.result).toMatchObject(paris);
   });
-  await requests.at(-1)!.respond({ places: [{ displayName: { text: 'Parc' }, location: paris }] });
-  // The result stays selected while the user travels on.
-  const lyon = { latitude: 45.76, longitude: 4.84 };
-  runInAction(() => Object.assign(location, { position: lyon }));
-  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, { name: 'Parc', ...paris }]);
 
-  // The typed name doesn't keep the marker from following the user again.
-  chooser.returnToStart();
-  runInAction(() => Object.assign(location, { position: shanghai }));
-  expect(chooser.result).toMatchObject({ latitude: 31.23042 });
-});
-
-test('shows why a name search has no result, and selects the user’s position when the name is deleted', async () => {
-  const location = observable<{ position?: typeof shanghai }>({ position: shanghai });
-  const around = { ...shanghai, latitude: 31.24 };
-  const locate = async () => {
-    await new Promise((resolve) => setTimeout(resolve, 5000));
-    runInAction(() => Object.assign(location, { position: around }));
-  };
-  const chooser = new MapChooserController(undefined, Object.assign(location, { locate }));
-  chooser.ready();
-  chooser.changeText('公园');
-  submit(chooser);
-  await requests.at(-1)!.respond({});
-  const close = vi.fn();
-  chooser.confirm(close);
-  expect([chooser.isResultPending, overlay.toast?.text]).toEqual([false, '未找到相关结果']);
-  submit(chooser);
-  await requests.at(-1)!.respond({}, 500);
-  chooser.confirm(close);
-  expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '加载失败']);
-  await vi.advanceTimersByTimeAsync(5000);
-  chooser.changeText('');
-  await vi.advanceTimersByTimeAsync(2000);
-  await requests.at(-1)!.respond({ pois: [poi('门口', 31.2401)] });
-  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.24 });
-  expect(chooser.camera.position.latitude).toBeCloseTo(31.24);
-});
-
-test('searches once after several moves of the map, and ignores outdated responses', async () => {
-  const chooser = await openChooser();
-  await drag(chooser, { ...shanghai, latitude: 31.3 });
-  await vi.advanceTimersByTimeAsync(1500);
-  await drag(chooser, { ...shanghai, latitude: 31.4 });
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(requests).toHaveLength(2);
-  await requests[1]!.respond({ pois: [poi('新', 31.4)] });
-  await requests[0]!.respond({ pois: [poi('旧')] });
-  expect(chooser.places.map(({ name }) => name)).toEqual(['新']);
-  expect(chooser.result.name).toBe('新');
-});
-
-test('moves the marker to the first result of a name search, and can retry a failed one', async () => {
-  const chooser = await openChooser();
-  chooser.changeText('a&b#"{% ');
-  submit(chooser);
-  const request = requests.at(-1)!;
-  expect(JSON.parse(request.url.searchParams.get('postStr')!)).toMatchObject({
-    keyWord: 'a&b#"{%',
-    pointLonlat: '121.4737,31.2304164',
+  it('stays the tapped place if the user taps it before the map comes to rest', async () => {
+    const chooser = await openChooser();
+    await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25)] });
+    moveMap(chooser, paris);
+    chooser.select(chooser.places[1]!);
+    chooser.onMoveEnd();
+    expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
   });
-  expect(chooser.isResultPending).toBe(true);
-  await request.respond({ pois: [poi('远方', 39.9, 116.4)] });
-  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, { name: '远方', latitude: 39.9 }]);
 
-  chooser.changeText('更远');
-  submit(chooser);
-  await requests.at(-1)!.respond({}, 500);
-  expect(chooser.search).toMatchObject({ hasFailed: true, found: undefined, isSearching: false });
-  chooser.retry();
-  expect(requests).toHaveLength(4);
+  it('is the place nearest to the user if they shouldn’t share their exact position by accident', async () => {
+    const chooser = new MapChooserController(undefined, { position: shanghai, locate: async () => {} }, true);
+    chooser.ready();
+    await lastRequest().respond({ pois: [chinaPlace('公园', 31.25), chinaPlace('门口', 31.231)] });
+    expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.231 });
+    expect(chooser.camera.position.latitude).toBeCloseTo(31.231, 5);
 
-  // Deleting the name selects the previous point, which is named after the place nearby.
-  chooser.changeText('');
-  await vi.advanceTimersByTimeAsync(2000);
-  await requests.at(-1)!.respond({ pois: [poi('门口', 39.9, 116.4)] });
-  expect(chooser.result.name).toBe('门口');
-});
-
-test('selects the first result while the user types, until they delete the name or return to the start', async () => {
-  const chooser = await openChooser();
-  const answerLast = (...pois: object[]) => requests.at(-1)!.respond({ pois });
-  chooser.setTyping(true);
-  chooser.changeText('湖');
-  await vi.advanceTimersByTimeAsync(2000);
-  await answerLast(poi('湖边', 31.3), poi('湖滨', 31.4));
-  expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
-  // The next search is still made around the start, not around the first result.
-  chooser.changeText('湖滨');
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(requests.at(-1)!.url.searchParams.get('postStr')).toContain('121.4737,31.2304164');
-  await answerLast(poi('湖滨', 31.4));
-  submit(chooser);
-  expect(requests).toHaveLength(3);
-  expect(chooser.camera.position.latitude).toBeCloseTo(31.4);
-  expect(chooser.result).toMatchObject({ name: '湖滨', latitude: 31.4 });
-
-  chooser.returnToStart();
-  await answerLast(poi('湖滨', 31.4));
-  expect(chooser.result).toMatchObject({ name: '', latitude: 31.23042 });
-  chooser.changeText('湖边');
-  chooser.changeText('');
-  await vi.advanceTimersByTimeAsync(2000);
-  await answerLast(poi('门口', 31.231));
-  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.23042 });
-});
-
-test('uses the worldwide place search outside China, and lists places without a position', async () => {
-  const chooser = await openChooser(paris);
-  expect(JSON.parse(requests[0]!.body)).toMatchObject({
-    textQuery: 'door',
-    locationBias: { circle: { center: paris, radius: 5000 } },
+    // The user asks for their exact position.
+    chooser.returnToStart();
+    expect(chooser.result).toMatchObject({ name: '门口', latitude: roundedShanghai.latitude });
+    expect(chooser.camera.position.latitude).toBeCloseTo(roundedShanghai.latitude, 5);
   });
-  const places = [{ displayName: { text: 'Nowhere' } }, { displayName: { text: 'Gare' }, location: paris }];
-  await requests[0]!.respond({ places });
-  expect(chooser.places.map(({ name, distanceM }) => [name, distanceM])).toEqual([
-    ['Nowhere', undefined],
-    ['Gare', 0],
-  ]);
+});
+
+describe('while the phone is looking for the user', () => {
+  it('the result is pending, until the phone has found them', async () => {
+    const { chooser, findAfter } = openAtUser();
+    findAfter(5000, paris);
+    chooser.ready();
+    expect(chooser.isResultPending).toBe(true);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(chooser.isResultPending).toBe(false);
+    expect(chooser.result).toMatchObject(paris);
+  });
+
+  it('the user can move the map instead of waiting', async () => {
+    const { chooser, findAfter } = openAtUser();
+    findAfter(5000, shanghai);
+    chooser.ready();
+    drag(chooser, oslo);
+    expect(chooser.isResultPending).toBe(false);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(chooser.result).toMatchObject(oslo);
+  });
+
+  it('a name search is repeated around the user once they are found', async () => {
+    const { chooser, findAfter } = openAtUser();
+    findAfter(5000, paris);
+    chooser.ready();
+    await type(chooser, '公园');
+    await lastRequest().respond({ pois: [chinaPlace('人民公园')] });
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(JSON.parse(lastRequest().body)).toMatchObject({
+      textQuery: '公园',
+      locationBias: { circle: { center: paris } },
+    });
+    await lastRequest().respond({ places: [worldPlace('Parc', paris)] });
+    expect(chooser.isResultPending).toBe(false);
+    expect(chooser.result).toMatchObject({ name: 'Parc', ...paris });
+  });
+});
+
+describe('while the user travels', () => {
+  it('a slightly different position causes no new search', async () => {
+    const { chooser, findPosition } = openAtUser(paris);
+    chooser.ready();
+    findPosition({ ...paris, latitude: paris.latitude + 0.0002 });
+    expect(requests).toHaveLength(1);
+    findPosition(oslo);
+    expect(requests).toHaveLength(2);
+    expect(JSON.parse(lastRequest().body).locationBias.circle.center).toEqual(oslo);
+  });
+
+  it('a place that was found by its name stays selected', async () => {
+    const { chooser, findPosition } = openAtUser(paris);
+    chooser.ready();
+    submit(chooser, '公园');
+    await lastRequest().respond({ places: [worldPlace('Parc', paris)] });
+    findPosition({ latitude: 45.76, longitude: 4.84 });
+    expect(chooser.result).toMatchObject({ name: 'Parc', ...paris });
+  });
+
+  it('the marker follows them again after they have returned to the start', async () => {
+    const { chooser, findPosition } = openAtUser(paris);
+    chooser.ready();
+    submit(chooser, '公园');
+    await lastRequest().respond({ places: [worldPlace('Parc', paris)] });
+    chooser.returnToStart();
+    findPosition(shanghai);
+    expect(chooser.result).toMatchObject(roundedShanghai);
+  });
+
+  it('returning to the start locates them again', async () => {
+    const { chooser, findAfter } = openAtUser(shanghai);
+    chooser.ready();
+    drag(chooser, oslo);
+    findAfter(5000, paris);
+    chooser.returnToStart();
+    expect(chooser.isResultPending).toBe(true);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(chooser.isResultPending).toBe(false);
+    expect(chooser.result).toMatchObject(paris);
+  });
+});
+
+describe('while the user’s position is unknown', () => {
+  async function openWithoutPosition(isAllowed: boolean) {
+    const { chooser, location } = openAtUser();
+    location.isAllowed = isAllowed;
+    chooser.ready();
+    await lastRequest().respond({ pois: [chinaPlace('门口', 31.231)] });
+    const close = vi.fn();
+    return { chooser, location, close };
+  }
+
+  it.each([
+    ['asks for the permission if it is missing', false, '请开启定位权限'],
+    ['says that no position was found if the user has allowed it', true, '暂时无法确定你的位置'],
+  ])('confirming %s', async (_, isAllowed, message) => {
+    const { chooser, close } = await openWithoutPosition(isAllowed);
+    chooser.confirm(close);
+    expect(close).not.toHaveBeenCalled();
+    expect(overlay.toast?.text).toBe(message);
+  });
+
+  it('returning to the start asks for the permission', async () => {
+    const { chooser } = await openWithoutPosition(false);
+    chooser.returnToStart();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(overlay.toast?.text).toBe('请开启定位权限');
+  });
+
+  it('returning to the start shows no message if the user then allows the app to locate them', async () => {
+    const { chooser, location } = await openWithoutPosition(false);
+    Object.assign(location, {
+      locate: async () => {
+        await Promise.resolve();
+        runInAction(() => Object.assign(location, { isAllowed: true }));
+      },
+    });
+    chooser.returnToStart();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(overlay.toast).toBeUndefined();
+  });
+
+  it('the user can select a place by its name', async () => {
+    const { chooser, close } = await openWithoutPosition(false);
+    submit(chooser, '公园');
+    await lastRequest().respond({ pois: [chinaPlace('公园', 39.9, 116.4)] });
+    chooser.confirm(close);
+    expect(close).toHaveBeenCalledWith(expect.objectContaining({ name: '公园', latitude: 39.9 }));
+  });
+
+  it('the user can select a point by moving the map', async () => {
+    const { chooser, close } = await openWithoutPosition(false);
+    drag(chooser, paris);
+    chooser.confirm(close);
+    expect(close).toHaveBeenCalledWith(expect.objectContaining(paris));
+  });
+});
+
+describe('a search', () => {
+  it('is made once after several moves of the map', async () => {
+    const chooser = await openChooser();
+    drag(chooser, { ...shanghai, latitude: 31.3 });
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS - 500);
+    drag(chooser, { ...shanghai, latitude: 31.4 });
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
+    expect(requests).toHaveLength(2);
+  });
+
+  it('ignores the reply to an earlier one', async () => {
+    const chooser = await openChooser();
+    drag(chooser, { ...shanghai, latitude: 31.4 });
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
+    await requests[1]!.respond({ pois: [chinaPlace('新', 31.4)] });
+    await requests[0]!.respond({ pois: [chinaPlace('旧')] });
+    expect(chooser.places.map(({ name }) => name)).toEqual(['新']);
+    expect(chooser.result.name).toBe('新');
+  });
+
+  it('uses the worldwide service outside China', async () => {
+    await openChooser(paris);
+    expect(JSON.parse(requests[0]!.body)).toMatchObject({
+      textQuery: 'door',
+      locationBias: { circle: { center: paris, radius: 5000 } },
+    });
+  });
+
+  it('lists places without a position, too', async () => {
+    const chooser = await openChooser(paris);
+    await requests[0]!.respond({ places: [worldPlace('Nowhere'), worldPlace('Gare', paris)] });
+    expect(chooser.places).toMatchObject([{ name: 'Nowhere' }, { name: 'Gare', distanceM: 0 }]);
+    expect(chooser.places[0]!.distanceM).toBeUndefined();
+  });
+});
+
+describe('a search by name', () => {
+  it('moves the marker to the first result', async () => {
+    const chooser = await openChooser();
+    submit(chooser, 'a&b#"{% ');
+    expect(JSON.parse(lastRequest().url.searchParams.get('postStr')!)).toMatchObject({
+      keyWord: 'a&b#"{%',
+      pointLonlat: '121.4737,31.2304164',
+    });
+    expect(chooser.isResultPending).toBe(true);
+    await lastRequest().respond({ pois: [chinaPlace('远方', 39.9, 116.4)] });
+    expect(chooser.isResultPending).toBe(false);
+    expect(chooser.result).toMatchObject({ name: '远方', latitude: 39.9 });
+  });
+
+  it('selects the first result while the user is still typing', async () => {
+    const chooser = await openChooser();
+    await type(chooser, '湖');
+    await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3), chinaPlace('湖滨', 31.4)] });
+    expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
+  });
+
+  it('is made around the start, not around the result of the previous search', async () => {
+    const chooser = await openChooser();
+    await type(chooser, '湖');
+    await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });
+    await type(chooser, '湖滨');
+    expect(requests).toHaveLength(3);
+    expect(lastRequest().url.searchParams.get('postStr')).toContain('121.4737,31.2304164');
+  });
+
+  it('isn’t repeated when the user presses the search key after it has finished', async () => {
+    const chooser = await openChooser();
+    await type(chooser, '湖滨');
+    await lastRequest().respond({ pois: [chinaPlace('湖滨', 31.4)] });
+    chooser.setTyping(false);
+    chooser.submit();
+    expect(requests).toHaveLength(2);
+    expect(chooser.camera.position.latitude).toBeCloseTo(31.4);
+  });
+
+  it('can be repeated after it has failed', async () => {
+    const chooser = await openChooser();
+    submit(chooser, '更远');
+    await lastRequest().respond({}, 500);
+    expect(chooser.search).toMatchObject({ hasFailed: true, found: undefined, isSearching: false });
+    chooser.retry();
+    expect(requests).toHaveLength(3);
+  });
+
+  it.each([
+    ['has no result', 200, '未找到相关结果'],
+    ['has failed', 500, '加载失败'],
+  ])('that %s is explained when the user confirms', async (_, status, message) => {
+    const chooser = await openChooser();
+    submit(chooser, '公园');
+    await lastRequest().respond({}, status);
+    const close = vi.fn();
+    chooser.confirm(close);
+    expect(close).not.toHaveBeenCalled();
+    expect(overlay.toast?.text).toBe(message);
+  });
+
+  it('ends when the user moves the map', async () => {
+    const chooser = await openChooser();
+    chooser.changeText('公园');
+    expect(chooser.isResultPending).toBe(true);
+    drag(chooser, paris);
+    expect(chooser.isResultPending).toBe(false);
+    expect(chooser.result).toMatchObject(paris);
+  });
+
+  it('no longer moves the marker after the user has returned to the start', async () => {
+    const chooser = await openChooser();
+    submit(chooser, '湖滨');
+    await lastRequest().respond({ pois: [chinaPlace('湖滨', 31.4)] });
+    chooser.returnToStart();
+    await lastRequest().respond({ pois: [chinaPlace('湖滨', 31.4)] });
+    expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
+  });
+});
+
+describe('when the user deletes the typed name', () => {
+  it('the previous point is selected again, with the name of the place next to it', async () => {
+    const chooser = await openChooser();
+    await type(chooser, '湖边');
+    await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });
+    await type(chooser, '');
+    await lastRequest().respond({ pois: [chinaPlace('门口', 31.231)] });
+    expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
+  });
+
+  it('the marker moves to the user, whom the phone has found meanwhile', async () => {
+    const { chooser, findAfter } = openAtUser(shanghai);
+    findAfter(5000, { ...shanghai, latitude: 31.24 });
+    chooser.ready();
+    submit(chooser, '公园');
+    await lastRequest().respond({});
+    await vi.advanceTimersByTimeAsync(5000);
+    chooser.changeText('');
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
+    await lastRequest().respond({ pois: [chinaPlace('门口', 31.2401)] });
+    expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.24 });
+    expect(chooser.camera.position.latitude).toBeCloseTo(31.24);
+  });
 });

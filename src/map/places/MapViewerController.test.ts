@@ -10,28 +10,44 @@ const home = { latitude: 31.2, longitude: 121.4 };
 const onTheWay = { latitude: 31.22, longitude: 121.46 };
 const elsewhere = { latitude: 31.3, longitude: 121.3 };
 
-it('keeps the travelling user and the place in view, unless the user has moved the map', async () => {
+/** Opens the map while the user is on the way to the place. The last known position is their home. */
+function openViewer() {
   const lastPosition = observable.box<Position>(home, { deep: false });
-  let currentPosition = onTheWay;
+  const moveUser = (position: Position) => runInAction(() => lastPosition.set(position));
   const location = {
     get position() {
       return lastPosition.get();
     },
     checkPermission: async () => true,
-    locate: () => runInAction(() => lastPosition.set(currentPosition)),
+    locate: vi.fn(() => moveUser(onTheWay)),
   };
   const { controller: viewer } = openController(() => new MapViewerController(place, location));
   const { camera } = viewer;
-  const showsBoth = (user: Position) =>
+  const expectBothInView = (user: Position) =>
     expect(camera.centre.x).toBeCloseTo((toWorld(user).x + toWorld(place).x) / 2, 9);
-  showsBoth(home);
-  await vi.waitFor(() => showsBoth(onTheWay));
+  return { viewer, camera, location, moveUser, expectBothInView };
+}
 
+it('shows the place and the user’s last position, and then their current one', async () => {
+  const { expectBothInView } = openViewer();
+  expectBothInView(home);
+  await vi.waitFor(() => expectBothInView(onTheWay));
+});
+
+it('stays where the user has moved the map while they travel on', async () => {
+  const { camera, expectBothInView, moveUser } = openViewer();
+  await vi.waitFor(() => expectBothInView(onTheWay));
   camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
-  runInAction(() => lastPosition.set(home));
+  moveUser(home);
   expect(camera.centre.x).toBe(toWorld(elsewhere).x);
-  currentPosition = elsewhere;
+});
+
+it('returns to the place and the user, and locates the user again, when the map is reset', async () => {
+  const { viewer, camera, location, moveUser, expectBothInView } = openViewer();
+  await vi.waitFor(() => expectBothInView(onTheWay));
+  camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
+  location.locate.mockImplementation(() => moveUser(elsewhere));
   viewer.reset();
-  showsBoth(home);
-  await vi.waitFor(() => showsBoth(elsewhere));
+  expectBothInView(onTheWay);
+  await vi.waitFor(() => expectBothInView(elsewhere));
 });
