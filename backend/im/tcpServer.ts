@@ -79,12 +79,8 @@ export class TcpServer implements ConnectionHost {
     const key = `${uid} ${kind}`;
     const session = sessionId(token);
     const active = this.activeDevices.get(key);
-    if (
-      active &&
-      active.device !== device &&
-      this.tokens.startOf(active.session) > this.tokens.startOf(session)
-    )
-      return false;
+    const isElsewhere = active !== undefined && active.device !== device;
+    if (isElsewhere && this.tokens.startOf(active.session) > this.tokens.startOf(session)) return false;
     if (active?.session !== session) this.activeDevices.put(key, { device, session });
     return true;
   }

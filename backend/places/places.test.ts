@@ -14,14 +14,13 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 test.each([
-  { position: [31.23, 121.47], adminCode: '310000', region: '上海', city: '上海' },
-  { position: [22.54, 114.06], adminCode: '440000', region: '广东', city: '深圳' },
-  { position: [22.28, 114.16], adminCode: '344', region: '香港', city: '香港' },
-  { position: [51.5, -0.12], adminCode: '826', region: '英国', city: '伦敦' },
-  { position: [-33.87, 151.2], adminCode: '036', region: '澳大利亚', city: '悉尼' },
-  { position: [0, 0], adminCode: '', region: '', city: '' },
-])('the position $position is in the region $adminCode', async ({ position, adminCode, region, city }) => {
-  const [lat, lng] = position;
+  { place: 'Shanghai', lat: 31.23, lng: 121.47, adminCode: '310000', region: '上海', city: '上海' },
+  { place: 'Shenzhen', lat: 22.54, lng: 114.06, adminCode: '440000', region: '广东', city: '深圳' },
+  { place: 'Hong Kong', lat: 22.28, lng: 114.16, adminCode: '344', region: '香港', city: '香港' },
+  { place: 'London', lat: 51.5, lng: -0.12, adminCode: '826', region: '英国', city: '伦敦' },
+  { place: 'Sydney', lat: -33.87, lng: 151.2, adminCode: '036', region: '澳大利亚', city: '悉尼' },
+  { place: 'the sea', lat: 0, lng: 0, adminCode: '', region: '', city: '' },
+])('a position in $place has the right city and region', async ({ lat, lng, adminCode, region, city }) => {
   const online = server.client(Online, server.createUser().token);
   expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name: region });
   expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName: city });

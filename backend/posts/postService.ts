@@ -17,7 +17,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
   const { posts, users, relations, media } = backend;
 
   /** Returns a page of the posts that the caller may see. Feeds need `feedPageOf`, other lists `pageOf`. */
-  const list = (caller: Caller, found: Post[], last: number, size: number, getPage: typeof pageOf) => {
+  const visiblePage = (caller: Caller, found: Post[], last: number, size: number, getPage: typeof pageOf) => {
     const visible = found.filter((post) => maySee(backend, caller.userId, post));
     const page = getPage(visible, ({ at }) => at, last, size);
     return { last: page.last, list: page.list.map((post) => postCard(backend, caller, post)) };
@@ -27,7 +27,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     const found = posts
       .newest()
       .filter((post) => !post.sourceId && (code === ALL_REGIONS || post.adminCode === code));
-    return list(callerOf(context), found, last, size, feedPageOf);
+    return visiblePage(callerOf(context), found, last, size, feedPageOf);
   };
 
   return {
@@ -35,13 +35,13 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
 
     getListByPublic({ last, size }, context) {
       const found = posts.newest().filter((post) => !post.sourceId);
-      return list(callerOf(context), found, last, size, feedPageOf);
+      return visiblePage(callerOf(context), found, last, size, feedPageOf);
     },
 
     getListByFollow({ last, size }, context) {
       const caller = callerOf(context);
       const found = posts.newest().filter(({ author }) => relations.follows.has(caller.userId, author));
-      return list(caller, found, last, size, feedPageOf);
+      return visiblePage(caller, found, last, size, feedPageOf);
     },
 
     getListByCodeNew: inRegion,
@@ -49,19 +49,19 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
 
     getListBySelf({ last, size }, context) {
       const caller = callerOf(context);
-      return list(caller, posts.of(caller.userId), last, size, pageOf);
+      return visiblePage(caller, posts.of(caller.userId), last, size, pageOf);
     },
 
     getListByUser({ last, size, sourceId }, context) {
-      return list(callerOf(context), posts.of(sourceId), last, size, pageOf);
+      return visiblePage(callerOf(context), posts.of(sourceId), last, size, pageOf);
     },
 
     getListByLike({ userId, last, size }, context) {
       const caller = callerOf(context);
-      const hidden =
+      const isHidden =
         userId !== caller.userId &&
         (users.get(userId)?.settings.HiddenLikingList || relations.eitherBlocks(userId, caller.userId));
-      const liked = hidden ? [] : posts.likes.from(userId);
+      const liked = isHidden ? [] : posts.likes.from(userId);
       const visible = liked.filter(({ to }) => {
         const post = posts.all.get(to);
         return post && maySee(backend, caller.userId, post);
@@ -76,7 +76,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     getListByClubId({ clubId, cursor, size }, context) {
       const caller = callerOf(context);
       const found = posts.newest().filter((post) => post.clubId === clubId && !post.sourceId);
-      const page = list(caller, found, cursor, size, pageOf);
+      const page = visiblePage(caller, found, cursor, size, pageOf);
       // This list shows only the first picture, and the number of pictures.
       const cards = page.list.map((card) => ({
         ...card,
@@ -90,15 +90,12 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const caller = callerOf(context);
       const post = posts.all.get(postId);
       const source = post && sourceOf(backend, post);
-      const removed = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
+      const isRemoved = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
       // The app has its own texts for deleted posts.
-      if (removed) return { sourceId: source.id, status: source.status };
+      if (isRemoved) return { sourceId: source.id, status: source.status };
       if (source && isHiddenByVisibility(backend, caller.userId, source)) {
-        const { sourceId, visible, author, isFollowing, isFollower, releaseTime } = postCard(
-          backend,
-          caller,
-          source,
-        );
+        const card = postCard(backend, caller, source);
+        const { sourceId, visible, author, isFollowing, isFollower, releaseTime } = card;
         return { sourceId, visible, author, isFollowing, isFollower, releaseTime };
       }
       return postCard(backend, caller, findPost(backend, caller.userId, postId));

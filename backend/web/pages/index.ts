@@ -56,7 +56,7 @@ interface Card {
   link: string;
 }
 
-/** Return the content of shared pages. They return undefined for anything that isn't public. */
+/** Functions that return the content of a shared page, or undefined if it isn't public. */
 const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefined> = {
   user(backend, id) {
     const user = backend.users.get(id);
