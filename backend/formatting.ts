@@ -8,13 +8,24 @@ export const languageOf = (name: string | null): Language => (name === 'en' ? 'e
 /** How long ago something happened. After a week, the date. */
 export function timeLabel(at: number, now: number, language: Language): string {
   const age = Math.max(0, now - at);
-  const zh = language === 'zh';
-  if (age < minute) return zh ? '刚刚' : 'Just Now';
-  if (age < hour) return count(age / minute, zh ? '分钟前' : ' min ago');
-  if (age < day) return count(age / hour, zh ? '小时前' : ' hr ago');
-  if (age < 7 * day) return count(age / day, zh ? '天前' : age < 2 * day ? ' day ago' : ' days ago');
   const isThisYear = new Date(at).getFullYear() === new Date(now).getFullYear();
-  if (zh) return isThisYear ? dateText(at).slice(5) : dateText(at);
+  return language === 'zh' ? chineseTimeLabel(at, age, isThisYear) : englishTimeLabel(at, age, isThisYear);
+}
+
+function chineseTimeLabel(at: number, age: number, isThisYear: boolean): string {
+  if (age < minute) return '刚刚';
+  if (age < hour) return `${Math.floor(age / minute)}分钟前`;
+  if (age < day) return `${Math.floor(age / hour)}小时前`;
+  if (age < 7 * day) return `${Math.floor(age / day)}天前`;
+  return isThisYear ? dateText(at).slice('2026-'.length) : dateText(at);
+}
+
+function englishTimeLabel(at: number, age: number, isThisYear: boolean): string {
+  if (age < minute) return 'Just Now';
+  if (age < hour) return `${Math.floor(age / minute)} min ago`;
+  if (age < day) return `${Math.floor(age / hour)} hr ago`;
+  if (age < 2 * day) return '1 day ago';
+  if (age < 7 * day) return `${Math.floor(age / day)} days ago`;
   const year = isThisYear ? undefined : 'numeric';
   return new Date(at).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year });
 }
@@ -47,5 +58,4 @@ export function onlineLabel(at: number, now: number, language: Language): string
 /** Removes control characters and direction marks, which would garble the text around the name. */
 export const cleanName = (text: string) => text.replace(/[\p{Cc}\p{Bidi_Control}]/gu, '').trim();
 
-const count = (number: number, unit: string) => `${Math.floor(number)}${unit}`;
 const twoDigits = (number: number) => String(number).padStart(2, '0');

@@ -34,7 +34,8 @@ export function readCaller(
   const token = header.get('authorization')?.replace(/^Bearer /, '') ?? '';
   const userId = token && userOf(token);
   if (!userId) return undefined;
-  const [lat, lng] = ['x-lat', 'x-lng'].map((name) => Number(header.get(name))) as [number, number];
+  const lat = Number(header.get('x-lat'));
+  const lng = Number(header.get('x-lng'));
   return {
     userId,
     token,

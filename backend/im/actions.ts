@@ -148,7 +148,8 @@ export class Actions {
 
   private hidesReadReceipt(reader: string, sender: string): boolean {
     const { relations } = this.backend;
-    const [from, to] = [findPerson(this.backend, reader), findPerson(this.backend, sender)];
+    const from = findPerson(this.backend, reader);
+    const to = findPerson(this.backend, sender);
     if (!from || !to) return false;
     if (relations.eitherBlocks(from.id, to.id)) return true;
     return (

@@ -101,7 +101,8 @@ export class Bots {
   }
 
   private send(bot: string, channel: string, content: JsonObject): void {
-    const [owner, guest] = [userIdOf(bot), userIdOf(channel)];
+    const owner = userIdOf(bot);
+    const guest = userIdOf(channel);
     if (content.type === AlbumUnlockedContent.type && owner && guest)
       this.backend.relations.albumGrants.add(owner, guest);
     this.chats.send(bot, outgoingMessage(channel, content));

@@ -98,7 +98,8 @@ async function untilStable(count: () => number): Promise<void> {
 test(`10,000 messages arrive exactly once and in order over unreliable connections (QUON_CHAOS=${seed})`, {
   timeout: 600_000,
 }, async () => {
-  const [anna, ben] = [annasPhone.login, bensPhone.login];
+  const anna = annasPhone.login;
+  const ben = bensPhone.login;
 
   // While both users write, the app is killed once on each phone, and the server restarts twice.
   let serverRestarts = Promise.resolve();
@@ -108,7 +109,8 @@ test(`10,000 messages arrive exactly once and in order over unreliable connectio
     phone.kill();
     await phone.start();
   };
-  const [annasAppKilledAt, bensAppKilledAt] = [randomMessageNumber(), randomMessageNumber()];
+  const annasAppKilledAt = randomMessageNumber();
+  const bensAppKilledAt = randomMessageNumber();
   await Promise.all([
     sendAll(annasPhone, ben.uid, async (n) => {
       await killAppAt(annasPhone, annasAppKilledAt, n);

@@ -17,7 +17,8 @@ const MAX_PENDING = 100;
 
 /** The app's calls to the gateway. A failed call resolves to undefined, as in the app. */
 export function gatewayApi(server: TestBackend, session: string, random: () => number): ImApi {
-  const [conversation, channel] = [server.client(Conversation, session), server.client(Channel, session)];
+  const conversation = server.client(Conversation, session);
+  const channel = server.client(Channel, session);
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
   return {
     syncConversations: (lastMsgSeqs) =>

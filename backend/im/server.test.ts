@@ -102,7 +102,8 @@ describe('a connection', () => {
   });
 
   test('is closed when the client sends a message that is signed with another key', async () => {
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     const forged = {
       type: PacketType.send,
       flags: MessageFlag.unread,
@@ -123,7 +124,8 @@ describe('a connection', () => {
 
   test('is closed if the client reads too slowly, and doesn’t delay the messages of others', async () => {
     const slowUser = server.createUser();
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     const slowClient = await server.join(slowUser);
     slowClient.socket.pause();
     for (let n = 0; n < 160; n++) annasClient.send(slowUser.uid, textContent('x'.repeat(30_000)));
@@ -137,7 +139,8 @@ describe('a connection', () => {
 
 describe('a message', () => {
   test('gets the next number in its chat, no matter which of the two users sends it', async () => {
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('one'));
     const first = await annasClient.next(PacketType.sendack);
     bensClient.send(anna.uid, textContent('two'));
@@ -153,7 +156,8 @@ describe('a message', () => {
 
     await server.restart();
 
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     bensClient.send(anna.uid, textContent('two'));
     const { messageId } = await bensClient.next(PacketType.sendack);
     expect(await annasClient.next(PacketType.recv)).toMatchObject({
@@ -164,7 +168,8 @@ describe('a message', () => {
   });
 
   test('is stored and delivered once if the client sends it again', async () => {
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('once'), 'number-1');
     annasClient.send(ben.uid, textContent('once'), 'number-1');
     const first = await annasClient.next(PacketType.sendack);
@@ -185,7 +190,8 @@ describe('a message', () => {
   });
 
   test('may have the same `clientMsgNo` as a message of another user', async () => {
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('Anna’s'), 'number-1');
     await annasClient.next(PacketType.sendack);
     bensClient.send(anna.uid, textContent('Ben’s'), 'number-1');
@@ -193,7 +199,8 @@ describe('a message', () => {
   });
 
   test('is stored even if the sender’s client asks not to store it', async () => {
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('fleeting'), 'number-1', MessageFlag.noPersist);
     expect(await annasClient.next(PacketType.sendack)).toMatchObject({ messageSeq: 1 });
     expect(textsOf([await bensClient.next(PacketType.recv)])).toEqual(['fleeting']);
@@ -203,7 +210,8 @@ describe('a message', () => {
     const carl = server.createUser();
     createGroup('group-1', [anna, ben, carl]);
     const annasClient = await server.join(anna);
-    const [bensClient, carlsClient] = [await server.join(ben), await server.join(carl)];
+    const bensClient = await server.join(ben);
+    const carlsClient = await server.join(carl);
     annasClient.send('group-1', { ...textContent('for Carl'), visibles: [carl.uid] });
     annasClient.send('group-1', textContent('for all'));
     await annasClient.next(PacketType.sendack);
@@ -346,7 +354,8 @@ describe('a device', () => {
   });
 
   test('gets its unacknowledged messages again when it reconnects, before any newer ones', async () => {
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     for (const word of ['one', 'two', 'three']) annasClient.send(ben.uid, textContent(word));
     bensClient.acknowledge(await bensClient.next(PacketType.recv));
     await bensClient.ping();
@@ -361,7 +370,8 @@ describe('a device', () => {
   });
 
   test('can reconnect after too many long messages have waited for it', async () => {
-    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const annasClient = await server.join(anna);
+    const bensClient = await server.join(ben);
     bensClient.socket.destroy();
     for (let n = 0; n < 130; n++) annasClient.send(ben.uid, textContent('你'.repeat(30_000)));
     await annasClient.ping();

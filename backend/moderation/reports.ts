@@ -26,7 +26,8 @@ export class Reports {
 
   /** Stores a report and returns its id. Ignores repetitions within a day. */
   add(about: string, by: number, details: object): number | undefined {
-    const [report, at] = [{ about, by, details }, this.now()];
+    const report = { about, by, details };
+    const at = this.now();
     if (this.list().some((known) => at - known.at < day && hasValues(known, report))) return undefined;
     const id = this.store.nextNumber('report');
     this.reports.put(id, { ...report, at });

@@ -184,7 +184,8 @@ describe('a post', () => {
     ['announced to followers when it is approved', PostVisible.PUBLIC, 1],
     ['never announced if it is private', PostVisible.PRIVATE, 0],
   ])('is %s', async (_, visible, noticeCount) => {
-    const [author, follower] = [server.createUser(), server.createUser()];
+    const author = server.createUser();
+    const follower = server.createUser();
     server.backend.relations.follows.add(follower.id, author.id);
     const followersNotices = () => server.noticesTo(follower.id, systemAccounts.admin);
 
@@ -196,7 +197,8 @@ describe('a post', () => {
 });
 
 test('a user who reports somebody twice gets a single answer, after the review', async () => {
-  const [reporter, reported] = [server.createUser(), server.createUser()];
+  const reporter = server.createUser();
+  const reported = server.createUser();
   const report = { sourceId: reported.id, category: 'Spam' };
   await server.client(User, reporter.token).reportUser(report);
   await server.client(User, reporter.token).reportUser(report);

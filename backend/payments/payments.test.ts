@@ -56,7 +56,8 @@ describe('an order', () => {
   });
 
   test('isn’t visible to other users', async () => {
-    const [buyer, stranger] = [server.createUser(), server.createUser()];
+    const buyer = server.createUser();
+    const stranger = server.createUser();
     const { orderNum, pay } = await order(buyer.token, 'quon_coin_1');
     await pay();
     expect((await server.client(Ali, stranger.token).query({ orderNum })).isPaid).toBe(false);
@@ -333,7 +334,8 @@ describe('a Sparkle', () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const result = () => server.client(Call, token).getCallResult({ callId });
-    const [visitor, viewer] = [server.createUser(), server.createUser()];
+    const visitor = server.createUser();
+    const viewer = server.createUser();
 
     await visitProfile(visitor);
     for (const user of [visitor, viewer, viewer]) await openSparkles(user);
@@ -359,7 +361,8 @@ describe('a Sparkle', () => {
   });
 
   test('is highlighted if it lasts a day, whether or not its owner is a member', async () => {
-    const [member, other] = [server.createUser(), server.createUser()];
+    const member = server.createUser();
+    const other = server.createUser();
     server.backend.memberships.extend(member.id, 1, 1, '');
     for (const user of [member, other]) server.backend.balances.change(user.id, 18, { zh: '', en: '' });
     await server.client(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });

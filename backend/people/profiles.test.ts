@@ -11,7 +11,8 @@ afterAll(() => server.end());
 const tooMany = '浏览太频繁';
 
 test('a user can read 500 profiles an hour, and their own at any time', async () => {
-  const [reader, other] = [server.createUser(), server.createUser()];
+  const reader = server.createUser();
+  const other = server.createUser();
   const { getHomepage, shareUser } = server.client(User, reader.token);
   await Promise.all(Array.from({ length: 500 }, () => getHomepage({ sourceId: other.id })));
   await expect(getHomepage({ sourceId: other.id })).rejects.toThrow(tooMany);

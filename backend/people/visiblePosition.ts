@@ -50,9 +50,9 @@ export function nearestVisible(
   user: User,
   here: Point,
 ): { km: number; pin: number } | undefined {
-  const own = visiblePosition(backend, user);
-  const places = [...(own ? [{ ...own, number: 0 }] : []), ...visiblePins(backend, user)];
-  const distances = places.map((place) => ({ km: distanceKm(here, place), pin: place.number }));
+  const distances = visiblePins(backend, user).map((pin) => ({ km: distanceKm(here, pin), pin: pin.number }));
+  const position = visiblePosition(backend, user);
+  if (position) distances.unshift({ km: distanceKm(here, position), pin: 0 });
   return distances.sort((a, b) => a.km - b.km)[0];
 }
 

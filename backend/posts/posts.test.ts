@@ -383,7 +383,8 @@ describe('comments on a post', () => {
 
   test('can be deleted by their author and the post’s author, but not by others', async () => {
     const postId = await publish(anna);
-    const [first, second] = [await comment(ben, postId, 'one'), await comment(ben, postId, 'two')];
+    const first = await comment(ben, postId, 'one');
+    const second = await comment(ben, postId, 'two');
     const stranger = server.createUser();
     await expect(commentsAs(stranger).deleteComment({ commentId: first })).rejects.toMatchObject({
       code: Code.PermissionDenied,

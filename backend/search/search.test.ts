@@ -63,7 +63,9 @@ describe('the list of nearby users', () => {
   });
 
   test('leaves out users who hide from it or block the searcher', async () => {
-    const [visible, hidden, blocker] = [createUserAt(1), createUserAt(2), createUserAt(3)];
+    const visible = createUserAt(1);
+    const hidden = createUserAt(2);
+    const blocker = createUserAt(3);
     await changeSettings(hidden, { hiddenNearby: true });
     await server.client(Blacklist, blocker.token).add({ sourceId: searcher.id });
     expect(idsOf(await findNearby())).toEqual([visible.id]);
@@ -114,7 +116,8 @@ describe('a user’s position', () => {
   });
 
   test('is hidden on the map and in lists if the user wants that, including their pins', async () => {
-    const [hidden, visible] = [createUserAt(1), createUserAt(2)];
+    const hidden = createUserAt(1);
+    const visible = createUserAt(2);
     const { pins } = server.backend;
     pins.change(hidden.id, pins.add(hidden.id).number, { ...shanghai, valid: true });
     makeMember(hidden);

@@ -147,7 +147,8 @@ function parkAndQuarterLabels(
   const gapPixels = gap * pixelsPerUnit;
   const labels: PlaceLabel[] = [];
   for (const { column, row } of blocksOf(area, parksPerUnit)) {
-    const [gridX, gridY] = [column * gap, row * gap];
+    const gridX = column * gap;
+    const gridY = row * gap;
     const centre = toPixels(gridX + gap / 2, gridY + gap / 2);
     const hasQuarterName =
       column % 2 === 0 &&
@@ -174,7 +175,8 @@ const nthName = <Name>(names: Name[], index: number): Name =>
   names[((index % names.length) + names.length) % names.length]!;
 
 function blocksOf({ from, to }: Grid['area'], perUnit: number): { column: number; row: number }[] {
-  const [left, top] = [Math.floor(from.x * perUnit) - 1, Math.floor(from.y * perUnit) - 1];
+  const left = Math.floor(from.x * perUnit) - 1;
+  const top = Math.floor(from.y * perUnit) - 1;
   const columns = Math.ceil(to.x * perUnit) - left + 1;
   const rows = Math.ceil(to.y * perUnit) - top + 1;
   return Array.from({ length: columns * rows }, (_, n) => ({
@@ -185,7 +187,8 @@ function blocksOf({ from, to }: Grid['area'], perUnit: number): { column: number
 
 /** A label between two points, never upside down. */
 function labelAlong(kind: PlaceLabel['kind'], text: string, from: Point, to: Point): PlaceLabel {
-  const turn = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
-  const upright = turn > 90 ? turn - 180 : turn <= -90 ? turn + 180 : turn;
-  return { kind, text, size: 11.5, rotation: upright, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+  let rotation = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
+  if (rotation > 90) rotation -= 180;
+  if (rotation <= -90) rotation += 180;
+  return { kind, text, size: 11.5, rotation, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
 }

@@ -125,7 +125,8 @@ function gridAround(corner: Point, size: number): Area {
     ...[0, 1].map((side) => undistort({ x: corner.x + t * size, y: corner.y + side * size })),
     ...[0, 1].map((side) => undistort({ x: corner.x + side * size, y: corner.y + t * size })),
   ]);
-  const [xs, ys] = [edge.map(({ x }) => x), edge.map(({ y }) => y)];
+  const xs = edge.map(({ x }) => x);
+  const ys = edge.map(({ y }) => y);
   const margin = size * 0.1;
   return {
     from: { x: Math.min(...xs) - margin, y: Math.min(...ys) - margin },
@@ -149,7 +150,8 @@ function gridLines(
   let path = '';
   for (let column = Math.floor(from.x / gap); column <= Math.ceil(to.x / gap); column++) {
     for (let row = Math.floor(from.y / gap); row <= Math.ceil(to.y / gap); row++) {
-      const [gridX, gridY] = [column * gap, row * gap];
+      const gridX = column * gap;
+      const gridY = row * gap;
       const points = Array.from({ length: steps + 1 }, (_, n) => (n * gap) / steps);
       if (exists(gridX + gap / 3, gridY))
         path += `M${points.map((t) => toSvgPoint(gridX + t, gridY)).join('L')}`;
@@ -192,7 +194,8 @@ function cells(
   let path = '';
   for (let column = Math.floor(from.x / gap); column <= to.x / gap; column++) {
     for (let row = Math.floor(from.y / gap); row <= to.y / gap; row++) {
-      const [gridX, gridY] = [column * gap, row * gap];
+      const gridX = column * gap;
+      const gridY = row * gap;
       if (!isWanted(gridX, gridY)) continue;
       const around = [
         ...sides.map((t) => toSvgPoint(gridX + t, gridY)),
@@ -213,7 +216,8 @@ function townTest(size: number): (gridX: number, gridY: number) => boolean {
   const known = new Map<string, boolean>();
   return (gridX, gridY) => {
     const cell = Math.max(1, size / 8);
-    const [x, y] = [Math.floor(gridX / cell) * cell, Math.floor(gridY / cell) * cell];
+    const x = Math.floor(gridX / cell) * cell;
+    const y = Math.floor(gridY / cell) * cell;
     const key = `${x} ${y}`;
     const answer = known.get(key) ?? isNearCity(x + cell / 2, y + cell / 2);
     known.set(key, answer);

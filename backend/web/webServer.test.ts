@@ -16,7 +16,8 @@ const get = (path: string, headers = {}) => fetch(`${server.web}/${path}`, { hea
 describe('a map tile', () => {
   /** The first tile starts the process that draws tiles, which takes a few seconds on a slow machine. */
   const timeout = 30_000;
-  const [LIGHT, DARK] = ['qianlan-style', 'shenlan-style'];
+  const LIGHT = 'qianlan-style';
+  const DARK = 'shenlan-style';
 
   async function loadTile(style: string, place: string, language = 'zh-CN'): Promise<Buffer> {
     const response = await get(`tiles/styles/${style}/${place}.jpg`, { 'accept-language': language });
@@ -132,7 +133,8 @@ describe('the web page of a shared user', () => {
   });
 
   test('is the same for a hidden user, a missing user, and a URL without the key of the shared link', async () => {
-    const [visible, hidden] = [createUser('Ann'), createUser('Ben')];
+    const visible = createUser('Ann');
+    const hidden = createUser('Ben');
     await server.client(UserSetting, hidden.token).updateUserSetting({ hiddenNearby: true });
     expect(await shareUser(visible.id)).toContain('<h1>Ann</h1>');
 
