@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { texts } from '@/app/texts/texts';
 import {
@@ -17,8 +17,10 @@ describe('loadWorldRegions', () => {
     const cities = [...countries, ...provinces].flatMap(({ children }) =>
       children.filter(({ type }) => type === 3),
     );
-    expect([countries.length, provinces.length, cities.length]).toEqual([240, 128, 3679]);
-    expect([countries[0]!.code, countries.at(-1)!.code]).toEqual(['ALB', '1']);
+    const counts = { countries: countries.length, provinces: provinces.length, cities: cities.length };
+    expect(counts).toEqual({ countries: 240, provinces: 128, cities: 3679 });
+    expect(countries[0]!.code).toBe('ALB');
+    expect(countries.at(-1)!.code).toBe('1');
 
     const isValid = ({ children, type }: Area): boolean =>
       new Set(children.map(({ type }) => type)).size <= 1 &&
@@ -37,75 +39,97 @@ describe('loadWorldRegions', () => {
 
 describe('the regions of the City tab', () => {
   it('have codes with all leading and trailing zeros', () => {
-    const [domestic, international] = [domesticCityCodes(), internationalCityCodes()];
-    expect([domestic.length, international.length]).toEqual([31, 232]);
+    const domestic = domesticCityCodes();
+    expect(domestic).toHaveLength(31);
     expect(domestic.at(-1)).toMatchObject({ name: '新疆', adminCode: '650000' });
+
+    const international = internationalCityCodes();
+    expect(international).toHaveLength(232);
     expect(international[3]).toMatchObject({ name: '阿富汗', adminCode: '004' });
     expect(international.at(-1)).toMatchObject({ name: '赞比亚', adminCode: '894' });
   });
 
   it('are grouped by the first letter of their pinyin', () => {
-    const groups = [...groupCityCodesByInitial(domesticCityCodes())];
-    expect(groups.map(([letter, codes]) => `${letter} ${codes.map(({ name }) => name).join(' ')}`)).toEqual([
-      'A 安徽',
-      'B 北京',
-      'C 重庆',
-      'F 福建',
-      'G 广东 广西 贵州 甘肃',
-      'H 河北 黑龙江 河南 湖北 湖南 海南',
-      'J 吉林 江苏 江西',
-      'L 辽宁',
-      'N 内蒙古 宁夏',
-      'Q 青海',
-      'S 山西 上海 山东 四川 陕西',
-      'T 天津',
-      'X 西藏 新疆',
-      'Y 云南',
-      'Z 浙江',
+    const groups = groupCityCodesByInitial(domesticCityCodes());
+    const namesByLetter = [...groups].map(([letter, codes]) => [
+      letter,
+      codes.map(({ name }) => name).join(' '),
     ]);
-    expect(['', 'a', 'é', '1', '〇'].map(regionIndexLetter)).toEqual(['#', 'A', 'E', '1', '〇']);
-    expect(['日本', '卢森堡', '马耳他', '瑞典', '塞舌尔'].map(regionIndexLetter).join('')).toBe('RLMRS');
+    expect(Object.fromEntries(namesByLetter)).toEqual({
+      A: '安徽',
+      B: '北京',
+      C: '重庆',
+      F: '福建',
+      G: '广东 广西 贵州 甘肃',
+      H: '河北 黑龙江 河南 湖北 湖南 海南',
+      J: '吉林 江苏 江西',
+      L: '辽宁',
+      N: '内蒙古 宁夏',
+      Q: '青海',
+      S: '山西 上海 山东 四川 陕西',
+      T: '天津',
+      X: '西藏 新疆',
+      Y: '云南',
+      Z: '浙江',
+    });
+    expect([...groups.keys()]).toEqual([...groups.keys()].toSorted());
+  });
+
+  it.each([
+    ['', '#'],
+    ['a', 'A'],
+    ['é', 'E'],
+    ['1', '1'],
+    ['〇', '〇'],
+    ['日本', 'R'],
+    ['卢森堡', 'L'],
+    ['马耳他', 'M'],
+    ['瑞典', 'R'],
+    ['塞舌尔', 'S'],
+  ])('a region named "%s" is listed under %s', (name, letter) => {
+    expect(regionIndexLetter(name)).toBe(letter);
   });
 });
 
-it('translates the names of all regions into English, without duplicates among neighbours', async () => {
-  expect(regionName('杭州')).toBe('杭州');
-  await texts.use('en');
-  regionName('杭州');
-  await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'), 15_000);
-  const problems: string[] = [];
-  const check = (areas: readonly Area[]) => {
-    const chineseNames = new Map<string, string>();
-    for (const { name, code, children } of areas) {
-      const english = regionName(name, code);
-      if (/[一-龥]/.test(english) || chineseNames.has(english)) {
-        problems.push(`${english}: ${name}, ${chineseNames.get(english)}`);
+describe('regionName', () => {
+  beforeAll(async () => {
+    expect(regionName('杭州')).toBe('杭州');
+    await texts.use('en');
+    // The first call loads the English names.
+    await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'), 15_000);
+  });
+  afterAll(() => texts.use('zh'));
+
+  it('translates all regions into English, without duplicates among neighbours', async () => {
+    const problems: string[] = [];
+    const check = (areas: readonly Area[]) => {
+      const chineseNames = new Map<string, string>();
+      for (const { name, code, children } of areas) {
+        const english = regionName(name, code);
+        if (/[一-龥]/.test(english) || chineseNames.has(english)) {
+          problems.push(`${english}: ${name}, ${chineseNames.get(english)}`);
+        }
+        chineseNames.set(english, name);
+        check(children);
       }
-      chineseNames.set(english, name);
-      check(children);
-    }
-  };
-  check(await loadWorldRegions());
-  expect(problems).toEqual([]);
-  const homonyms = [
-    '海南/46',
-    '海南/25',
-    '圣保罗/SP',
-    '圣保罗/STP',
-    '诺福克/ORF',
-    '北海/5',
-    '北海/BWH',
-    '火星/1',
-  ];
-  expect(homonyms.map((place) => regionName(...(place.split('/') as [string, string])))).toEqual([
-    'Hainan',
-    'Hainan Prefecture',
-    'São Paulo',
-    'Saint Paul',
-    'Norfolk',
-    'Beihai',
-    'Butterworth',
-    '火星',
-  ]);
-  await texts.use('zh');
+    };
+    check(await loadWorldRegions());
+    expect(problems).toEqual([]);
+  });
+
+  it.each([
+    ['海南', '46', 'Hainan'],
+    ['海南', '25', 'Hainan Prefecture'],
+    ['圣保罗', 'SP', 'São Paulo'],
+    ['圣保罗', 'STP', 'Saint Paul'],
+    ['北海', '5', 'Beihai'],
+    ['北海', 'BWH', 'Butterworth'],
+    ['诺福克', 'ORF', 'Norfolk'],
+  ])('distinguishes regions with the same Chinese name by their code: %s, %s', (name, code, english) => {
+    expect(regionName(name, code)).toBe(english);
+  });
+
+  it('returns the Chinese name of an unknown region', () => {
+    expect(regionName('火星', '1')).toBe('火星');
+  });
 });

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openController } from '@/app/navigation/testPage';
@@ -6,23 +6,36 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp } from '@/start/startTestApp';
 import { CityFeedController } from './CityFeedController';
 
-it('adds the user’s new post at the top, and the posts of others when the user returns after an hour', async () => {
+/** Opens the feed of a region with one post. `publish` adds another post on the server. */
+async function openFeed() {
   const infoOf = (postId: number) => makePostPublicInfo({ postId, sourceId: postId });
   const postIds = [1];
   const { services, enterState } = await startTestApp({
     backEnd: (router) => router.service(Post, { getListByCodeAll: () => ({ list: postIds.map(infoOf) }) }),
   });
   const { controller, end } = openController(() => new CityFeedController(services, '310000'));
+  onTestFinished(end);
   const expectPosts = (...ids: number[]) => vi.waitFor(() => expect(controller.posts.items).toEqual(ids));
   await expectPosts(1);
-  postIds.unshift(2);
-  postStoreOf(services).addPublished(infoOf(2));
+  const publish = (postId: number) => {
+    postIds.unshift(postId);
+    return infoOf(postId);
+  };
+  return { services, enterState, expectPosts, publish };
+}
+
+it('shows the user’s new post at the top', async () => {
+  const { services, expectPosts, publish } = await openFeed();
+  postStoreOf(services).addPublished(publish(2));
   await expectPosts(2, 1);
-  postIds.unshift(3);
+});
+
+it('shows new posts of others when the user returns to the app after an hour', async () => {
+  const { enterState, expectPosts, publish } = await openFeed();
+  publish(3);
   enterState('hidden');
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
   enterState('resumed');
-  await expectPosts(3, 2, 1);
   now.mockRestore();
-  end();
+  await expectPosts(3, 1);
 });

@@ -1,12 +1,14 @@
 import { create } from '@bufbuild/protobuf';
 import { when } from 'mobx';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { cachedReply } from '@/api/client/callApi';
 import { Search } from '@/api/client/search';
 import { Post, PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
+import type { TabName } from '@/app/navigation/RootScreen';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { SessionScope } from '@/app/session/SessionScope';
@@ -18,12 +20,20 @@ const zhejiang = { name: '浙江', adminCode: '330000' };
 const beijing = { name: '北京', adminCode: '110000' };
 const located = { permission_location: true, location_latitude: 30.2, location_longtitude: 120.1 };
 
+interface CityOptions extends TestAppOptions {
+  /** The region in which the server finds the user. Tests can replace it while the app runs. */
+  region?: object;
+  /**
+   * The places in all regions. By default, each region has one place, which is named after the region's code.
+   */
+  places?: object[];
+}
+
 /**
- * Opens the City tab. The server names each place after its
- * region. `hold` delays a region's places until they are released.
+ * Starts the app with the City tab. `delayPlaces` delays the places of a region until the test resolves them.
  */
-async function startCity(options: TestAppOptions & { region?: object; places?: [] } = {}) {
-  const heldReplies = new Map<string, Promise<void>>();
+async function startCity(options: CityOptions = {}) {
+  const delays = new Map<string, Promise<void>>();
   const { services, calls, enterState } = await startTestApp({
     ...options,
     preferences: { token: crypto.randomUUID(), ...options.preferences },
@@ -31,7 +41,7 @@ async function startCity(options: TestAppOptions & { region?: object; places?: [
       router.service(Online, { getAdminCodeByGeo: () => options.region ?? zhejiang });
       router.service(SearchService, {
         queryClubByCodeAndGeo: async ({ adminCode }) => {
-          await heldReplies.get(adminCode);
+          await delays.get(adminCode);
           return { list: options.places ?? [{ id: 1, name: adminCode }] };
         },
         queryActiveUserByCode: () => ({ list: [] }),
@@ -39,165 +49,181 @@ async function startCity(options: TestAppOptions & { region?: object; places?: [
       router.service(Post, { getListByCodeNew: () => ({ last: 0, list: [] }) });
     },
   });
-  const hold = (adminCode: string) => {
-    let release = () => {};
-    heldReplies.set(
-      adminCode,
-      new Promise((resolve) => {
-        release = resolve;
-      }),
-    );
-    return release;
+  const delayPlaces = ({ adminCode }: typeof zhejiang) => {
+    const delay = createDeferred();
+    delays.set(adminCode, delay.promise);
+    return delay;
   };
-  return { city: cityOf(services), services, calls, hold, enterState };
+  const moveUser = async (latitude: number, longitude: number) => {
+    const locate = async () => ({ latitude, longitude });
+    Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+    // The last known position is too old to be reused.
+    await services.store.setInt('location_time', 0);
+  };
+  return { city: cityOf(services), services, calls, delayPlaces, moveUser, enterState };
 }
 
 afterEach(() => {
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
-it('ignores a late response for a region when the user has selected another one', async () => {
-  const { city, hold } = await startCity({ preferences: located });
-  const release = hold('330000');
-  void city.refresh();
-  await when(() => city.content !== undefined);
-  city.selectRegion(beijing);
-  const names = () => city.content!.places.items.map(({ name }) => name);
-  await when(() => names().length > 0);
-  release();
-  await city.refresh();
-  expect([city.content!.region.name, city.currentRegion?.name, ...names()]).toEqual([
-    '北京',
-    '浙江',
-    '110000',
-  ]);
-});
+describe('when the City tab opens', () => {
+  const cachedPlaces = { nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } };
 
-it('adds the user’s new post to a region that they selected before the phone found them there', async () => {
-  const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
-  await city.restore();
-  city.selectRegion(zhejiang);
-  const { posts } = city.content!;
-  await when(() => posts.loaded);
-  postStoreOf(services).addPublished(create(PostPublicInfoSchema, { postId: 5, sourceId: 5 }));
-  expect(posts.items).toEqual([]);
-  await city.refresh();
-  expect(posts.items).toEqual([5]);
-});
-
-it('shows the cached region before it sends any request', async () => {
-  const { city, calls } = await startCity({
-    replies: { my_area: zhejiang, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
+  it('it shows the cached region before it sends any request', async () => {
+    const { city, calls } = await startCity({ replies: { my_area: zhejiang, ...cachedPlaces } });
+    await city.restore();
+    expect(city.content!.places.items).toMatchObject([{ name: '月下酒窖' }]);
+    expect(calls).toEqual([]);
   });
-  await city.restore();
-  expect(city.content!.places.items).toMatchObject([{ name: '月下酒窖' }]);
-  expect(calls).toEqual([]);
-});
 
-it('replaces the cached places when the user has travelled to another region since the last start', async () => {
-  const { city } = await startCity({
-    preferences: located,
-    replies: { my_area: beijing, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
-    places: [],
+  it('the cached places are replaced if the user has travelled to another region since the last start', async () => {
+    const { city } = await startCity({
+      preferences: located,
+      replies: { my_area: beijing, ...cachedPlaces },
+      places: [],
+    });
+    await city.refresh();
+    await when(() => city.content!.region.name === zhejiang.name && city.content!.places.loaded);
+    const cached = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
+    expect(cached?.list).toEqual([]);
   });
-  await city.refresh();
-  await when(() => city.content!.region.name === '浙江' && city.content!.places.loaded);
-  const cached = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
-  expect(cached?.list).toEqual([]);
+
+  it('it shows the selected region again if the user doesn’t share their position', async () => {
+    const { city, services } = await startCity();
+    city.selectRegion(beijing);
+    services.currentUser.session = new SessionScope();
+    const restarted = cityOf(services);
+    void restarted.refresh();
+    await expect.poll(() => restarted.isLocating).toBe(false);
+    expect(restarted.content?.region.name).toBe(beijing.name);
+    expect(restarted.currentRegion).toBeUndefined();
+    expect(navigator.top).toBeUndefined();
+  });
+
+  it('it stops locating after two responses without a region, so that the user can select one', async () => {
+    const { city, calls } = await startCity({ preferences: located, region: {} });
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const refreshing = city.refresh();
+    await vi.waitFor(() => expect(calls).toHaveLength(1));
+    await vi.advanceTimersByTimeAsync(3000);
+    await vi.waitFor(() => expect(calls.length).toBeGreaterThan(1));
+    await vi.advanceTimersByTimeAsync(3000);
+    await refreshing;
+    expect(calls).toHaveLength(2);
+    expect(city.content).toBeUndefined();
+    expect(city.isLocating).toBe(false);
+  });
 });
 
-it('shows the new region when the user returns to the app there, and new places within the same region', async () => {
-  const options = { preferences: located, region: zhejiang };
-  const { city, services, calls, enterState } = await startCity(options);
-  openController(() => city);
-  await city.refresh();
-  const resumeAt = (latitude: number, longitude: number) => {
-    const locate = async () => ({ latitude, longitude });
-    Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
-    void services.store.setInt('location_time', 0);
+describe('after the user has selected a region', () => {
+  it('a late response for the previous region is ignored', async () => {
+    const { city, delayPlaces } = await startCity({ preferences: located });
+    const placesOfZhejiang = delayPlaces(zhejiang);
+    void city.refresh();
+    await when(() => city.content !== undefined);
+    city.selectRegion(beijing);
+    const shownPlaces = () => city.content!.places.items.map(({ name }) => name);
+    await when(() => shownPlaces().length > 0);
+    placesOfZhejiang.resolve();
+    await city.refresh();
+    expect(shownPlaces()).toEqual([beijing.adminCode]);
+    expect(city.content!.region.name).toBe(beijing.name);
+    expect(city.currentRegion?.name).toBe(zhejiang.name);
+  });
+
+  it('their new post appears once the phone has found them there', async () => {
+    const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
+    await city.restore();
+    city.selectRegion(zhejiang);
+    const { posts } = city.content!;
+    await when(() => posts.loaded);
+    postStoreOf(services).addPublished(create(PostPublicInfoSchema, { postId: 5, sourceId: 5 }));
+    expect(posts.items).toEqual([]);
+    await city.refresh();
+    expect(posts.items).toEqual([5]);
+  });
+});
+
+describe('when the user returns to the app', () => {
+  it('the places are refreshed if the user has travelled within the region', async () => {
+    const { city, calls, moveUser, enterState } = await startCity({ preferences: located });
+    openController(() => city);
+    await city.refresh();
+    await moveUser(29.9, 121.6);
     calls.length = 0;
     enterState('resumed');
-  };
-  resumeAt(29.9, 121.6);
-  await expect.poll(() => calls).toContain('QueryClubByCodeAndGeo');
-  options.region = beijing;
-  resumeAt(39.9, 116.4);
-  await expect.poll(() => city.content?.region.name).toBe('北京');
+    await expect.poll(() => calls).toContain('QueryClubByCodeAndGeo');
+  });
+
+  it('the tab shows the new region if the user has travelled to another one', async () => {
+    const options: CityOptions = { preferences: located, region: zhejiang };
+    const { city, moveUser, enterState } = await startCity(options);
+    openController(() => city);
+    await city.refresh();
+    options.region = beijing;
+    await moveUser(39.9, 116.4);
+    enterState('resumed');
+    await expect.poll(() => city.content?.region.name).toBe(beijing.name);
+  });
+
+  it.each([
+    ['nothing is refreshed', 1, []],
+    ['only the people are refreshed', 3, ['QueryActiveUserByCode']],
+    [
+      'people, places and posts are refreshed',
+      60,
+      ['GetListByCodeNew', 'QueryActiveUserByCode', 'QueryClubByCodeAndGeo'],
+    ],
+  ])('%s after %d min', async (_, minutes, expectedCalls) => {
+    const { city, calls, enterState } = await startCity();
+    city.selectRegion(beijing);
+    openController(() => city);
+    await city.refresh();
+    calls.length = 0;
+    enterState('hidden');
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + minutes * 60_000);
+    enterState('resumed');
+    await expect.poll(() => calls.toSorted()).toEqual(expectedCalls);
+    // Another refresh waits for running ones, and finds nothing more to do.
+    await city.refresh();
+    expect(calls.toSorted()).toEqual(expectedCalls);
+  });
 });
 
 it('requests the region only once while the user’s position changes by a few metres', async () => {
-  const { city, services, calls } = await startCity({ preferences: located });
+  const { city, calls, moveUser } = await startCity({ preferences: located });
   for (const latitude of [30.2001, 30.2002, 30.2003]) {
-    const locate = async () => ({ latitude, longitude: 120.1 });
-    Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
-    await services.store.setInt('location_time', 0);
+    await moveUser(latitude, 120.1);
     await city.refresh();
   }
   expect(calls.filter((call) => call === 'GetAdminCodeByGeo')).toHaveLength(1);
 });
 
-it('asks for the location permission when the user opens the tab, but not when they return to the app', async () => {
-  const { city, services, enterState } = await startCity();
-  const root = { shownTab: 'chat', showGuide() {} };
-  services.root = root as unknown as Services['root'];
-  openController(() => city);
-  await city.refresh();
-  expect(navigator.top).toBeUndefined();
-  root.shownTab = 'near';
-  void city.refresh();
-  await expect.poll(() => navigator.top?.kind).toBe('dialog');
-  navigator.close(navigator.top!, false);
-  await city.refresh();
-  enterState('resumed');
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(navigator.top).toBeUndefined();
-});
+describe('the location permission', () => {
+  async function startOnTab(shownTab: TabName) {
+    const { city, services, enterState } = await startCity();
+    const root = { shownTab, showGuide() {} };
+    services.root = root as unknown as Services['root'];
+    openController(() => city);
+    return { city, root, enterState };
+  }
 
-it('shows the selected region at the next start if the user doesn’t share their position', async () => {
-  const { city, services } = await startCity();
-  city.selectRegion(beijing);
-  services.currentUser.session = new SessionScope();
-  const nextRun = cityOf(services);
-  void nextRun.refresh();
-  await expect.poll(() => nextRun.isLocating).toBe(false);
-  expect([nextRun.content?.region.name, nextRun.currentRegion, navigator.top]).toEqual([
-    '北京',
-    undefined,
-    undefined,
-  ]);
-});
+  it('isn’t requested while another tab is shown', async () => {
+    const { city } = await startOnTab('chat');
+    await city.refresh();
+    expect(navigator.top).toBeUndefined();
+  });
 
-it('refreshes people after two minutes in the background, and also places and posts after an hour', async () => {
-  const { city, calls, enterState } = await startCity();
-  city.selectRegion(beijing);
-  openController(() => city);
-  await city.refresh();
-  const now = vi.spyOn(Date, 'now');
-  const resumeAfter = (minutes: number) => {
-    calls.length = 0;
-    enterState('hidden');
-    now.mockReturnValue(Date.now() + minutes * 60_000);
+  it('is requested when the user opens the tab, but not again when they return to the app', async () => {
+    const { city, enterState } = await startOnTab('near');
+    void city.refresh();
+    await expect.poll(() => navigator.top?.kind).toBe('dialog');
+    navigator.close(navigator.top!, false);
+    await city.refresh();
     enterState('resumed');
-  };
-  const expectCalls = () => expect.poll(() => calls.toSorted());
-  resumeAfter(1);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(calls).toEqual([]);
-  resumeAfter(3);
-  await expectCalls().toEqual(['QueryActiveUserByCode']);
-  resumeAfter(60);
-  await expectCalls().toEqual(['GetListByCodeNew', 'QueryActiveUserByCode', 'QueryClubByCodeAndGeo']);
-  vi.restoreAllMocks();
-});
-
-it('stops locating after two responses without a region, so that the user can select one', async () => {
-  const { city, calls } = await startCity({ preferences: located, region: {} });
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const refreshing = city.refresh();
-  await vi.waitFor(() => expect(calls).toHaveLength(1));
-  await vi.advanceTimersByTimeAsync(3000);
-  await vi.waitFor(() => expect(calls.length).toBeGreaterThan(1));
-  await vi.advanceTimersByTimeAsync(3000);
-  await refreshing;
-  expect([calls.length, city.content, city.isLocating]).toEqual([2, undefined, false]);
+    await new Promise(setImmediate);
+    expect(navigator.top).toBeUndefined();
+  });
 });

@@ -25,7 +25,7 @@ export class CityTabController implements PageController {
   content?: RegionContent;
   /** True until it is known whether there is a region to show. */
   isLocating = true;
-  /** The phone knows its position, but the server hasn't responded with the region. */
+  /** Whether the phone knows its position, but the server hasn't responded with the region. */
   hasFailed = false;
   /** Set by the view. */
   scrollToTop?: () => void;
@@ -82,7 +82,8 @@ export class CityTabController implements PageController {
   }
 
   /**
-   * The user may have travelled, or changed the permission in the phone's settings. This never asks for it.
+   * Updates the region, because the user may have travelled, and the location permission, because the user
+   * may have changed it in the phone's settings. Never asks for the permission.
    */
   private async onAppResumed(): Promise<void> {
     if (this.isOtherTabShown) return;
@@ -90,7 +91,7 @@ export class CityTabController implements PageController {
     else await this.refreshContent();
   }
 
-  /** The user may have switched to another tab while this one was loading. */
+  /** Whether the user has switched to another tab, perhaps while this one was loading. */
   private get isOtherTabShown(): boolean {
     const { root } = this.services;
     return root !== undefined && root.shownTab !== 'near';
@@ -104,7 +105,9 @@ export class CityTabController implements PageController {
     await this.content!.restore();
   }
 
-  /** For users who don't share their position: shows the region that they selected at the last visit. */
+  /**
+   * Shows the region that the user selected at the last visit, because the app doesn't know their position.
+   */
   private async restoreSelectedRegion(): Promise<void> {
     const stored = await this.services.cache.readMap(this.selectedRegionKey);
     if (!stored || this.content) return;

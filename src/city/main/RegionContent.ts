@@ -25,7 +25,7 @@ export class RegionContent {
   /** The ids of the people who are active in the region now. */
   readonly users: PagedList<number>;
   readonly posts: PagedList<number>;
-  /** From `Date.now()`, because `performance.now()` pauses while the phone sleeps. */
+  /** The time from `Date.now()`, because `performance.now()` pauses while the phone sleeps. */
   private usersRequestedAt?: number = undefined;
   /** The places are sorted by their distance from this position. */
   private placesRequestedFrom?: Position;

@@ -14,7 +14,7 @@ export class PlaceEditController {
   constructor(
     private readonly services: Services,
     private readonly place: PlaceDetail,
-    /** The place is new and incomplete, so its category and its name can still be changed. */
+    /** Whether the place is new and incomplete. Its category and its name can then still be changed. */
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {
@@ -52,11 +52,17 @@ async function fetchFields(placeId: number) {
 
 /** Returns the fields that users can edit. */
 function fieldsOf(place: PlaceDetail) {
-  const { name, description, contactPhone, contactWechat, locationAddress, lng, lat } = place;
-  const { logoUrl, coverUrl, placeCategory } = place;
-  const contactExtra = place.contactExtra.map(({ type, id }) => ({ type, id }));
   return {
-    ...{ name, description, contactPhone, contactWechat, contactExtra, locationAddress, lng, lat },
-    ...{ logoUrl, coverUrl, placeCategory },
+    placeCategory: place.placeCategory,
+    name: place.name,
+    description: place.description,
+    logoUrl: place.logoUrl,
+    coverUrl: place.coverUrl,
+    contactPhone: place.contactPhone,
+    contactWechat: place.contactWechat,
+    contactExtra: place.contactExtra.map(({ type, id }) => ({ type, id })),
+    locationAddress: place.locationAddress,
+    lng: place.lng,
+    lat: place.lat,
   };
 }

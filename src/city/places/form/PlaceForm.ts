@@ -38,7 +38,7 @@ export class PlaceForm {
   /** The request that will be sent. New pictures are in it with their local paths. */
   place: ApplyClubReq;
   isSent = false;
-  /** The map knows no address for the selected point. The user must enter one. */
+  /** Whether the map knows no address for the selected point, so that the user must enter one. */
   isAddressUnknown = false;
   /** The last address that came from the map, not from the user. */
   private foundAddress = '';
@@ -49,7 +49,7 @@ export class PlaceForm {
     private readonly services: Services,
     /** What the server knew when the form was opened. */
     private original: PlaceFields = {},
-    /** The category and the name of an existing place can't be changed. */
+    /** Whether the category and the name can't be changed, because the place already exists. */
     readonly hasFixedName = false,
     /** Fetches the place again, because other users may have edited it since the form was opened. */
     private readonly fetchLatest?: () => Promise<PlaceFields | undefined>,
@@ -80,7 +80,7 @@ export class PlaceForm {
     return autosaveDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
   }
 
-  /** The stored draft. Undefined if there is nothing to keep. */
+  /** The stored draft. Undefined if there is nothing to store. */
   get draft(): JsonObject | undefined {
     const { isChanged, isSent, json, foundAddress, originalJson, uploads } = this;
     if (!isChanged || isSent) return undefined;
@@ -156,7 +156,8 @@ export class PlaceForm {
   }
 
   /**
-   * Selects the position on a map. The address of that point doesn't replace one that the user has entered.
+   * Lets the user select the position on a map. The address of that point replaces the previous one, unless
+   * the user has entered it themselves.
    */
   async pickLocation(): Promise<void> {
     const { hasPosition, place } = this;
@@ -232,8 +233,8 @@ export class PlaceForm {
   }
 
   /**
-   * The map can open while the phone still asks for the permission or looks for its position. It moves to the
-   * user once they are found.
+   * Whether the map can open. It can while the phone still asks for the permission or looks for its position:
+   * the map moves to the user once they are found.
    */
   private async canOpenMap(): Promise<boolean> {
     const { location } = this.services;

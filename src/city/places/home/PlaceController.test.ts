@@ -1,5 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { PlaceStatus } from '@/api/client/club';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { openController } from '@/app/navigation/testPage';
@@ -35,32 +35,43 @@ it('updates the distance while the user travels, without counting another visit'
       }),
   });
   const { controller } = openController(() => new PlaceController(services, 7));
-  const visited = async () => (await readFootprints(services, 'club')).map(({ club_id }) => club_id);
-  await vi.waitFor(async () => expect(await visited()).toEqual([7]));
+  const visitedPlaces = async () => (await readFootprints(services, 'club')).map(({ club_id }) => club_id);
+  await vi.waitFor(async () => expect(await visitedPlaces()).toEqual([7]));
   expect(controller.detail?.distance).toBe('12km');
   // In the meantime, the user visits another place.
   await addFootprint(services, 'club', { club_id: 8 });
   void services.store.setDouble('location_latitude', 31.3);
   await vi.waitFor(() => expect(controller.detail?.distance).toBe('0.2km'));
-  expect(await visited()).toEqual([8, 7]);
+  expect(await visitedPlaces()).toEqual([8, 7]);
 });
 
-it('reloads an open place after an hour in the background, and when a link leads to it again', async () => {
-  let phone = 'old';
-  const { services, enterState } = await startTestApp({
-    preferences: { token: crypto.randomUUID() },
-    backEnd: (router) => router.service(Club, { getClubDetail: () => ({ clubId: 7, contactPhone: phone }) }),
+describe('an open place is reloaded', () => {
+  async function openPlace() {
+    const detail = { clubId: 7, contactPhone: 'old number' };
+    const { services, enterState } = await startTestApp({
+      preferences: { token: crypto.randomUUID() },
+      backEnd: (router) => router.service(Club, { getClubDetail: () => detail }),
+    });
+    const { controller } = openController(() => new PlaceController(services, 7));
+    const expectPhone = (number: string) =>
+      vi.waitFor(() => expect(controller.detail?.contactPhone).toBe(number));
+    await expectPhone('old number');
+    detail.contactPhone = 'new number';
+    return { controller, enterState, expectPhone };
+  }
+
+  it('when the user returns to the app after an hour', async () => {
+    const { enterState, expectPhone } = await openPlace();
+    enterState('hidden');
+    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
+    enterState('resumed');
+    now.mockRestore();
+    await expectPhone('new number');
   });
-  const { controller } = openController(() => new PlaceController(services, 7));
-  const expectPhone = (text: string) => vi.waitFor(() => expect(controller.detail?.contactPhone).toBe(text));
-  await expectPhone('old');
-  phone = 'of this morning';
-  enterState('hidden');
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
-  enterState('resumed');
-  now.mockRestore();
-  await expectPhone('of this morning');
-  phone = 'newest';
-  controller.onReopen();
-  await expectPhone('newest');
+
+  it('when a link leads to it again', async () => {
+    const { controller, expectPhone } = await openPlace();
+    controller.onReopen();
+    await expectPhone('new number');
+  });
 });

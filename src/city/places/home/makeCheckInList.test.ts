@@ -17,12 +17,29 @@ it('removes the posts of a blocked user from the page of a place', async () => {
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([12]);
 });
 
-it('removes a post when its author hides it, and adds it again when it is public', async () => {
-  const post = { postId: 11, author: { userId: 1 }, content: '早' };
-  let visible = PostVisible.PRIVATE;
+it('leaves out a cached post that the server has hidden from the user', async () => {
+  const author = { userId: 1 };
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), '0_withheld_posts': '[[12,"postHidden"]]' },
-    replies: { club_post_list_7: { posts: [post, { ...post, postId: 12 }] } },
+    replies: {
+      club_post_list_7: {
+        posts: [
+          { postId: 11, author },
+          { postId: 12, author },
+        ],
+      },
+    },
+  });
+  const checkIns = makeCheckInList(services, 7);
+  await checkIns.restore();
+  expect(checkIns.items.map(({ postId }) => postId)).toEqual([11]);
+});
+
+it('removes a post when its author hides it, and shows it again when it is public', async () => {
+  const post = { postId: 11, author: { userId: 1 }, content: '早' };
+  let visible = PostVisible.PUBLIC;
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
     backEnd: (router) =>
       router.service(Post, {
         getListByClubId: () => ({ posts: [post], cursor: 0 }),
@@ -30,12 +47,15 @@ it('removes a post when its author hides it, and adds it again when it is public
       }),
   });
   const checkIns = makeCheckInList(services, 7);
-  const shown = () => checkIns.items.map(({ postId }) => postId);
-  await checkIns.restore();
-  expect(shown()).toEqual([11]);
+  const shownIds = () => checkIns.items.map(({ postId }) => postId);
+  await checkIns.refresh();
+  expect(shownIds()).toEqual([11]);
+
+  visible = PostVisible.PRIVATE;
   await postStoreOf(services).loadDetail(11);
-  expect(shown()).toEqual([]);
+  expect(shownIds()).toEqual([]);
+
   visible = PostVisible.PUBLIC;
   await checkIns.refresh();
-  await expect.poll(shown).toEqual([11]);
+  await expect.poll(shownIds).toEqual([11]);
 });

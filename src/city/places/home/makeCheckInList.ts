@@ -20,62 +20,61 @@ export interface CheckIn {
 }
 
 /**
- * The posts that were published at a place, the newest first. The
- * user's new posts are at the top until the server lists them.
+ * Creates the list of the posts that were published at a place, the newest first. The user's new posts are at
+ * the top until the server lists them.
  */
 export function makeCheckInList(services: Services, placeId: number): PagedList<CheckIn> {
   const store = postStoreOf(services);
   const people = peopleOf(services);
+
+  async function fetchPosts(cursor = 0) {
+    const reply = await people.mergeReply(FeedPost.getListByClubId(placeId, cursor), ({ posts }) =>
+      posts.flatMap(({ author }) => author ?? []),
+    );
+    // The author may have made a hidden post public again.
+    const hiddenPosts = reply?.posts.filter(({ postId }) => !store.isAvailable(postId)) ?? [];
+    for (const { postId } of hiddenPosts) void store.loadDetail(postId, { silent: true });
+    return reply;
+  }
+
+  /** The user's new posts at this place that the server doesn't list yet, the newest first. */
+  function unlistedPosts(listed: readonly CheckIn[]): CheckIn[] {
+    const listedIds = new Set(listed.map(({ postId }) => postId));
+    return store.published
+      .filter((post) => post.placeId === placeId && !listedIds.has(post.postId))
+      .map(({ postId }) => fromStoredPost(store.post(postId)!))
+      .reverse();
+  }
+
+  const isVisible = ({ postId, authorId }: CheckIn) =>
+    store.isAvailable(postId) && !people.isHidden(authorId);
+
   return new PagedList({
-    ...pagedListOptions(
-      (cursor = 0) =>
-        people.mergeReply(FeedPost.getListByClubId(placeId, cursor), ({ posts }) =>
-          posts.flatMap(({ author }) => author ?? []),
-        ),
-      ({ posts, cursor }) => {
-        // The author may have made a hidden post public again.
-        for (const { postId } of posts)
-          if (!store.isAvailable(postId)) void store.loadDetail(postId, { silent: true });
-        return { items: posts.map(fromInfo), nextCursor: (posts.length > 0 && cursor) || undefined };
-      },
-    ),
+    ...pagedListOptions(fetchPosts, ({ posts, cursor }) => ({
+      items: posts.map(fromInfo),
+      nextCursor: posts.length > 0 && cursor !== 0 ? cursor : undefined,
+    })),
     key: ({ postId }) => postId,
-    select(listed) {
-      const listedIds = new Set(listed.map(({ postId }) => postId));
-      const published = store.published
-        .filter((post) => post.placeId === placeId && !listedIds.has(post.postId))
-        .map(({ postId }) => fromStoredPost(store.post(postId)!))
-        .reverse();
-      return [...published, ...listed].filter(
-        ({ postId, authorId }) => store.isAvailable(postId) && !people.isHidden(authorId),
-      );
-    },
+    select: (listed) => [...unlistedPosts(listed), ...listed].filter(isVisible),
   });
 }
 
-function fromInfo({
-  postId,
-  type,
-  author,
-  content,
-  images,
-  releaseTime,
-  commentCount,
-}: LocalFeedInfo): CheckIn {
-  const [authorId, cover, releasedAt] = [author?.userId ?? 0, images?.url ?? '', parseTimeLabel(releaseTime)];
-  return { postId, type, authorId, content, cover, releasedAt, commentCount };
-}
+const fromInfo = (info: LocalFeedInfo): CheckIn => ({
+  postId: info.postId,
+  type: info.type,
+  authorId: info.author?.userId ?? 0,
+  content: info.content,
+  cover: info.images?.url ?? '',
+  releasedAt: parseTimeLabel(info.releaseTime),
+  commentCount: info.commentCount,
+});
 
-function fromStoredPost({
-  postId,
-  type,
-  authorId,
-  content,
-  images,
-  video,
-  releasedAt,
-  commentCount,
-}: Post): CheckIn {
-  const cover = (type === PostType.VIDEO ? video?.coverUrl : images[0]?.url) ?? '';
-  return { postId, type, authorId, content, cover, releasedAt, commentCount };
-}
+const fromStoredPost = (post: Post): CheckIn => ({
+  postId: post.postId,
+  type: post.type,
+  authorId: post.authorId,
+  content: post.content,
+  cover: (post.type === PostType.VIDEO ? post.video?.coverUrl : post.images[0]?.url) ?? '',
+  releasedAt: post.releasedAt,
+  commentCount: post.commentCount,
+});
