@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, type UIEvent, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, type RefObject, type UIEvent, useRef, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -47,12 +47,7 @@ interface CoverPageProps {
 
 /** A page with a cover picture. A tap on the cover or pulling the page down shows the whole picture. */
 export function CoverPage(props: CoverPageProps) {
-  const { cover, tint, head, headHeight, title, onMore, panel, children } = props;
-  const { isCoverOpen, onCoverOpenChange } = props;
-  const {
-    start = { label: t('back'), ...backIcons, onClick: () => navigator.back() },
-    end = onMore && { label: t('more'), ...moreIcons, onClick: onMore },
-  } = props;
+  const { cover, tint, head, headHeight, panel, children, isCoverOpen, onCoverOpenChange } = props;
   const page = useRef<HTMLDivElement>(null);
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
@@ -68,8 +63,10 @@ export function CoverPage(props: CoverPageProps) {
     page.current!.style.setProperty('--bar-opacity', opacity.toFixed(3));
     setSolid(opacity > SOLID_BAR_OPACITY);
   };
-  /** While the cover is open, the buttons in the bar are invisible, and a tap on them only closes it. */
-  const clickHandlerOf = ({ onClick }: BarAction) => (isCoverOpen ? () => onCoverOpenChange(false) : onClick);
+  const openUnlessHandled = ({ target }: MouseEvent) => {
+    const isHandled = (target as Element).closest('button, [data-handles-taps]') !== null;
+    if (!isHandled) onCoverOpenChange(true);
+  };
   return (
     <div
       ref={page}
@@ -94,9 +91,7 @@ export function CoverPage(props: CoverPageProps) {
             <header
               className={styles.head}
               style={{ height: w(headHeight), '--tint': tint } as object}
-              onClick={({ target }) => {
-                if (!(target as Element).closest('button, [data-handles-taps]')) onCoverOpenChange(true);
-              }}
+              onClick={openUnlessHandled}
             >
               {head}
             </header>
@@ -104,11 +99,26 @@ export function CoverPage(props: CoverPageProps) {
           </div>
         </div>
       </div>
-      <div className={styles.bar} data-solid={isSolid}>
-        <CoverBarButton {...start} isSolid={isSolid} onClick={clickHandlerOf(start)} />
-        {isSolid && <div className={styles.title}>{title}</div>}
-        {end && <CoverBarButton {...end} isSolid={isSolid} onClick={clickHandlerOf(end)} />}
-      </div>
+      <CoverBar {...props} isSolid={isSolid} />
+    </div>
+  );
+}
+
+function CoverBar(props: CoverPageProps & { isSolid: boolean }) {
+  const { title, onMore, isSolid, isCoverOpen, onCoverOpenChange } = props;
+  const back = { label: t('back'), ...backIcons, onClick: () => navigator.back() };
+  const more = onMore && { label: t('more'), ...moreIcons, onClick: onMore };
+  const { start = back, end = more } = props;
+  const renderButton = (action: BarAction) => {
+    // While the cover is open, the buttons are invisible, and a tap on them only closes the cover.
+    const onClick = isCoverOpen ? () => onCoverOpenChange(false) : action.onClick;
+    return <CoverBarButton {...action} isSolid={isSolid} onClick={onClick} />;
+  };
+  return (
+    <div className={styles.bar} data-solid={isSolid}>
+      {renderButton(start)}
+      {isSolid && <div className={styles.title}>{title}</div>}
+      {end && renderButton(end)}
     </div>
   );
 }

@@ -45,23 +45,21 @@ export class DragRecognizer {
   move(event: Event, clientX: number, clientY: number): void {
     if (this.state === 'idle') return;
     this.distance = { x: clientX - this.start.x, y: clientY - this.start.y };
-    if (this.state === 'pressed') {
-      // An element inside this one is handling the drag.
-      if (event.defaultPrevented) {
-        this.state = 'idle';
-        return;
-      }
-      if (Math.hypot(this.distance.x, this.distance.y) < TOUCH_SLOP) return;
-    }
-    this.speedMeter.record(this.distance.x, this.distance.y);
-    if (this.state === 'pressed') {
-      const isMouse = event.type === 'pointermove';
-      const isAccepted = this.handlers.onStart(this.measure(), event.target as Element, isMouse);
-      this.state = isAccepted ? 'dragging' : 'idle';
-      if (!isAccepted) return;
-    }
+    const isTap = !this.isDragging && Math.hypot(this.distance.x, this.distance.y) < TOUCH_SLOP;
+    if (!isTap) this.speedMeter.record(this.distance.x, this.distance.y);
+    if (this.state === 'pressed') this.state = this.nextState(event, isTap);
+    if (!this.isDragging) return;
     if (event.cancelable) event.preventDefault();
     this.handlers.onMove(this.measure());
+  }
+
+  private nextState(event: Event, isTap: boolean): typeof this.state {
+    const isHandledInside = event.defaultPrevented;
+    if (isHandledInside) return 'idle';
+    if (isTap) return 'pressed';
+    const isMouse = event.type === 'pointermove';
+    const isAccepted = this.handlers.onStart(this.measure(), event.target as Element, isMouse);
+    return isAccepted ? 'dragging' : 'idle';
   }
 
   /** Returns whether this has ended a drag. `isLifted` is false if the drag was interrupted. */

@@ -7,50 +7,59 @@ import { showConfirmDialog } from '../dialogs/showConfirmDialog';
 import { notices, type PermissionNoticeKind } from './notices';
 import { PermissionNoticeDialog } from './PermissionNoticeDialog';
 
-/** The permissions that each purpose needs, with the text that is shown if the user refuses them. */
-const requests = {
-  album: [['album', 'enableAlbumInSettings']],
-  cameraPhoto: [['camera', 'enableCameraInSettings']],
-  cameraVideo: [
-    ['camera', 'enableCameraInSettings'],
-    ['microphone', 'enableMicrophone'],
-  ],
-  audio: [['microphone', 'enableMicrophone']],
-} as const satisfies Partial<
-  Record<PermissionNoticeKind, (readonly [permission: keyof typeof permissions, refusedText: TextKey])[]>
->;
+type Permission = 'album' | 'camera' | 'microphone';
+type Purpose = 'album' | 'cameraPhoto' | 'cameraVideo' | 'audio';
 
-type Needed = Pick<Services, 'store'>;
+const requiredPermissions: Record<Purpose, Permission[]> = {
+  album: ['album'],
+  cameraPhoto: ['camera'],
+  cameraVideo: ['camera', 'microphone'],
+  audio: ['microphone'],
+};
 
-const pending = new Set<PermissionNoticeKind>();
+/** Shown if the user refuses the permission. */
+const refusedTexts: Record<Permission, TextKey> = {
+  album: 'enableAlbumInSettings',
+  camera: 'enableCameraInSettings',
+  microphone: 'enableMicrophone',
+};
+
+type RequiredServices = Pick<Services, 'store'>;
+
+const pendingPurposes = new Set<Purpose>();
 
 /**
  * Explains why the app needs a permission, requests it from the phone, and returns whether the app has it
  * now. Returns false while the same request is still pending, so that a repeated tap doesn't open the camera
  * twice, for example.
  */
-export async function ensurePermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
-  if (pending.has(kind)) return false;
-  pending.add(kind);
+export async function ensurePermission(services: RequiredServices, purpose: Purpose): Promise<boolean> {
+  if (pendingPurposes.has(purpose)) return false;
+  pendingPurposes.add(purpose);
   try {
-    return (await explainPermission(services, kind)) && (await requestPermission(kind));
+    return (await explainPermission(services, purpose)) && (await requestPermission(purpose));
   } finally {
-    pending.delete(kind);
+    pendingPurposes.delete(purpose);
   }
 }
 
 /** Requests permissions from the phone. If the user refuses one, offers to open the phone's settings. */
-export async function requestPermission(kind: keyof typeof requests): Promise<boolean> {
-  for (const [permission, refusedText] of requests[kind]) {
-    if (await permissions[permission]()) continue;
-    void offerSettings(t(refusedText));
-    return false;
+export async function requestPermission(purpose: Purpose): Promise<boolean> {
+  for (const permission of requiredPermissions[purpose]) {
+    const isAllowed = await permissions[permission]();
+    if (!isAllowed) {
+      void offerSettings(t(refusedTexts[permission]));
+      return false;
+    }
   }
   return true;
 }
 
 /** Explains why the app needs a permission, unless the user agreed earlier. Returns whether they agree. */
-export async function explainPermission({ store }: Needed, kind: PermissionNoticeKind): Promise<boolean> {
+export async function explainPermission(
+  { store }: RequiredServices,
+  kind: PermissionNoticeKind,
+): Promise<boolean> {
   const { consent } = notices[kind];
   if (store.getBool(consent)) return true;
   const isAgreed = await navigator.openLayer({
