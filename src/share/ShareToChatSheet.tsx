@@ -19,8 +19,7 @@ export const ShareToChatSheet = observer(function ShareToChatSheet({ share }: { 
         <PersonRow
           key={user.userId}
           person={user}
-          size={40}
-          height={60}
+          isSmall
           onClick={() => void share.sendTo(user)}
           testId="person"
           end={<SendButton share={share} user={user} />}

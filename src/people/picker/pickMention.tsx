@@ -25,9 +25,7 @@ const MentionPicker = observer(function MentionPicker() {
   };
   return (
     <PeoplePicker picker={picker} title={t('mentionSomeone')} testId="mention_picker">
-      {(user) => (
-        <PersonRow key={user.userId} person={user} size={40} height={60} onClick={() => pick(user)} />
-      )}
+      {(user) => <PersonRow key={user.userId} person={user} isSmall onClick={() => pick(user)} />}
     </PeoplePicker>
   );
 });

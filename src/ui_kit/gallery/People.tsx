@@ -47,8 +47,7 @@ export function People() {
         </PersonRow>
         <PersonRow
           person={someone}
-          size={36}
-          height={58}
+          isSmall
           end={
             <AppButton kind="secondary" width={70} height={26}>
               Follow

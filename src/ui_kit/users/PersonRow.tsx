@@ -22,8 +22,8 @@ interface RowPerson {
 
 interface PersonRowProps {
   person: RowPerson;
-  /** The avatar's size. Small avatars show the verified badge, large ones the dot for online users. */
-  size?: number;
+  /** Small rows show the verified badge on the avatar, and don't show whether the user is online. */
+  isSmall?: boolean;
   height?: number;
   /** The horizontal padding. */
   edge?: number;
@@ -44,22 +44,12 @@ interface PersonRowProps {
   testId?: string;
 }
 
-const SMALL = 44;
-
 /** A user in a list, with avatar, name and badges. */
 export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
-  const {
-    person,
-    size = 52,
-    height = 74,
-    edge = 10,
-    isNew = false,
-    isLocked = false,
-    isTopAligned = false,
-  } = props;
+  const { person, isSmall = false, edge = 10, isNew = false, isLocked = false, isTopAligned = false } = props;
+  const { height = isSmall ? 60 : 74 } = props;
   const { userId, avatar, vipLevel, isVerified, isOnline, hiddenOnline, distance } = person;
   const { onClick = () => void openUserPage({ userId, distance }) } = props;
-  const isSmall = size <= SMALL;
   return (
     <div
       className={styles.row}
@@ -78,7 +68,12 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
       >
         <span className={styles.avatar}>
           <span className={styles.clip}>
-            <ListAvatar avatar={avatar} userId={0} size={size} isVerified={isSmall && isVerified} />
+            <ListAvatar
+              avatar={avatar}
+              userId={0}
+              size={isSmall ? 40 : 52}
+              isVerified={isSmall && isVerified}
+            />
           </span>
           {!isSmall && isOnline && !hiddenOnline && <i className={styles.dot} />}
         </span>

@@ -12,6 +12,8 @@ const labels: Partial<Record<UserRole, TextKey>> = {
 
 /** Returns an empty string if the user hasn't entered a role. */
 export function userRoleLabel(role: UserRole): string {
+  // This word is the same in all languages.
+  if (role === UserRole.Side) return 'Side';
   const label = labels[role];
-  return label ? t(label) : role === UserRole.Side ? 'Side' : '';
+  return label ? t(label) : '';
 }
