@@ -7,24 +7,13 @@ import { drag } from './support/drag';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
-import { openLink } from './support/openLink';
-import type { Phone } from './support/phone';
+import { openChat } from './support/openChat';
 import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
 
 const say = (from: Person, to: Person, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
-
-/** Opens the chat with a person from a link. */
-async function openChat({ page }: Phone, { userId }: Person) {
-  await page.getByTestId('main').waitFor({ state: 'attached' });
-  await openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
-  // The previous chat may still be visible while it closes.
-  const list = page.getByRole('log').last();
-  await list.waitFor();
-  return list;
-}
 
 /**
  * Types and sends a text like a phone's keyboard, which is still composing the text when the user taps Enter.
@@ -60,8 +49,8 @@ it('two people exchange messages, quote one, and recall and delete others', asyn
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   await say(ann, ben, '在吗');
   const [annsPhone, bensPhone] = await Promise.all([signedInPhone({}, ann), signedInPhone({}, ben)]);
-  const annsList = await openChat(annsPhone, ben);
-  const bensList = await openChat(bensPhone, ann);
+  const annsList = await openChat(annsPhone.page, ben);
+  const bensList = await openChat(bensPhone.page, ann);
   await bensList.getByText('在吗').waitFor();
 
   await type(bensPhone.page, '在的，怎么了？');
@@ -76,6 +65,7 @@ it('two people exchange messages, quote one, and recall and delete others', asyn
   await type(annsPhone.page, '发错了');
   await bensList.getByText('发错了').waitFor();
   await annsList.getByText('已读').waitFor();
+
   // A long press on the edge of the bubble opens its menu, and not the profile of the avatar next to it.
   const mistake = bensList.getByText('发错了');
   // Waits until the message has stopped moving.
@@ -100,7 +90,7 @@ it('two people exchange messages, quote one, and recall and delete others', asyn
 it('a chat sends all texts that are typed and sent in quick succession', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ann);
-  await openChat(phone, ben);
+  await openChat(phone.page, ben);
   const words = ['一', '二', '三', '四', '五', '六'];
   for (const word of words) await type(phone.page, word);
   await expect.poll(() => textsOf(phone.page), longTimeout).toEqual(words);
@@ -110,7 +100,7 @@ it('a long message stays in view when it is expanded and collapsed', async () =>
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await say(ben, ann, Array.from({ length: 90 }, (_, line) => `${line}`).join('\n'));
   const phone = await signedInPhone({}, ann);
-  const list = await openChat(phone, ben);
+  const list = await openChat(phone.page, ben);
   const message = list.locator('article').first();
   const top = async () => Math.round((await message.boundingBox())!.y);
   const toggle = async (name: string, next: string) => {
@@ -134,7 +124,7 @@ it('the message button on a profile returns to the open chat with its unsent tex
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
-  const list = await openChat(phone, ben);
+  const list = await openChat(page, ben);
   await page.getByTestId('chat_text').tap();
   await page.keyboard.type('在的，我');
   await list.getByRole('button', { name: '头像' }).tap();
@@ -150,7 +140,7 @@ it('a refused message shows the reason, also after a restart', async () => {
   const settings = createClient(Setting, gateway());
   await settings.updateUserPrivacySetting({ onlyOneMsgFromStranger: true }, { headers });
   const phone = await signedInPhone({}, ann);
-  const list = await openChat(phone, ben);
+  const list = await openChat(phone.page, ben);
   await type(phone.page, '你好');
   await list.getByText('未读').waitFor();
   await type(phone.page, '在吗');
@@ -160,7 +150,7 @@ it('a refused message shows the reason, also after a restart', async () => {
   await type(phone.page, '再见');
   await list.getByText('由于对方的隐私设置，消息已被拒收').waitFor();
   await phone.restart();
-  await openChat(phone, ben);
+  await openChat(phone.page, ben);
   await list.getByText('由于对方的隐私设置，消息已被拒收').waitFor();
   expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
 });
@@ -171,7 +161,7 @@ it('a scam warning appears below a request for a verification code, unless it is
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
   const warning = page.getByTestId('scam_warning');
-  await openChat(phone, ben);
+  await openChat(page, ben);
   await warning.getByRole('button', { name: '举报' }).tap();
   await page.getByText('请选择举报原因').waitFor();
 
@@ -189,13 +179,13 @@ it('a message that is written offline is sent when the network returns', async (
   await say(ben, ann, '到了吗？');
   const phone = await signedInPhone({}, ann);
   const { page, errors } = phone;
-  const list = await openChat(phone, ben);
+  const list = await openChat(page, ben);
   await list.getByText('到了吗？').waitFor();
 
   await page.context().setOffline(true);
   await page.waitForTimeout(1500);
   await page.goBack();
-  await openChat(phone, ben);
+  await openChat(page, ben);
   await list.getByText('到了吗？').waitFor();
   await type(page, '还在路上');
   await list.getByText('还在路上').waitFor();
@@ -216,7 +206,7 @@ it('an unsent message that is deleted offline never arrives', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const phone = await signedInPhone({}, ann);
   const { page, errors } = phone;
-  const list = await openChat(phone, ben);
+  const list = await openChat(page, ben);
   await page.context().setOffline(true);
   await page.waitForTimeout(1500);
   for (const text of ['写错了', '周六见']) {
@@ -230,7 +220,7 @@ it('an unsent message that is deleted offline never arrives', async () => {
   errors.length = 0;
 
   const bensPhone = await signedInPhone({}, ben);
-  const bensList = await openChat(bensPhone, ann);
+  const bensList = await openChat(bensPhone.page, ann);
   await bensList.getByText('周六见').waitFor();
   expect(await textsOf(bensPhone.page)).toEqual(['周六见']);
 });
@@ -253,7 +243,7 @@ it.each([
     });
   });
   await phone.restart();
-  const list = await openChat(phone, ben);
+  const list = await openChat(page, ben);
   await type(page, '第一条');
   await list.getByText('未读').waitFor();
 
@@ -263,10 +253,10 @@ it.each([
   await page.waitForTimeout(500);
   isBroken = false;
   await phone.restart();
-  await openChat(phone, ben);
+  await openChat(page, ben);
   await list.getByText('未读').waitFor(longTimeout);
   const bensPhone = await signedInPhone({}, ben);
-  const bensList = await openChat(bensPhone, ann);
+  const bensList = await openChat(bensPhone.page, ann);
   await bensList.getByText('第二条').waitFor();
   expect(await textsOf(bensPhone.page)).toEqual(['第一条', '第二条']);
   expect(await textsOf(page)).toEqual(['第一条', '第二条']);
@@ -278,7 +268,7 @@ it('a long chat keeps its scroll position, and scrolls to a quoted message on a 
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 300 });
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
-  const list = await openChat(phone, ben);
+  const list = await openChat(page, ben);
   await list.locator('article').first().waitFor();
   const original = page.getByTestId(`message_bubble_${message.clientMsgNo}`);
   const topOf = async (row: Locator) => ((await row.count()) ? (await row.boundingBox())!.y : Number.NaN);
@@ -289,6 +279,7 @@ it('a long chat keeps its scroll position, and scrolls to a quoted message on a 
       return original.count();
     }, longTimeout)
     .toBe(1);
+
   const top = await topOf(original);
   await say(ben, ann, '还在吗？');
   await page.waitForTimeout(1000);
@@ -312,7 +303,7 @@ it('a long chat keeps its scroll position, and scrolls to a quoted message on a 
   await original.getByText('你好').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '删除' }).tap();
   await phone.restart();
-  await (await openChat(phone, ben)).getByText('消息已删除').waitFor();
+  await (await openChat(page, ben)).getByText('消息已删除').waitFor();
 });
 
 it('a user can read and send messages when the storage of the phone is full', async () => {
@@ -320,7 +311,7 @@ it('a user can read and send messages when the storage of the phone is full', as
   await say(ben, ann, '手机满了？');
   const annsPhone = await signedInPhone({}, ann);
   const { page } = annsPhone;
-  await (await openChat(annsPhone, ben)).getByText('手机满了？').waitFor();
+  await (await openChat(page, ben)).getByText('手机满了？').waitFor();
   const cdp = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
@@ -332,6 +323,7 @@ it('a user can read and send messages when the storage of the phone is full', as
   }
   await page.getByRole('log').last().getByText('3满').waitFor();
   await warning;
+
   // Wait until the message is sent, because the phone can't store unsent messages now.
   await page.getByRole('log').last().getByText('未读').waitFor();
   // The simulated quota doesn't apply to IndexedDB here, so let its writes fail.
@@ -342,12 +334,12 @@ it('a user can read and send messages when the storage of the phone is full', as
   });
   await annsPhone.restart();
   await page.getByText('手机存储空间不足').waitFor();
-  const list = await openChat(annsPhone, ben);
+  const list = await openChat(page, ben);
   await list.getByText('3满').waitFor();
   await type(page, '满了也能聊');
   await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
   const bensPhone = await signedInPhone({}, ben);
-  await (await openChat(bensPhone, ann)).getByText('满了也能聊').waitFor();
+  await (await openChat(bensPhone.page, ann)).getByText('满了也能聊').waitFor();
   // Failed writes are reported as errors, as expected.
   annsPhone.errors.length = 0;
 });

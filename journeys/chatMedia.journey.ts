@@ -4,12 +4,11 @@ import { expect, it } from 'vitest';
 import { control, injectFault, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { loadedImage } from './support/expectVisible';
+import { openChat } from './support/openChat';
 import { openLink } from './support/openLink';
 import type { Phone } from './support/phone';
 import { findPostWithPhotos } from './support/posts';
 import { signedInPhone } from './support/signIn';
-
-type Person = Awaited<ReturnType<typeof newUser>>;
 
 /** Two people who have their chat with each other open. */
 async function openTwoPhones() {
@@ -22,14 +21,6 @@ async function openTwoPhones() {
     openChat(phones[1].page, ann),
   ]);
   return { ann, ben, anns: phones[0], bens: phones[1], annsList, bensList };
-}
-
-async function openChat(page: Page, { userId }: Person) {
-  await page.getByTestId('main').waitFor({ state: 'attached' });
-  await openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
-  const list = page.getByRole('log').last();
-  await list.waitFor();
-  return list;
 }
 
 const picture = async (name: string, background: string) => ({

@@ -63,6 +63,7 @@ it('the draft of a new place survives a restart, and the approved place is liste
   await form.getByText('提交').tap();
   await page.getByText('请输入地点简介').waitFor();
   await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
+
   await form.getByRole('button', { name: '请选择位置' }).tap();
   const search = page.getByTestId('place_search');
   const confirm = page.getByTestId('map_chooser').getByText('确定');
@@ -75,6 +76,7 @@ it('the draft of a new place survives a restart, and the approved place is liste
   await expectVisible(search);
   await page.setViewportSize({ width: 375, height: 812 });
   await confirm.tap();
+
   const address = form.getByRole('textbox', { name: '位置' });
   await address.fill('上海市静安区南京西路街道愚园路 68 号，河边第一座桥下的 5 号院');
   await form.getByText('提交').tap();
@@ -89,6 +91,7 @@ it('the draft of a new place survives a restart, and the approved place is liste
   await control('review', { kind: 'place', id: place.id, approved: true });
   await drag(page, [180, 300], [180, 600]);
   await page.getByTestId('club_list').getByText(name).tap(longTimeout);
+
   await page.getByText('来过这里？打个卡吧！').tap();
   const publish = page.getByTestId('publish');
   await publish.getByTestId('publish_text').tap();

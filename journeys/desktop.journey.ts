@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
+import { openChat } from './support/openChat';
 import { openLink } from './support/openLink';
 import { newPhone } from './support/phone';
 import { findPostWithVideo, newPost } from './support/posts';
@@ -18,9 +19,6 @@ async function startDrag(page: Page, x: number, y: number, distance: number) {
   await page.mouse.down();
   await page.mouse.move(x + distance, y, { steps: 8 });
 }
-
-const openChat = (page: Page, { userId }: { userId: number }) =>
-  openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
 
 it('dragging a horizontal list with the mouse scrolls it and clicks nothing', async () => {
   const { page } = await signedInPhone({ ...desktop, language: 'en' });
@@ -99,8 +97,7 @@ it('a chat shows each new message after the user has scrolled back to its end wi
   await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 40 });
   const { page } = await signedInPhone(desktop, ann);
-  await openChat(page, ben);
-  const list = page.getByRole('log');
+  const list = await openChat(page, ben);
   await list.locator('article').nth(5).waitFor(longTimeout);
   // How close to its end a list can scroll depends on fractions of a pixel in its size, so try several sizes.
   for (let width = 391; width < 399; width++) {

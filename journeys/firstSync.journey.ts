@@ -5,19 +5,13 @@ import { startTestServers } from '../scripts/testServers';
 import { newUser } from './support/backEnd';
 import { killPage } from './support/killPage';
 import { longTimeout } from './support/longTimeout';
-import { openLink } from './support/openLink';
+import { openChat } from './support/openChat';
 import { newPhone } from './support/phone';
 import { parseRpcRequest } from './support/rpc';
 import { signedInPhone, storeLogin } from './support/signIn';
 
 /** The first demo account. */
 const USER_ID = 1001;
-
-const openChat = async (page: Page, userId: number) => {
-  await page.getByTestId('main').waitFor({ state: 'attached' });
-  await openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
-  await page.getByRole('log').waitFor();
-};
 
 const textsIn = async (page: Page) => {
   const messages = await page.getByRole('log').locator('article').allInnerTexts();
@@ -36,7 +30,7 @@ it('texts that are sent right after a login arrive once and in order, although t
     });
   });
   await page.reload();
-  await openChat(page, ben.userId);
+  await openChat(page, ben);
   const texts = Array.from({ length: 10 }, (_, index) => `第${index + 1}句`);
   await page.getByTestId('chat_text').tap();
   for (const text of texts) {

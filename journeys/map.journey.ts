@@ -56,6 +56,7 @@ it('the map shows the same part again after the user has opened a person and gon
   const marker = markerOf(page, ben);
   await marker.getByRole('button').tap({ trial: true });
   const start = await marker.boundingBox();
+
   // The map must not keep these two touches: a third one would then zoom instead of moving the map.
   const { x, y } = (await page.getByTestId('home_refresh').boundingBox())!;
   await page.touchscreen.tap(x + 18, y + 18);
@@ -71,6 +72,7 @@ it('the map shows the same part again after the user has opened a person and gon
   await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
   const before = await marker.boundingBox();
   expect(Math.abs(before!.y - start!.y - 60)).toBeLessThan(10);
+
   // The white border around the avatar belongs to the marker, too.
   await marker.tap({ position: { x: 24, y: 5 } });
   await page.getByTestId('user_home').getByText('阿本').first().waitFor();
@@ -88,6 +90,7 @@ it('a filter applies to the map and to the nearby list, also after a restart', a
   const { page, restart } = await phoneAt(here, await newUser());
   await openMap(page);
   await markerOf(page, short).waitFor(longTimeout);
+
   await page.getByTestId('home_filter').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
   const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
@@ -97,9 +100,11 @@ it('a filter applies to the map and to the nearby list, also after a restart', a
   for (const type of ['pointerdown', 'pointerup'])
     await low!.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
   expect(await low!.getAttribute('aria-valuenow')).toBe('120');
+
   // When both handles are at the same position, the user can still drag them apart.
   await drag(page, [x + width / 2, y + 10], [end, y + 10]);
   await drag(page, [end, y + 10], [x + 250, y + 10]);
+
   // A mouse drag that started elsewhere doesn't move the handle below it.
   const chosen = await low!.getAttribute('aria-valuenow');
   await page.mouse.move(x, y - 60);
@@ -107,6 +112,7 @@ it('a filter applies to the map and to the nearby list, also after a restart', a
   await page.mouse.move(x + 50, y + 10);
   await page.mouse.up();
   expect(await low!.getAttribute('aria-valuenow')).toBe(chosen);
+
   // Browsers ignore a tap right after a drag.
   await page.waitForTimeout(300);
   await page.getByText('保存').tap();
@@ -130,6 +136,7 @@ it('a user who has bought a pin appears there on the map of others, and can remo
   await openMap(page);
   await page.getByTestId('home_reset').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
   await moveMapNorth(page);
+
   const addPin = page.getByText('添加新线索');
   await addPin.tap();
   await page.getByText('立即查看').tap();

@@ -122,8 +122,7 @@ it('the list of fans keeps its scroll position when the server’s list replaces
   });
   expect(scrolledDistance).toBe(900);
 
-  // The list is updated after hours in the background. Its position must then stay while another page is
-  // open.
+  // After hours in the background, the app updates the list. The list must then stay in place under another page.
   const scrollTop = () => list.evaluate((element) => element.scrollTop);
   const positionBefore = await scrollTop();
   const [newest] = (await relation.getFollower({ size: 20 }, { headers })).list;
@@ -136,6 +135,7 @@ it('the list of fans keeps its scroll position when the server’s list replaces
   });
   await expect.poll(scrollTop).toBeLessThan(positionBefore);
   const positionAfter = await scrollTop();
+
   const person = rows.nth(8).getByRole('button').first();
   // The list ignores taps for a moment after its rows have moved. Playwright would scroll it to try again.
   await expectVisible(person);

@@ -9,8 +9,8 @@ import { newPhone, type PhoneOptions } from './support/phone';
 /** Signs up a new user up to the page for their first profile. */
 async function openFirstProfile(options: PhoneOptions = {}) {
   const { token } = await newAccount();
-  const kept = { first_open: true, token, user_status: UserStatus.UnsetPassword };
-  const opened = await newPhone({ ...options, preferences: kept });
+  const preferences = { first_open: true, token, user_status: UserStatus.UnsetPassword };
+  const opened = await newPhone({ ...options, preferences });
   const { page } = opened;
   await page.getByPlaceholder('请输入密码').fill('secret-1');
   await page.getByPlaceholder('请再次输入密码').fill('secret-1');

@@ -26,6 +26,7 @@ it('a search result opens the chat at the old message, and leaves newer ones unr
   await found.getByText('湖的').waitFor();
   expect(await found.innerText()).toContain('阿泽');
   await screenshot('search');
+
   // Newer messages count as unread even if they are directly below the visible ones.
   await field.fill('第59句');
   await found.getByText('第59句').tap();
@@ -114,6 +115,7 @@ it('a reply can be answered in the list of notices, and opens its post', async (
   const reply = page.getByTestId(new RegExp(`^reply_${postId}_`)).filter({ hasText: '我去' });
   await reply.getByText('回复', { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
+
   // A tap on a banner asks before it discards the unsent reply.
   const banner = page.locator('[data-testid=message_banner][data-leaving=false]');
   const showsBanner = () => say('带上帐篷').then(() => banner.isVisible());
@@ -148,6 +150,7 @@ it('contact details stay in the form if they are refused, and can be sent once s
   await box.getByText('添加').tap();
   await page.getByText('含有违规内容').waitFor();
   expect(await box.getByRole('textbox').inputValue()).toBe('xiaoman_99');
+
   // The keyboard is still composing a word that exceeds the maximum length.
   await box.getByRole('textbox').press('End');
   const keyboard = await page.context().newCDPSession(page);

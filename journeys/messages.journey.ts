@@ -99,6 +99,7 @@ it('pinned conversations stay on top, and deleted ones stay deleted', async () =
   await page.waitForTimeout(600);
   await row.getByRole('button', { name: '确认删除' }).tap();
   await row.waitFor({ state: 'detached' });
+
   await phone.restart();
   await openMessages(phone);
   await rowOf(page, bob!).waitFor();
@@ -299,6 +300,7 @@ it('a tap opens what the user saw, even if a banner or conversation has just mov
   };
   // No banners appear while the ad is shown.
   await page.getByTestId('splash_ad').waitFor({ state: 'detached' });
+
   // Taps a banner just as it disappears. It is only visible for three seconds, so start waiting for it before
   // the message is sent. The filter leaves out banners of earlier messages.
   const banner = page.getByTestId('message_banner').filter({ hasText: '睡了吗' });
@@ -310,6 +312,7 @@ it('a tap opens what the user saw, even if a banner or conversation has just mov
   await press.evaluate(({ tapped }) => tapped);
   await page.getByTestId('chat').getByText('睡了吗').first().waitFor();
   await goBack();
+
   for (const when of ['before', 'after'] as const) {
     await expect.poll(async () => (await inOrder()).toSorted(), longTimeout).toEqual([0, 1, 2, 3]);
     const [, second, , last] = await inOrder();

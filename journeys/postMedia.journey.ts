@@ -28,6 +28,7 @@ it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-
   const photoWidth = async () => (await viewer.locator('[data-shown=true] img').first().boundingBox())!.width;
   const screenWidth = page.viewportSize()!.width;
   await expect.poll(photoWidth).toBe(screenWidth);
+
   // The fingers are on the author's row, which must let them through to the photo.
   const pinch = (from: number, to: number) =>
     moveFingers(page, (share) => {
@@ -39,6 +40,7 @@ it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-
     });
   await pinch(40, 100);
   await expect.poll(photoWidth).toBeGreaterThan(screenWidth * 1.5);
+
   // A photo that is zoomed and moved still fills the screen after the phone is rotated.
   await drag(page, [100, 600], [330, 600]);
   await page.setViewportSize({ width: 812, height: 375 });
@@ -52,17 +54,20 @@ it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-
     })
     .toBe(true);
   await page.setViewportSize({ width: 375, height: 812 });
+
   await pinch(100, 20);
   await expect.poll(photoWidth).toBe(screenWidth);
   await drag(page, [300, 400], [60, 400]);
   await viewer.getByText(`2/${images.length}`).waitFor();
   await viewer.getByRole('button', { name: /^点赞/ }).tap();
   await screenshot('viewer');
+
   // The rotated phone shows the same photo.
   await page.setViewportSize({ width: 812, height: 375 });
   const leftOf = async (part: Locator) => (await part.boundingBox())!.x;
   await expect.poll(() => leftOf(viewer.locator('[data-shown=true]'))).toBeCloseTo(await leftOf(viewer));
   await page.setViewportSize({ width: 375, height: 812 });
+
   // A short drag doesn't close the viewer.
   await drag(page, [180, 400], [180, 450], { restMs: 150 });
   await viewer.getByText(`2/${images.length}`).waitFor();
@@ -78,6 +83,7 @@ it('a video post plays only while its page is visible, and shrinks above the com
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
   const expectPaused = (paused: boolean) => expect.poll(isPaused, { timeout: 10_000 }).toBe(paused);
   const dispatch = (event: string) => page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
+
   // The video arrives while the app is in the background.
   await injectFault(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
@@ -87,6 +93,7 @@ it('a video post plays only while its page is visible, and shrinks above the com
   await expectPaused(true);
   await dispatch('resume');
   await expectPaused(false);
+
   const playButton = post.getByRole('button', { name: '视频' });
   await playButton.press('Enter');
   await expectPaused(true);
@@ -96,11 +103,13 @@ it('a video post plays only while its page is visible, and shrinks above the com
   await expectVisible(slider);
   const { y } = (await slider.boundingBox())!;
   await drag(page, [20, y + 10], [300, y + 10]);
+
   // Taps between the text and the buttons reach the video.
   await page.touchscreen.tap(250, y - 150);
   await expectPaused(true);
   await page.touchscreen.tap(250, y - 150);
   await expectPaused(false);
+
   // A busy phone receives two slow taps at once. They must not count as a double tap, which would like the
   // post.
   const like = post.getByRole('button', { name: /^点赞/ }).first();
@@ -113,6 +122,7 @@ it('a video post plays only while its page is visible, and shrinks above the com
   await Promise.all([busy, first, page.touchscreen.tap(250, y - 150)]);
   await page.waitForTimeout(500);
   expect(await like.getAttribute('aria-pressed')).toBe('false');
+
   await post.getByRole('button', { name: /^评论/ }).first().tap();
   const comments = page.getByTestId('comments_sheet');
   const title = comments.getByText('评论', { exact: true });
@@ -121,17 +131,20 @@ it('a video post plays only while its page is visible, and shrinks above the com
   await comments.getByRole('button', { name: '回复' }).first().tap();
   const videoBox = () => post.locator('video').boundingBox();
   const boxBefore = await videoBox();
+
   // An open keyboard leaves less room, but doesn't move the video.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectVisible(title);
   expect(await videoBox()).toEqual(boxBefore);
   await page.setViewportSize({ width: 375, height: 812 });
+
   // On a rotated phone, the video shrinks further, so that it isn't cut off at the top.
   await page.setViewportSize({ width: 812, height: 375 });
   await expect
     .poll(async () => (await videoBox())!.y)
     .toBeGreaterThanOrEqual((await page.getByTestId('screen').boundingBox())!.y);
   await page.setViewportSize({ width: 375, height: 812 });
+
   await page.goBack();
   await comments.getByRole('button', { name: '头像' }).first().tap();
   await expectPaused(true);
@@ -173,6 +186,7 @@ it('a post that was sent to a chat opens from there, and disappears from the cha
     await page.goBack();
     await layer.waitFor({ state: 'detached' });
   }
+
   await page.getByTestId('tab_chat').tap();
   const conversation = page
     .getByTestId(/^convo_item/)

@@ -46,16 +46,19 @@ it('an edited profile is shown to others, and the editor asks before it discards
   expect(await name.inputValue()).toContain('x');
   await name.fill(' 小 满的\t周末 ');
   await nickname.getByText('完成').tap();
+
   await field('简介').tap();
   await page.getByTestId('edit_intro').getByRole('textbox').fill('周末去山里走走 #徒步 ');
   await page.goBack();
   await page.getByTestId('confirm_dialog').getByText('取消').tap();
   await page.getByTestId('edit_intro').getByText('完成').tap();
+
   await field('身高').tap();
   const wheel = page.getByRole('spinbutton');
   await wheel.press('End');
   await expect.poll(() => wheel.getAttribute('aria-valuenow')).toBe('220');
   await page.getByTestId('picker').getByText('完成').tap();
+
   await field('生日').tap();
   const [month, day] = ['月', '日'].map((name) => page.getByRole('spinbutton', { name }));
   await month!.press('Home');
@@ -68,13 +71,16 @@ it('an edited profile is shown to others, and the editor asks before it discards
   await expect.poll(() => month!.getAttribute('aria-valuenow')).toBe('3');
   await page.getByTestId('picker').getByText('完成').tap();
   await field('1999-03-31').waitFor();
+
   await field('MBTI').tap();
   await page.getByRole('radio', { name: '内向' }).tap();
   await page.getByText('我是 ISTJ').tap();
+
   await field('居住地').tap();
   for (const name of ['中国', '浙江', '杭州']) {
     await page.getByTestId('choose_region').last().getByRole('button', { name, exact: true }).tap();
   }
+
   await field('语言').tap();
   const search = page.getByPlaceholder('搜索语言');
   await search.fill('日语');
@@ -187,15 +193,18 @@ it('a follow and a block show immediately on the user’s page and on their post
   await page.goBack();
   // If the viewer still covered the next button, Playwright would scroll the page to reach it.
   await viewer.waitFor({ state: 'detached' });
+
   await scrollTo(0);
   await home.getByTestId('follow').tap();
   await home.getByText('已关注').waitFor();
+
   await home.getByTestId('his_posts').tap();
   const posts = page.getByTestId('user_post');
   await posts.getByTestId(`list_post_${postId}`).waitFor();
   await posts.getByText('已关注').waitFor();
   await page.goBack();
   await posts.waitFor({ state: 'detached' });
+
   // A tap between the buttons of the title bar opens the cover. Two fingers must not zoom it or the page.
   await page.touchscreen.tap(187, 20);
   await home.getByRole('button', { name: '取消' }).tap();

@@ -61,6 +61,7 @@ it('photos are published in the order into which the user has dragged them, and 
   const written = sent.withText(text);
   // Only the photo of the bridge is square. It was dragged to the first place.
   expect(written.images.map(({ width, height }) => width === height)).toEqual([true, false, false]);
+
   await sent.approve(written.postId);
   const ben = await signedInPhone();
   await ben.page.getByTestId('tab_post').tap();
@@ -83,6 +84,7 @@ it('a video that is too long is cut to 30 seconds, gets a cover, and can be play
   await publish.getByRole('button', { name: '相册' }).tap();
   await page.getByTestId('album').getByRole('checkbox').tap();
   await page.getByTestId('album').getByRole('button', { name: '完成 (1)' }).tap();
+
   const handle = trim.locator('[data-handle=end]');
   await handle.hover();
   const { x, y } = (await handle.boundingBox())!;
@@ -94,6 +96,7 @@ it('a video that is too long is cut to 30 seconds, gets a cover, and can be play
   await trim.getByRole('button', { name: '下一步' }).tap();
   // The selection can't be changed any more once the video is being cut.
   await drag(page, [367, y + 20], [250, y + 20], { steps: 4 });
+
   const cover = page.getByTestId('video_cover');
   const strip = cover.getByTestId('cover_strip');
   await strip.locator('img').nth(14).waitFor();
@@ -101,6 +104,7 @@ it('a video that is too long is cut to 30 seconds, gets a cover, and can be play
   await screenshot('video_cover');
   await cover.getByRole('button', { name: '下一步' }).tap();
   await publish.getByTestId('publish_video').waitFor();
+
   const text = `听水声 ${clock()}`;
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type(text);
@@ -108,6 +112,7 @@ it('a video that is too long is cut to 30 seconds, gets a cover, and can be play
   await page.getByText('发布成功').waitFor();
   const { video, postId } = (await fetchOwnPosts(demoAccounts[1]!)).withText(text);
   expect(video).toMatchObject({ coverWidth: 720, coverHeight: 1280, videoDuration: 30 });
+
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const playing = () =>
     page
@@ -165,11 +170,13 @@ it('holding the shutter records a video with sound, even without a network', asy
   const shutter = page.getByTestId('shutter');
   await expect.poll(() => shutter.isEnabled(), { timeout: 10_000 }).toBe(true);
   await (await encoder).finished();
+
   await page.context().setOffline(true);
   await shutter.hover();
   await page.mouse.down();
   await page.waitForTimeout(4500);
   await page.mouse.up();
+
   // The user leaves the app before the recording has been processed. The video must not start to play then.
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   const taken = page.getByTestId('taken');
@@ -183,6 +190,7 @@ it('holding the shutter records a video with sound, even without a network', asy
       .evaluate((video) => (video as unknown as ChromiumVideo).webkitAudioDecodedByteCount);
   await expect.poll(decodedAudioBytes).toBeGreaterThan(0);
   await page.context().setOffline(false);
+
   // The video pauses while another page covers it.
   await openLink(page, '/me_setting_index');
   const isPaused = () => taken.locator('video').evaluate((video) => (video as HTMLVideoElement).paused);
