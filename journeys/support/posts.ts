@@ -24,9 +24,9 @@ export async function newPost(content: string, earlierPhotos = 0) {
     return postId;
   };
   const photo = { url: 'seed/photos/dahlia.jpg', width: 900, height: 900 };
-  const MAX_PHOTOS = 9;
-  for (let left = earlierPhotos; left > 0; left -= MAX_PHOTOS)
-    await publish({ content: `${left}`, images: Array(Math.min(left, MAX_PHOTOS)).fill(photo) });
+  // A post can have nine photos. The oldest post has the remainder.
+  for (let left = earlierPhotos; left > 0; left -= left % 9 || 9)
+    await publish({ content: `${left}`, images: Array(left % 9 || 9).fill(photo) });
   const postId = await publish({ content });
   return {
     author,
