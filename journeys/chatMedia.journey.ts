@@ -4,11 +4,14 @@ import { expect, it } from 'vitest';
 import { control, injectFault, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { loadedImage } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
 import { openLink } from './support/openLink';
 import type { Phone } from './support/phone';
 import { findPostWithPhotos } from './support/posts';
 import { signedInPhone } from './support/signIn';
+
+type Account = Awaited<ReturnType<typeof newUser>>;
 
 /** Two people who have their chat with each other open. */
 async function openTwoPhones() {
@@ -49,6 +52,18 @@ async function sendPhoto({ page }: Phone, receiversList: Locator) {
   const photo = receiversList.getByRole('button', { name: '图片' });
   await photo.locator(loadedImage).first().waitFor();
   return photo;
+}
+
+/**
+ * Sends messages until a banner shows one of them, and returns the banner. No banners appear in the first seconds after
+ * the start of the app, when it may show an ad.
+ */
+async function waitForBanner({ page }: Phone, from: Account, to: Account, text: string): Promise<Locator> {
+  const banner = page.getByTestId('message_banner').filter({ hasText: text });
+  const send = () => control('say', { from: from.userId, to: to.userId, text });
+  const showsBanner = () => send().then(() => banner.isVisible());
+  await expect.poll(showsBanner, { ...longTimeout, interval: 1000 }).toBe(true);
+  return banner;
 }
 
 it('photos arrive in the order in which they were chosen', async () => {
@@ -111,8 +126,7 @@ it('the photo viewer can save a photo, and closes when the photo is recalled', a
 it('a message stays unread while a photo or a post covers the chat', async () => {
   const { ann, ben, anns, annsList, bens, bensList } = await openTwoPhones();
   const sendWhileCovered = async (text: string) => {
-    await control('say', { from: ann.userId, to: ben.userId, text });
-    await bens.page.getByTestId('message_banner').getByText(text).waitFor();
+    await waitForBanner(bens, ann, ben, text);
     await annsList.getByText('未读').waitFor();
   };
   await (await sendPhoto(anns, bensList)).tap();
@@ -141,8 +155,7 @@ it("a tap on a message banner doesn't discard a photo that was just taken", asyn
   await page.getByTestId('shutter').click();
   const taken = page.getByTestId('taken');
   await taken.waitFor();
-  await control('say', { from: ben.userId, to: ann.userId, text: '发来看看' });
-  await page.getByTestId('message_banner').tap();
+  await (await waitForBanner(anns, ben, ann, '发来看看')).tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
   await taken.getByText('确认').tap();
   await bensList.getByRole('button', { name: '图片' }).locator(loadedImage).first().waitFor();
