@@ -159,6 +159,8 @@ it('pictures can be pasted into a chat, and pasted or dropped into a new post', 
   await page.getByTestId('publish_text').click();
   await pastePicture(page);
   await page.getByText('完成 (1)').click();
+  const photos = page.getByTestId('publish').getByRole('button', { name: '删除' });
+  await photos.waitFor();
   // Files can be dropped anywhere in the window, also beside the phone.
   const files = [fileURLToPath(new URL('../assets/app_icon.png', import.meta.url))];
   const devTools = await page.context().newCDPSession(page);
@@ -167,7 +169,7 @@ it('pictures can be pasted into a chat, and pasted or dropped into a new post', 
     await devTools.send('Input.dispatchDragEvent', { type, x: 200, y: 400, data });
   }
   await page.getByText('完成 (2)').click();
-  await expect.poll(() => page.getByTestId('publish').getByRole('button', { name: '删除' }).count()).toBe(2);
+  await expect.poll(() => photos.count()).toBe(2);
 });
 
 it('the user can log in with the keyboard: phone number, Tab, password, Enter', async () => {
