@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { Backend } from '../backend';
 import { control } from '../control/control';
@@ -30,14 +31,21 @@ const sites: Record<string, Site> = {
 
 /** Serves the object store, the web pages and everything else that the app requests over plain HTTP. */
 export async function startWebServer(backend: Backend, address: Address): Promise<Listener> {
+  const running = new Set<Promise<void>>();
   const server = createServer((request, response) => {
-    answer(backend, request, response).catch((error) => fail(response, error));
+    const work = answer(backend, request, response)
+      .catch((error) => fail(response, error))
+      .finally(() => running.delete(work));
+    running.add(work);
   });
-  const close = () =>
-    new Promise<void>((resolve) => {
-      server.close(() => resolve());
-      server.closeAllConnections();
-    });
+  const close = async () => {
+    const closed = once(server, 'close');
+    server.close();
+    server.closeAllConnections();
+    await closed;
+    // Some requests still store something after their response, such as the time of a download.
+    await Promise.all(running);
+  };
   return { port: await listen(server, address), close };
 }
 
