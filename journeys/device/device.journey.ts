@@ -202,10 +202,10 @@ describe('a media file', () => {
             }),
           );
         const [first, second] = [show('1'), show('2')];
-        const address = await first.loaded;
+        const url = await first.loaded;
         return {
-          isShared: address === (await second.loaded) && address === show('3').address,
-          text: await (await fetch(address)).text(),
+          isShared: url === (await second.loaded) && url === show('3').url,
+          text: await (await fetch(url)).text(),
           size: await mediaCache.size(),
         };
       });

@@ -6,7 +6,7 @@ import { openDevice } from '@/device/device';
 import { display } from '@/device/display';
 import * as http from '@/device/http';
 import { readDeviceModel } from '@/device/info';
-import { mediaAddress } from '@/device/mediaFile';
+import { createMediaUrl } from '@/device/mediaFile';
 import { Notifications } from '@/device/notifications';
 import { outsideApps } from '@/device/outsideApps';
 import { singleInstance } from '@/device/singleInstance';
@@ -23,11 +23,11 @@ const exposed = {
   chooseFiles,
   Notifications,
   copyText,
+  createMediaUrl,
   display,
   dropDeadConnections,
   http,
   mapTiles,
-  mediaAddress,
   networkKinds,
   openSocket,
   openTable,

@@ -40,7 +40,7 @@ it('trimming and compressing a rotated video keep its sound and its orientation'
     const file = await (await fetch('/video')).blob();
     const inspect = async (result: Blob) => {
       const video = document.createElement('video');
-      video.src = (await window.device.mediaAddress(result)).address;
+      video.src = (await window.device.createMediaUrl(result)).url;
       video.muted = true;
       await video.play();
       await new Promise((resolve) => setTimeout(resolve, 300));

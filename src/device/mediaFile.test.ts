@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
-import { mediaAddress } from './mediaFile';
+import { createMediaUrl } from './mediaFile';
 
 const svg = '<svg xmlns="http://www.w3.org/2000/svg"><script>steal()</script></svg>';
 
@@ -10,12 +10,12 @@ it.each([
   ['an HTML page that is declared as a PNG', '<!doctype html><script>steal()</script>', 'image/png'],
   ['a script that is declared as a video', 'steal()', 'video/mp4'],
   ['an empty file', '', 'image/png'],
-])('mediaAddress rejects %s', async (_, text, type) => {
-  await expect(mediaAddress(new Blob([text], { type }))).rejects.toThrow('Not a picture');
+])('createMediaUrl rejects %s', async (_, text, type) => {
+  await expect(createMediaUrl(new Blob([text], { type }))).rejects.toThrow('Not a picture');
 });
 
-it('mediaAddress detects the type from the content, not from the declared type', async () => {
+it('createMediaUrl detects the type from the content, not from the declared type', async () => {
   const picture = new Blob([readFileSync('assets/app_icon.png')], { type: 'text/html' });
-  const { address, type } = await mediaAddress(picture);
-  expect([type, (await (await fetch(address)).blob()).type]).toEqual(['image/png', 'image/png']);
+  const { url, type } = await createMediaUrl(picture);
+  expect([type, (await (await fetch(url)).blob()).type]).toEqual(['image/png', 'image/png']);
 });

@@ -20,8 +20,8 @@ const signatures: [type: string, signature: RegExp][] = [
 
 const HEAD_BYTES = 16;
 
-export interface MediaAddress {
-  address: string;
+export interface MediaUrl {
+  url: string;
   type: string;
 }
 
@@ -35,10 +35,10 @@ export async function mediaType(file: Blob): Promise<string | undefined> {
  * Creates an object URL for a picture, video or sound. Callers must revoke it. Other files are rejected, whatever type
  * they declare: an object URL belongs to the app's origin, so a script in such a file could access the app's data.
  */
-export async function mediaAddress(file: Blob): Promise<MediaAddress> {
+export async function createMediaUrl(file: Blob): Promise<MediaUrl> {
   const type = await mediaType(file);
   if (!type) throw new Error(`Not a picture, video or sound. Its declared type is "${file.type}"`);
   const typed = file.type === type ? file : file.slice(0, file.size, type);
   // biome-ignore lint/plugin: only this function may create object URLs.
-  return { address: URL.createObjectURL(typed), type };
+  return { url: URL.createObjectURL(typed), type };
 }

@@ -1,16 +1,16 @@
-import { mediaAddress } from './mediaFile';
+import { createMediaUrl } from './mediaFile';
 
 /** One view's use of a media file. */
 interface ShownMedia {
   /** Available immediately if another view already shows the file. */
-  readonly address: string | undefined;
+  readonly url: string | undefined;
   readonly loaded: Promise<string>;
   /** Must be called when the view no longer shows the file. */
   release(): void;
 }
 
 interface Entry {
-  address?: string;
+  url?: string;
   loaded: Promise<string>;
   /** Keeps the picture in memory. Otherwise the browser would read the file again for each view. */
   picture?: HTMLImageElement;
@@ -31,8 +31,8 @@ export class ObjectUrls {
   private readonly unusedPictures = new Map<Entry, string>();
 
   /** Undefined unless a view shows the file or has recently shown it. */
-  addressOf(key: string): string | undefined {
-    return this.entries.get(key)?.address;
+  urlOf(key: string): string | undefined {
+    return this.entries.get(key)?.url;
   }
 
   /** Whether the file was requested, but no view needs it any more. */
@@ -47,15 +47,15 @@ export class ObjectUrls {
     this.unusedPictures.delete(entry);
     let isReleased = false;
     return {
-      get address() {
-        return entry.address;
+      get url() {
+        return entry.url;
       },
       loaded: entry.loaded,
       release: () => {
         if (isReleased) return;
         isReleased = true;
         entry.viewCount--;
-        if (entry.address) this.keepUnused(key, entry);
+        if (entry.url) this.keepUnused(key, entry);
       },
     };
   }
@@ -72,15 +72,15 @@ export class ObjectUrls {
 
   private add(key: string, load: () => Promise<Blob>): Entry {
     const loaded = load()
-      .then(mediaAddress)
-      .then(({ address, type }) => {
-        entry.address = address;
+      .then(createMediaUrl)
+      .then(({ url, type }) => {
+        entry.url = url;
         if (type.startsWith('image/')) {
           entry.picture = new Image();
-          entry.picture.src = address;
+          entry.picture.src = url;
         }
         this.keepUnused(key, entry);
-        return address;
+        return url;
       });
     const entry: Entry = { loaded, viewCount: 0 };
     this.entries.set(key, entry);
@@ -93,6 +93,6 @@ export class ObjectUrls {
     clearTimeout(entry.unusedTimer);
     this.unusedPictures.delete(entry);
     if (this.entries.get(key) === entry) this.entries.delete(key);
-    if (entry.address) URL.revokeObjectURL(entry.address);
+    if (entry.url) URL.revokeObjectURL(entry.url);
   }
 }

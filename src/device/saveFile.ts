@@ -1,9 +1,9 @@
-import { mediaAddress } from './mediaFile';
+import { createMediaUrl } from './mediaFile';
 
 /** Saves a picture or video in the user's downloads. Phones also show it in their gallery. */
 export async function saveFile(file: File): Promise<void> {
   const link = document.createElement('a');
-  link.href = (await mediaAddress(file)).address;
+  link.href = (await createMediaUrl(file)).url;
   link.download = file.name;
   link.click();
   // The browser only reads the file after this function has returned.

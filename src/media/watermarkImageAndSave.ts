@@ -1,5 +1,5 @@
 import type { Services } from '@/app/services';
-import { mediaAddress } from '@/device/mediaFile';
+import { createMediaUrl } from '@/device/mediaFile';
 import { stampImage } from '@/device/pictures/pictures';
 import { assetUrl, preloadPictures } from '@/ui_kit/images/assets';
 import { saveToAlbum } from './saveToAlbum';
@@ -75,17 +75,17 @@ function withTimeout<Result>(loading: Promise<Result>): Promise<Result> {
 }
 
 async function widthOf(file: Blob): Promise<number> {
-  const { address } = await mediaAddress(file);
+  const { url } = await createMediaUrl(file);
   try {
-    return (await loadPicture(address)).naturalWidth;
+    return (await loadPicture(url)).naturalWidth;
   } finally {
-    URL.revokeObjectURL(address);
+    URL.revokeObjectURL(url);
   }
 }
 
-function loadPicture(address: string): Promise<HTMLImageElement> {
+function loadPicture(url: string): Promise<HTMLImageElement> {
   const picture = new Image();
-  picture.src = address;
+  picture.src = url;
   return new Promise((resolve, reject) => {
     picture.onload = () => resolve(picture);
     picture.onerror = () => reject(new Error('Not a picture'));

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { mediaAddress } from '@/device/mediaFile';
+import { createMediaUrl } from '@/device/mediaFile';
 import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
 import { useHold } from '@/ui_kit/gestures/useHold';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -19,7 +19,7 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
     (services, signal) => new SnapController(services, signal, { ...options, close: () => close() }),
   );
   useStatusBarTone('light');
-  const address = useFileAddress(snap.file, snap.fail);
+  const url = useFileUrl(snap.file, snap.fail);
   const canView = snap.state !== 'loading' && snap.state !== 'failed';
   const hold = useHold({
     onStart: () => canView && snap.press(),
@@ -36,10 +36,10 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
       // the whole time.
       onClick={({ detail }) => detail === 0 && (canView ? void snap.press() : close())}
     >
-      {address && (
+      {url && (
         <img
           className={styles.picture}
-          src={address}
+          src={url}
           alt=""
           draggable={false}
           onLoad={snap.onDecoded}
@@ -77,19 +77,19 @@ const SnapOverlay = observer(function SnapOverlay({ snap }: { snap: SnapControll
   }
 });
 
-/** Creates an address for an `img` element, and revokes it when the component unmounts. */
-function useFileAddress(file: Blob | undefined, onError: () => void): string | undefined {
-  const [address, setAddress] = useState<string>();
+/** Creates a URL for an `img` element, and revokes it when the component unmounts. */
+function useFileUrl(file: Blob | undefined, onError: () => void): string | undefined {
+  const [url, setUrl] = useState<string>();
   useEffect(() => {
     if (!file) return;
     let created: string | undefined;
-    mediaAddress(file).then((media) => {
-      created = media.address;
-      setAddress(created);
+    createMediaUrl(file).then((media) => {
+      created = media.url;
+      setUrl(created);
     }, onError);
     return () => {
       if (created) URL.revokeObjectURL(created);
     };
   }, [file, onError]);
-  return address;
+  return url;
 }

@@ -1,4 +1,4 @@
-import { mediaAddress } from '../mediaFile';
+import { createMediaUrl } from '../mediaFile';
 
 /** Larger than any picture that the app requests, because it always requests a certain width. */
 const MAX_PIXELS = 50_000_000;
@@ -8,11 +8,11 @@ const MAX_PIXELS = 50_000_000;
  * size of a picture before they decode it.
  */
 export async function checkPixels(file: Blob): Promise<void> {
-  const { address, type } = await mediaAddress(file);
+  const { url, type } = await createMediaUrl(file);
   try {
     if (!type.startsWith('image/')) return;
     const picture = new Image();
-    picture.src = address;
+    picture.src = url;
     await new Promise((resolve) => {
       picture.onload = resolve;
       picture.onerror = resolve;
@@ -20,6 +20,6 @@ export async function checkPixels(file: Blob): Promise<void> {
     const { naturalWidth: width, naturalHeight: height } = picture;
     if (width * height > MAX_PIXELS) throw new Error(`The picture is too large: ${width} x ${height} pixels`);
   } finally {
-    URL.revokeObjectURL(address);
+    URL.revokeObjectURL(url);
   }
 }

@@ -1,4 +1,4 @@
-import { mediaAddress } from '../mediaFile';
+import { createMediaUrl } from '../mediaFile';
 
 const THUMBNAIL_SIDE = 320;
 /** The first frame of many videos is black. */
@@ -10,7 +10,7 @@ export async function inspectVideo(file: Blob) {
   video.muted = true;
   video.playsInline = true;
   video.preload = 'auto';
-  video.src = (await mediaAddress(file)).address;
+  video.src = (await createMediaUrl(file)).url;
   try {
     await waitFor(video, 'loadeddata');
     // Videos that were recorded by a browser don't contain their duration. The player finds it at the end.

@@ -1,4 +1,4 @@
-import { mediaAddress } from '../mediaFile';
+import { createMediaUrl } from '../mediaFile';
 
 export interface PlayingSound {
   /** Resolves when the sound has finished or was stopped. */
@@ -8,8 +8,8 @@ export interface PlayingSound {
 
 /** Plays a sound file. Rejects if the file is damaged or the phone doesn't support its format. */
 export async function playSound(file: Blob): Promise<PlayingSound> {
-  const { address } = await mediaAddress(file);
-  const audio = new Audio(address);
+  const { url } = await createMediaUrl(file);
+  const audio = new Audio(url);
   let finish = () => {};
   const ended = new Promise<void>((resolve) => {
     finish = resolve;
@@ -20,7 +20,7 @@ export async function playSound(file: Blob): Promise<PlayingSound> {
     // Otherwise the phone would resume a sound that a call has interrupted.
     audio.removeAttribute('src');
     audio.load();
-    URL.revokeObjectURL(address);
+    URL.revokeObjectURL(url);
     finish();
   };
   // The phone pauses a sound for a call, or when a headset is unplugged.

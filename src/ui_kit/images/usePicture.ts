@@ -30,7 +30,7 @@ export function usePicture(
   const [loaded, setLoaded] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   const key = url && imageCacheKeyFromUrl(url);
   // Available during the first render, so that a list of avatars doesn't have to render twice.
-  const preloadedSrc = key ? device.objectUrls.addressOf(key) : undefined;
+  const preloadedSrc = key ? device.objectUrls.urlOf(key) : undefined;
 
   useLayoutEffect(() => {
     if (!key) return;
@@ -62,7 +62,7 @@ export function usePicture(
     };
 
     const media = load();
-    const isPreloaded = media.address !== undefined;
+    const isPreloaded = media.url !== undefined;
     if (!isPreloaded) showWhenLoaded(media);
     return () => {
       isCancelled = true;

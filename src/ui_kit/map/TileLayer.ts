@@ -1,4 +1,4 @@
-import { mediaAddress } from '@/device/mediaFile';
+import { createMediaUrl } from '@/device/mediaFile';
 import type { MapCamera } from './MapCamera';
 import { type Tile, TileLevel } from './TileLevel';
 
@@ -125,7 +125,7 @@ export class TileLayer {
 async function decodeImage(file: Blob): Promise<HTMLElement> {
   const image = new Image();
   image.alt = '';
-  image.src = (await mediaAddress(file)).address;
+  image.src = (await createMediaUrl(file)).url;
   try {
     await image.decode();
   } finally {

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useServices } from '@/app/services';
 import { onceOnline } from '@/device/connectivity';
 import type { MediaCache } from '@/device/mediaCache';
-import { mediaAddress, mediaType } from '@/device/mediaFile';
+import { createMediaUrl, mediaType } from '@/device/mediaFile';
 import { inspectVideo } from '@/device/pictures/inspectVideo';
 import { convertVideo } from '@/device/videos/videos';
 
@@ -40,9 +40,9 @@ export function usePlayable(src: string) {
     if (rejected?.src !== src) return;
     let isCancelled = false;
     let stopWaiting = () => {};
-    const copying = createPlayableCopy(device.mediaCache, rejected).then(mediaAddress);
+    const copying = createPlayableCopy(device.mediaCache, rejected).then(createMediaUrl);
     copying.then(
-      (created) => setLatestCopy({ originalSrc: src, src: created.address }),
+      (created) => setLatestCopy({ originalSrc: src, src: created.url }),
       (error) => {
         setLatestCopy({ originalSrc: src });
         reportError(error);
@@ -55,7 +55,7 @@ export function usePlayable(src: string) {
       isCancelled = true;
       stopWaiting();
       copying.then(
-        (created) => URL.revokeObjectURL(created.address),
+        (created) => URL.revokeObjectURL(created.url),
         () => {},
       );
     };
