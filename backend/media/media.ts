@@ -161,7 +161,7 @@ export class Media {
   }
 }
 
-function splitPath(path: string): [bucket: string, key: string] {
+export function splitPath(path: string): [bucket: string, key: string] {
   const slash = path.indexOf('/');
   return [path.slice(0, slash), path.slice(slash + 1)];
 }

@@ -14,7 +14,7 @@ import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** "face" compares a user with their avatar. "correction" is another user's change to a place. */
+/** What is reviewed. "face": a photo that must match the avatar. "correction": a guest's change to a place. */
 export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
 export type ReviewKind = (typeof reviewKinds)[number];
 

@@ -26,7 +26,7 @@ export const theirs = (content: string | Content, more: Omit<SeedMessage, 'conte
 });
 
 export interface SeedChat {
-  /** The partner's nickname, for each of the two demo accounts. No partner has the conversation twice. */
+  /** Nicknames of two partners: one chats with the first demo account, the other one with the second. */
   with?: [string, string];
   /** Age of the last message. */
   minutesAgo: number;

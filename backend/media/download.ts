@@ -1,0 +1,96 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { pipeline } from 'node:stream/promises';
+import { imUidOf } from '../accounts/users';
+import { HttpError, type HttpRequest } from '../web/http';
+import { chatBucket, isSeedFile, type Media, seedBucket, uploadBucket } from './media';
+import { mayOpen } from './permissions';
+import { findVersion } from './renditions';
+
+interface RequestedObject {
+  path: string;
+  isBlurred?: boolean;
+  /** The user for whom the URL was signed. */
+  viewer?: number;
+}
+
+/** Sends a file. Files that aren't public need a signed URL. */
+export async function download(web: HttpRequest) {
+  const { backend, request, response, query } = web;
+  if (request.method !== 'GET' && request.method !== 'HEAD')
+    throw new HttpError(405, 'Only GET and HEAD are supported');
+  const requested = findObject(web);
+  const version = requested.isBlurred ? 'blur' : (query.get('x-oss-process') ?? '');
+  const file = await findVersion(backend, requested.path, version);
+  const { size } = await stat(file).catch(() => {
+    throw new HttpError(404, 'No such file');
+  });
+  const isPublic = requested.viewer === undefined;
+  const { range } = request.headers;
+  const { start, end } = readRange(range, size);
+  if (range) response.setHeader('content-range', `bytes ${start}-${end}/${size}`);
+  response.writeHead(range ? 206 : 200, {
+    'content-type': version ? 'image/jpeg' : contentTypeOf(backend.media, requested.path),
+    'content-length': end - start + 1,
+    'accept-ranges': 'bytes',
+    'cache-control': isPublic ? 'public, max-age=604800' : 'private, max-age=3600',
+    // Uploaded files must not run code when they are opened as a page: `/control` is on the same origin.
+    'content-security-policy': "default-src 'none'; sandbox",
+  });
+  if (request.method === 'HEAD' || size === 0) {
+    response.end();
+    return;
+  }
+  await pipeline(createReadStream(file, { start, end }), response).catch(ignoreAbort);
+  const isComplete = response.writableFinished && end === size - 1;
+  if (isComplete && requested.viewer !== undefined)
+    backend.messenger.files.recordDownload(imUidOf(requested.viewer), requested.path);
+}
+
+function findObject({ backend, request, path: key, query }: HttpRequest): RequestedObject {
+  const { media } = backend;
+  const host = request.url?.split('/')[1];
+  if (key.startsWith('blurred/')) {
+    const path = media.pathOfBlurred(key.slice('blurred/'.length, -'.jpg'.length));
+    if (!path) throw new HttpError(404, 'No such picture');
+    return { path, isBlurred: true };
+  }
+  if (isSeedFile(key)) return { path: key };
+  const path = `${host === 'media' ? chatBucket : uploadBucket}/${key}`;
+  const object = media.objects.get(path);
+  if (!object || object.review === 'refused') throw new HttpError(404, 'No such file');
+  const isPublic = host === 'cdn' && object.review === 'approved' && !object.restricted;
+  if (isPublic) return { path };
+  const viewer = media.viewerOf(path, query);
+  if (viewer === undefined || !mayOpen(backend, viewer, path))
+    throw new HttpError(403, 'This URL is not signed, or has expired');
+  return { path, viewer };
+}
+
+const seedTypes: Record<string, string> = {
+  '.jpg': 'image/jpeg',
+  '.mp4': 'video/mp4',
+  '.m4a': 'audio/mp4',
+};
+
+function contentTypeOf(media: Media, path: string): string {
+  const seedType = path.startsWith(`${seedBucket}/`) && seedTypes[path.slice(-4)];
+  if (seedType) return seedType;
+  return media.objects.get(path)?.contentType ?? 'application/octet-stream';
+}
+
+/** The first and the last byte that a Range header requests. Without a header, the whole file. */
+function readRange(header: string | undefined, size: number): { start: number; end: number } {
+  if (!header) return { start: 0, end: size - 1 };
+  const [, from = '', to = ''] = header.match(/^bytes=(\d*)-(\d*)$/) ?? [];
+  const start = from ? Number(from) : size - Number(to);
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1;
+  if ((!from && !to) || start < 0 || start > end)
+    throw new HttpError(416, 'The file doesn’t contain this range');
+  return { start, end };
+}
+
+/** Ignores aborted downloads: video players abort them when they have buffered enough. */
+function ignoreAbort(error: NodeJS.ErrnoException): void {
+  if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE' && error.code !== 'ECONNRESET') throw error;
+}
