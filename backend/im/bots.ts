@@ -21,6 +21,8 @@ const READING_TIME_MS = 600;
 const MIN_TYPING_TIME_MS = 600;
 const MAX_TYPING_TIME_MS = 2400;
 const TYPING_TIME_PER_LETTER_MS = 40;
+/** What demo users without an album send in a photo swap. */
+const DEFAULT_PHOTO = 'seed/photos/espresso.jpg';
 
 /** Demo users who read and answer messages, so that developers can try out chats with a single phone. */
 export class Bots {
@@ -89,13 +91,14 @@ export class Bots {
     const { users } = this.backend;
     const album = users.get(userIdOf(bot)!)!.profile.privateAlbum;
     if (message.kind === ExchangeContent.type) {
-      const { exchange } = JSON.parse(message.content) as { exchange?: { id?: unknown } };
-      const id = String(exchange?.id);
-      const url = this.backend.media.urlOf(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
-      if (this.swaps.canAnswer(id, bot).canSend) return { type: ExchangeContent.type, exchange: { id, url } };
+      const id = swapIdOf(message);
+      const photo = album[turn % album.length] ?? DEFAULT_PHOTO;
+      const exchange = { id, url: this.backend.media.urlOf(photo, 0) };
+      if (this.swaps.canAnswer(id, bot).canSend) return { type: ExchangeContent.type, exchange };
     }
-    if (message.kind === AlbumApplyContent.type && album.length > 0 && turn % 3 !== 2)
-      return { type: AlbumUnlockedContent.type };
+    // Demo users sometimes refuse to unlock their album.
+    const unlocksAlbum = album.length > 0 && turn % 3 !== 2;
+    if (message.kind === AlbumApplyContent.type && unlocksAlbum) return { type: AlbumUnlockedContent.type };
     const language = users.presence(userIdOf(message.from)!)?.language ?? 'zh';
     return { type: TextContent.type, text: { content: replyTo(message, turn, language) } };
   }
@@ -112,4 +115,9 @@ export class Bots {
     clearTimeout(this.timers.get(room));
     this.timers.set(room, setTimeout(action, delay).unref());
   }
+}
+
+function swapIdOf({ content }: Message): string {
+  const { exchange } = JSON.parse(content) as { exchange?: { id?: unknown } };
+  return String(exchange?.id);
 }

@@ -12,7 +12,7 @@ import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
 /** An offer expires after this period, because clients don't load older media. */
-const SWAP_PERIOD = 7 * day;
+const SWAP_PERIOD_MS = 7 * day;
 
 interface Swap {
   from: string;
@@ -50,7 +50,7 @@ export class PhotoSwaps {
     // After a recall of the offer, the user would get nothing in exchange.
     if (!swap || !offer || this.chats.log.stateOf(offer.id)?.revokedBy)
       return { canSend: false, expired: false };
-    const expired = this.backend.now() - offer.time * second > SWAP_PERIOD;
+    const expired = this.backend.now() - offer.time * second > SWAP_PERIOD_MS;
     return { canSend: swap.to === uid && swap.answer === undefined && !expired, expired };
   }
 
@@ -65,17 +65,20 @@ export class PhotoSwaps {
     const swap = this.swaps.get(id);
     const path = media.pathOf(url);
     if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isShareable(path)) return;
-    if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
-      this.swaps.patch(id, { offer: message.id });
-    } else if (message.from === swap.to && message.to === swap.from) {
-      if (this.canAnswer(id, swap.to).canSend) {
-        this.swaps.patch(id, { answer: message.id });
-        this.complete(this.chats.log.get(swap.offer!)!, message);
-      } else {
-        // The offer was recalled while this photo was on its way, so the swap can't be completed.
-        this.actions.withdrawAll([message]);
-      }
+    const isOffer = message.from === swap.from && message.to === swap.to && swap.offer === undefined;
+    const isAnswer = message.from === swap.to && message.to === swap.from;
+    if (isOffer) this.swaps.patch(id, { offer: message.id });
+    if (isAnswer) this.onAnswer(id, swap, message);
+  }
+
+  private onAnswer(id: string, { to, offer }: Swap, answer: Message): void {
+    if (!this.canAnswer(id, to).canSend) {
+      // The offer was recalled while this photo was on its way, so the swap can't be completed.
+      this.actions.withdrawAll([answer]);
+      return;
     }
+    this.swaps.patch(id, { answer: answer.id });
+    this.complete(this.chats.log.get(offer!)!, answer);
   }
 
   private complete(offer: Message, answer: Message): void {

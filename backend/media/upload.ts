@@ -54,7 +54,7 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
   response.writeHead(200).end();
 }
 
-/** Moves a received file to its path. This is synchronous, so that no other upload can take the path first. */
+/** Moves a received file to its path. This is synchronous, so that no other upload can take the path. */
 function addObject(
   backend: Backend,
   received: string,

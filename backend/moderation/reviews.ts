@@ -14,7 +14,7 @@ import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** What is reviewed. "face": a photo that must match the avatar. "correction": a guest's change to a place. */
+/** What is reviewed. "face": a photo that must match the avatar. "correction": a change by a guest. */
 export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
 export type ReviewKind = (typeof reviewKinds)[number];
 
@@ -79,10 +79,14 @@ export class Reviews {
     const owner = users.get(object.owner);
     if (!owner) return;
     const isAvatar = owner.profile.avatar === path;
-    if (!approved) this.removeFromProfile(owner, path);
-    else if (isAvatar && !owner.approvedAvatar) announceUser(this.backend, owner);
+    if (approved) {
+      const isFirstAvatar = isAvatar && !owner.approvedAvatar;
+      if (isFirstAvatar) announceUser(this.backend, owner);
+    } else {
+      this.removeFromProfile(owner, path);
+      this.rejectPostsWith(owner, path);
+    }
     if (isAvatar) messenger.command(owner.id, CmdType.Avatar);
-    if (!approved) this.rejectPostsWith(owner, path);
   }
 
   /** Rejects the posts that contain a rejected picture. */
