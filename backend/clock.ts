@@ -1,7 +1,7 @@
 /** Returns milliseconds since 1970. Injected, so that tests can change the time. */
 export type Clock = () => number;
 
-export const second = 1000;
-export const minute = 60 * second;
-export const hour = 60 * minute;
-export const day = 24 * hour;
+export const SECOND = 1000;
+export const MINUTE = 60 * SECOND;
+export const HOUR = 60 * MINUTE;
+export const DAY = 24 * HOUR;

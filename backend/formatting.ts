@@ -1,4 +1,4 @@
-import { day, hour, minute } from './clock';
+import { DAY, HOUR, MINUTE } from './clock';
 
 /** The languages of the texts that the server sends. */
 export type Language = 'zh' | 'en';
@@ -13,19 +13,19 @@ export function timeLabel(at: number, now: number, language: Language): string {
 }
 
 function chineseTimeLabel(at: number, age: number, isThisYear: boolean): string {
-  if (age < minute) return '刚刚';
-  if (age < hour) return `${Math.floor(age / minute)}分钟前`;
-  if (age < day) return `${Math.floor(age / hour)}小时前`;
-  if (age < 7 * day) return `${Math.floor(age / day)}天前`;
+  if (age < MINUTE) return '刚刚';
+  if (age < HOUR) return `${Math.floor(age / MINUTE)}分钟前`;
+  if (age < DAY) return `${Math.floor(age / HOUR)}小时前`;
+  if (age < 7 * DAY) return `${Math.floor(age / DAY)}天前`;
   return isThisYear ? dateText(at).slice('2026-'.length) : dateText(at);
 }
 
 function englishTimeLabel(at: number, age: number, isThisYear: boolean): string {
-  if (age < minute) return 'Just Now';
-  if (age < hour) return `${Math.floor(age / minute)} min ago`;
-  if (age < day) return `${Math.floor(age / hour)} hr ago`;
-  if (age < 2 * day) return '1 day ago';
-  if (age < 7 * day) return `${Math.floor(age / day)} days ago`;
+  if (age < MINUTE) return 'Just Now';
+  if (age < HOUR) return `${Math.floor(age / MINUTE)} min ago`;
+  if (age < DAY) return `${Math.floor(age / HOUR)} hr ago`;
+  if (age < 2 * DAY) return '1 day ago';
+  if (age < 7 * DAY) return `${Math.floor(age / DAY)} days ago`;
   const year = isThisYear ? undefined : 'numeric';
   return new Date(at).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year });
 }
@@ -48,10 +48,10 @@ export function distanceLabel(km: number): string {
 }
 
 /** A user counts as online for this long after their last request. */
-export const onlinePeriod = 10 * minute;
+export const ONLINE_PERIOD_MS = 10 * MINUTE;
 
 export function onlineLabel(at: number, now: number, language: Language): string {
-  if (now - at < onlinePeriod) return language === 'zh' ? '在线' : 'Online';
+  if (now - at < ONLINE_PERIOD_MS) return language === 'zh' ? '在线' : 'Online';
   return timeLabel(at, now, language);
 }
 

@@ -2,7 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { OperationContent } from '@/im/contents';
 import type { Backend } from './backend';
-import { minute, second } from './clock';
+import { MINUTE, SECOND } from './clock';
 import type { Language } from './formatting';
 import type { Sparkle } from './payments/sparkles';
 
@@ -11,9 +11,9 @@ export function startJobs(backend: Backend): void {
   setInterval(() => {
     backend.reviews.approveDue();
     sendSparkleNotices(backend);
-  }, second);
+  }, SECOND);
   // Runs only once a minute: somebody who deletes the notice on a borrowed phone must not see it return.
-  setInterval(() => backend.newLoginMethods.resendNotices(), minute);
+  setInterval(() => backend.newLoginMethods.resendNotices(), MINUTE);
 }
 
 function sendSparkleNotices(backend: Backend): void {

@@ -4,7 +4,7 @@ import { Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import { ConnectChannel, Login, User, UserConnect, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { day, hour, minute } from '../clock';
+import { DAY, HOUR, MINUTE } from '../clock';
 import { TestBackend, type TestUser } from '../testBackend';
 
 const phone = '13912340001';
@@ -198,7 +198,7 @@ describe('after too many wrong attempts', () => {
 
   test('logins work again ten minutes later', async () => {
     await guessPasswords(strangersPhone);
-    server.clockOffset += 11 * minute;
+    server.clockOffset += 11 * MINUTE;
     await expect(loginOn(strangersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
@@ -338,7 +338,7 @@ describe('a one-time code', () => {
     const useCode = await prepareUse();
     await useCode();
     await expect(useCode()).resolves.toBeDefined();
-    server.clockOffset += 2 * minute;
+    server.clockOffset += 2 * MINUTE;
     await expect(useCode()).rejects.toEqual(errorWith(Code.InvalidArgument));
   });
 
@@ -346,7 +346,7 @@ describe('a one-time code', () => {
     const { token } = server.createUser();
     const request = { newPhone: phone, code: await requestSmsCode(phone) };
     await server.client(User, token).updatePhone(request);
-    server.clockOffset += hour;
+    server.clockOffset += HOUR;
     await expect(server.client(User, token).updatePhone(request)).resolves.toBeDefined();
   });
 });
@@ -395,7 +395,7 @@ describe('the notice about a new login method', () => {
   });
 
   test('is sent a second time after two days, in case somebody has hidden it on the phone', () => {
-    server.clockOffset += 2 * day;
+    server.clockOffset += 2 * DAY;
     server.backend.newLoginMethods.resendNotices();
     server.backend.newLoginMethods.resendNotices();
     expect(notices()).toHaveLength(2);
@@ -414,12 +414,12 @@ describe('calls are rejected', () => {
 
   test('with the reason of a ban, until the ban ends', async () => {
     const { id, token } = server.createUser();
-    const until = server.backend.now() + 5 * minute;
+    const until = server.backend.now() + 5 * MINUTE;
     server.backend.bans.set(id, 'account', { reason: '发布广告', until });
     // The app recognises a ban by these words.
     const message = expect.stringMatching(/发布广告.*禁止使用/);
     await expect(callAs(token)).rejects.toMatchObject({ code: Code.Unknown, rawMessage: message });
-    server.clockOffset += 6 * minute;
+    server.clockOffset += 6 * MINUTE;
     await expect(callAs(token)).resolves.toBeDefined();
   });
 
@@ -440,7 +440,7 @@ test('a logout doesn’t make the user appear online, because an offline phone s
   const { id, token } = server.createUser();
   await server.client(User, token).getProfile({});
   const lastPresence = server.backend.users.presence(id);
-  server.clockOffset += hour;
+  server.clockOffset += HOUR;
   await server.client(User, token).logout({});
   expect(server.backend.users.presence(id)).toEqual(lastPresence);
 });

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { HandlerContext } from '@connectrpc/connect';
-import { type Clock, minute } from '../clock';
+import { type Clock, MINUTE } from '../clock';
 import { addressKey } from '../gateway/authentication';
 import { tooManyAttempts } from '../gateway/errors';
 import { RateLimiter } from '../gateway/rateLimiter';
@@ -37,7 +37,7 @@ export class AttemptLimiter {
   private readonly limits: { scope: Scope; limiter: RateLimiter }[];
 
   constructor(now: Clock, limits: AttemptLimit[]) {
-    this.limits = limits.map(({ scope, max, windowMs = 10 * minute }) => ({
+    this.limits = limits.map(({ scope, max, windowMs = 10 * MINUTE }) => ({
       scope,
       limiter: new RateLimiter(now, max, windowMs),
     }));

@@ -1,5 +1,5 @@
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { day } from '../clock';
+import { DAY } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection } from '../storage/store';
 import type { WithMessenger } from '../stores';
@@ -24,9 +24,9 @@ interface StoredLoginMethod extends NewLoginMethod {
   toldAt: number;
 }
 
-const NOTICE_PERIOD_MS = 3 * day;
+const NOTICE_PERIOD_MS = 3 * DAY;
 /** After this, the notice is sent a second time: somebody else may have read or hidden the first one. */
-const REMINDER_DELAY_MS = 2 * day;
+const REMINDER_DELAY_MS = 2 * DAY;
 
 const methodNames: Record<LoginMethodKind, (value: string) => Record<Language, string>> = {
   phone(number) {

@@ -1,15 +1,15 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import type { Backend } from '../backend';
-import { minute } from '../clock';
+import { MINUTE } from '../clock';
 import { resourceExhausted } from '../gateway/errors';
 import { RateLimiter } from '../gateway/rateLimiter';
 import { attemptSourceOf } from './attemptLimiter';
 import { badPhone, isPhone } from './loginService';
 
 export function smsService({ smsCodes, users, now }: Backend): Partial<ServiceImpl<typeof Sms>> {
-  const perNumber = new RateLimiter(now, 5, 10 * minute);
-  const perAddress = new RateLimiter(now, 100, 10 * minute);
+  const perNumber = new RateLimiter(now, 5, 10 * MINUTE);
+  const perAddress = new RateLimiter(now, 100, 10 * MINUTE);
   return {
     sendCodeByTencent({ phone }, context) {
       const { address, trustedDevice = '' } = attemptSourceOf(context, users.withPhone(phone));

@@ -53,10 +53,13 @@ export interface Presence {
 }
 
 /** Accounts that aren't people: customer support and the sender of system messages. */
-export const serviceUserId = 30;
-export const systemUserId = 43;
+export const SERVICE_USER_ID = 30;
+export const SYSTEM_USER_ID = 43;
 
-const firstUserId = 1001;
+/** No user has this id. It stands for people who see only what is public. */
+export const ANYBODY = 0;
+
+const FIRST_USER_ID = 1001;
 
 export class Users {
   readonly all: Collection<User>;
@@ -90,7 +93,7 @@ export class Users {
   }
 
   create(at: number, known: Partial<User> = {}): User {
-    const id = known.id ?? this.store.nextNumber('user', firstUserId);
+    const id = known.id ?? this.store.nextNumber('user', FIRST_USER_ID);
     return this.all.put(id, { ...newUser(id, at), ...known });
   }
 

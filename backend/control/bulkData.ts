@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
-import { minute, second } from '../clock';
+import { MINUTE, SECOND } from '../clock';
 import { textContent } from '../im/textContent';
 
 /** Repeats the messages of a chat. The copies are spread evenly over the time since its last message. */
@@ -10,7 +10,7 @@ export function addMessages({ messenger, now }: Backend, one: number, other: num
   const originals = [...chats.log.messagesIn(chats.roomOf(imUidOf(one), imUidOf(other)))];
   const latest = originals.at(-1);
   if (!latest) return;
-  const interval = (now() / second - latest.time) / count;
+  const interval = (now() / SECOND - latest.time) / count;
   for (let n = 1; n <= count; n++) {
     const { from, to, content } = originals[n % originals.length]!;
     const time = Math.floor(latest.time + n * interval);
@@ -29,7 +29,7 @@ export function addChats(
   for (let chat = 1; chat <= chatCount; chat++) {
     const { id } = users.create(now(), { profileComplete: true });
     users.patchProfile(id, { nickname: `用户${chat}` });
-    const time = Math.floor((now() - chat * minute) / second);
+    const time = Math.floor((now() - chat * MINUTE) / SECOND);
     for (let n = 1; n <= messagesPerChat; n++) {
       const content = JSON.stringify(textContent(`第${n}条消息`));
       messenger.chats.sendUnchecked(imUidOf(id), { to, content, clientMsgNo: randomUUID(), time });

@@ -5,7 +5,7 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { isSystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
-import { minute, second } from '../clock';
+import { MINUTE, SECOND } from '../clock';
 import { textContent } from '../im/textContent';
 import { banKinds } from '../moderation/bans';
 import { placeReviewNotice, reviewKinds } from '../moderation/reviews';
@@ -67,7 +67,7 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
 
   'review-after'({ reviews }, body) {
     const seconds = body.get('seconds');
-    reviews.approveAfterMs = typeof seconds === 'number' ? seconds * second : undefined;
+    reviews.approveAfterMs = typeof seconds === 'number' ? seconds * SECOND : undefined;
   },
 
   ban({ bans, messenger, now }, body) {
@@ -75,7 +75,7 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
     const kind = body.readChoice('kind', banKinds);
     const reason = body.readOptionalText('reason') ?? '';
     const minutes = body.readOptionalNumber('minutes');
-    bans.set(userId, kind, { reason, until: minutes === undefined ? undefined : now() + minutes * minute });
+    bans.set(userId, kind, { reason, until: minutes === undefined ? undefined : now() + minutes * MINUTE });
     if (kind === 'account') messenger.command(userId, CmdType.Block, { reason });
     else messenger.command(userId, CmdType.SyncBanInfo);
   },

@@ -1,4 +1,4 @@
-import { type Clock, minute } from '../clock';
+import { type Clock, MINUTE } from '../clock';
 
 /** Limits how often something may happen within a time window, such as attempts to guess a password. */
 export class RateLimiter {
@@ -7,7 +7,7 @@ export class RateLimiter {
   constructor(
     private readonly now: Clock,
     private readonly limit = 10,
-    private readonly windowMs = 10 * minute,
+    private readonly windowMs = 10 * MINUTE,
   ) {}
 
   allows(key: string): boolean {

@@ -2,7 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FlameContent } from '@/im/contents';
 import { isSettingOn } from '../accounts/switches';
-import { minute, second } from '../clock';
+import { MINUTE, SECOND } from '../clock';
 import { failedPrecondition, notFound, permissionDenied } from '../gateway/errors';
 import type { Stores } from '../stores';
 import type { ChatFiles } from './chatFiles';
@@ -10,7 +10,7 @@ import { type Chats, channelFor } from './chats';
 import { findPerson } from './findPerson';
 import type { Message } from './messageLog';
 
-const REVOKE_PERIOD_MS = 2 * minute;
+const REVOKE_PERIOD_MS = 2 * MINUTE;
 
 /** What users do with sent messages and conversations. All affected devices are notified. */
 export class Actions {
@@ -36,7 +36,7 @@ export class Actions {
       throw permissionDenied('只能撤回自己发送的消息', 'You can only recall your own messages');
     // The app repeats the request if the response got lost, perhaps much later.
     if (this.chats.log.stateOf(message.id)?.revokedBy) return;
-    if (this.backend.now() - message.time * second > REVOKE_PERIOD_MS) {
+    if (this.backend.now() - message.time * SECOND > REVOKE_PERIOD_MS) {
       throw failedPrecondition(
         '发送超过2分钟的消息不能撤回',
         'Messages can only be recalled within 2 minutes',

@@ -8,7 +8,7 @@ import {
   FlameContent,
   TextContent,
 } from '@/im/contents';
-import { userIdOf } from '../accounts/users';
+import { ANYBODY, userIdOf } from '../accounts/users';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
 import type { Actions } from './actions';
@@ -93,7 +93,7 @@ export class Bots {
     if (message.kind === ExchangeContent.type) {
       const id = swapIdOf(message);
       const photo = album[turn % album.length] ?? DEFAULT_PHOTO;
-      const exchange = { id, url: this.backend.media.urlOf(photo, 0) };
+      const exchange = { id, url: this.backend.media.urlOf(photo, ANYBODY) };
       if (this.swaps.canAnswer(id, bot).canSend) return { type: ExchangeContent.type, exchange };
     }
     // Demo users sometimes refuse to unlock their album.

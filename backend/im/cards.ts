@@ -1,14 +1,11 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
-import type { User } from '../accounts/users';
+import { ANYBODY, type User } from '../accounts/users';
 import { ageOn, isDeleted, isVerified, visibleVipLevel } from '../people/personCard';
 import { maySee } from '../posts/permissions';
 import { coverOf, typeOf } from '../posts/posts';
 import type { Stores } from '../stores';
-
-/** No user has this id. Cards only show what everybody may see. */
-const anybody = 0;
 
 type Card = (stores: Stores, id: number) => JsonObject | undefined;
 
@@ -16,12 +13,12 @@ type Card = (stores: Stores, id: number) => JsonObject | undefined;
 const cards: Record<number, Card> = {
   [SharePostContent.type](stores, id) {
     const post = stores.posts.all.get(id);
-    if (!post || post.visible !== PostVisible.PUBLIC || !maySee(stores, anybody, post)) return undefined;
+    if (!post || post.visible !== PostVisible.PUBLIC || !maySee(stores, ANYBODY, post)) return undefined;
     const author = stores.users.get(post.author)!;
     const sharePost = {
       id,
       type: typeOf(post) as number,
-      image: stores.media.urlOf(coverOf(post), anybody, 400),
+      image: stores.media.urlOf(coverOf(post), ANYBODY, 400),
       multi: Number(post.images.length > 1),
       content: post.content,
       userId: author.id,
@@ -46,7 +43,7 @@ const cards: Record<number, Card> = {
       id,
       name: club.name,
       address: club.address,
-      logo: media.urlOf(club.logo, anybody, 150),
+      logo: media.urlOf(club.logo, ANYBODY, 150),
     };
     return { type: ShareClubContent.type, shareClub };
   },
@@ -54,7 +51,7 @@ const cards: Record<number, Card> = {
 
 const nameOf = (stores: Stores, user: User) => ({
   nickname: user.profile.nickname,
-  avatar: stores.media.urlOf(user.profile.avatar, anybody, 150),
+  avatar: stores.media.urlOf(user.profile.avatar, ANYBODY, 150),
   vipLevel: visibleVipLevel(stores, user),
   isVerified: Number(isVerified(user)),
 });

@@ -1,6 +1,6 @@
 import { ExchangeContent, FlameContent } from '@/im/contents';
 import { userIdOf } from '../accounts/users';
-import { minute } from '../clock';
+import { MINUTE } from '../clock';
 import { removeObject } from '../media/files';
 import { chatBucket } from '../media/media';
 import { webOrigins } from '../settings';
@@ -9,7 +9,7 @@ import { type Chats, isMeantFor } from './chats';
 import type { Message } from './messageLog';
 
 /** A downloaded snap can be loaded again for this long, in case the phone failed to show it. */
-const VIEWING_PERIOD_MS = 2 * minute;
+const VIEWING_PERIOD_MS = 2 * MINUTE;
 
 const mediaUrls = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');
 

@@ -4,7 +4,7 @@ import { ExchangeContent } from '@/im/contents';
 import { parseJsonMap } from '@/im/contents/json';
 import { decodeContent } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
-import { day, second } from '../clock';
+import { DAY, SECOND } from '../clock';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
 import type { Actions } from './actions';
@@ -12,7 +12,7 @@ import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
 /** An offer expires after this period, because clients don't load older media. */
-const SWAP_PERIOD_MS = 7 * day;
+const SWAP_PERIOD_MS = 7 * DAY;
 
 interface Swap {
   from: string;
@@ -50,7 +50,7 @@ export class PhotoSwaps {
     // After a recall of the offer, the user would get nothing in exchange.
     if (!swap || !offer || this.chats.log.stateOf(offer.id)?.revokedBy)
       return { canSend: false, expired: false };
-    const expired = this.backend.now() - offer.time * second > SWAP_PERIOD_MS;
+    const expired = this.backend.now() - offer.time * SECOND > SWAP_PERIOD_MS;
     return { canSend: swap.to === uid && swap.answer === undefined && !expired, expired };
   }
 

@@ -15,7 +15,7 @@ import {
   SysTextContent,
   TextContent,
 } from '@/im/contents';
-import { second } from '../clock';
+import { SECOND } from '../clock';
 import { LOGGED_IN_ELSEWHERE } from './devices';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
@@ -93,11 +93,11 @@ describe('a connection', () => {
   test('is closed after three minutes without a ping', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const client = await server.join(anna);
-    vi.advanceTimersByTime(170 * second);
+    vi.advanceTimersByTime(170 * SECOND);
     await client.ping();
-    vi.advanceTimersByTime(170 * second);
+    vi.advanceTimersByTime(170 * SECOND);
     await client.ping();
-    vi.advanceTimersByTime(181 * second);
+    vi.advanceTimersByTime(181 * SECOND);
     await client.closed();
   });
 
@@ -387,7 +387,7 @@ describe('a device', () => {
 describe('a phone that the user no longer uses', () => {
   /** Opening the app starts a new session. */
   const openApp = (deviceID: string): Login => {
-    server.clockOffset += second;
+    server.clockOffset += SECOND;
     return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
   };
 
@@ -450,8 +450,8 @@ describe('a demo user', () => {
   /** Demo users read a message first, and then type their answer. */
   async function waitForAnswer(): Promise<void> {
     await Promise.resolve();
-    vi.advanceTimersByTime(0.7 * second);
-    vi.advanceTimersByTime(2.4 * second);
+    vi.advanceTimersByTime(0.7 * SECOND);
+    vi.advanceTimersByTime(2.4 * SECOND);
   }
 
   /** Sends a message to Mira or her group, and returns the type of her answer, if any. */

@@ -3,7 +3,7 @@ import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { SystemAccount } from '@/im/client/systemAccounts';
 import { Sessions } from '../accounts/sessions';
 import { imUidOf } from '../accounts/users';
-import { second } from '../clock';
+import { SECOND } from '../clock';
 import type { Language } from '../formatting';
 import type { Listener } from '../listen';
 import { type Address, formatAddress } from '../settings';
@@ -77,7 +77,7 @@ export class ImServer implements Messenger {
     at?: number,
   ): number {
     const content = { ...contentOf(texts.zh), english: contentOf(texts.en) };
-    const time = at === undefined ? undefined : Math.floor(at / second);
+    const time = at === undefined ? undefined : Math.floor(at / SECOND);
     return this.chats.sendUnchecked(from, { ...outgoingMessage(imUidOf(toUserId), content), time }).id;
   }
 

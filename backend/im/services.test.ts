@@ -21,7 +21,7 @@ import {
   ShareUserContent,
   TextContent,
 } from '@/im/contents';
-import { minute } from '../clock';
+import { MINUTE } from '../clock';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
 import { commandsOf, type Login, type TestClient, textsOf } from './testClient';
@@ -389,7 +389,7 @@ describe('recalling a message', () => {
 
   test('is possible only within two minutes', async () => {
     const messageId = await send(anna, ben, 'too late');
-    server.clockOffset += 3 * minute;
+    server.clockOffset += 3 * MINUTE;
     await expect(anna.message.revoke({ channelId: ben.uid, messageId })).rejects.toMatchObject({
       code: Code.FailedPrecondition,
     });
@@ -398,7 +398,7 @@ describe('recalling a message', () => {
   test('can be repeated much later, in case the response got lost', async () => {
     const request = { channelId: ben.uid, messageId: await send(anna, ben, 'oops') };
     await anna.message.revoke(request);
-    server.clockOffset += 3 * minute;
+    server.clockOffset += 3 * MINUTE;
     await expect(anna.message.revoke(request)).resolves.toBeDefined();
   });
 });

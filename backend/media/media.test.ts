@@ -9,7 +9,7 @@ import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { ExchangeContent, FlameContent } from '@/im/contents';
 import { imUidOf } from '../accounts/users';
-import { day, hour, minute } from '../clock';
+import { DAY, HOUR, MINUTE } from '../clock';
 import { TestBackend, type TestUser } from '../testBackend';
 import { chatBucket, uploadBucket } from './media';
 
@@ -134,7 +134,7 @@ describe('an upload', () => {
 
   test('is rejected if its credential has expired', async () => {
     const letCredentialExpire = () => {
-      server.clockOffset += 2 * hour;
+      server.clockOffset += 2 * HOUR;
     };
     expect(await upload(anna, path, picture, letCredentialExpire)).toBe(403);
   });
@@ -300,7 +300,7 @@ describe('a signed URL', () => {
 
   test('expires', async () => {
     const url = await signedUrl(anna, key, chatBucket);
-    server.clockOffset += day;
+    server.clockOffset += DAY;
     expect(await statusOf(url)).toBe(403);
   });
 });
@@ -342,7 +342,7 @@ describe('a snap', () => {
     expect(await statusOf(url)).toBe(200);
     // The phone may load the picture again if it failed to show it.
     expect(await statusOf(url)).toBe(200);
-    server.clockOffset += 3 * minute;
+    server.clockOffset += 3 * MINUTE;
     expect(await statusOf(url)).toBe(403);
     await cannotOpen(ben);
   });

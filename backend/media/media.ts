@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHmac } from 'node:crypto';
-import { type Clock, hour } from '../clock';
+import { type Clock, HOUR } from '../clock';
 import { invalidArgument } from '../gateway/errors';
 import { webOrigins } from '../settings';
 import { secretOf } from '../storage/secretOf';
@@ -97,7 +97,7 @@ export class Media {
     const [bucket, key] = splitPath(path);
     const webOrigin = this.isApproved(path) ? webOrigins.approved : webOrigins.underReview;
     const origin = bucket === chatBucket ? webOrigins.chatMedia : webOrigin;
-    const expires = String(((Math.floor(this.now() / hour) + 3) * hour) / 1000);
+    const expires = String(((Math.floor(this.now() / HOUR) + 3) * HOUR) / 1000);
     const scaling = scalingTo(width);
     const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
     if (scaling) query.set('x-oss-process', scaling);

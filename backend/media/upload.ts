@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import sharp, { type Metadata } from 'sharp';
 import type { Backend } from '../backend';
-import { minute } from '../clock';
+import { MINUTE } from '../clock';
 import { HttpError, type HttpRequest } from '../web/http';
 import { fileOf } from './files';
 import { chatBucket, type Media, type StoredObject, splitPath } from './media';
@@ -14,7 +14,7 @@ import { isSameText } from './uploadCredentials';
 
 const MAX_UPLOAD_BYTES = 500 * 1024 * 1024;
 const MAX_PIXELS = 64_000_000;
-const MAX_CLOCK_DIFFERENCE_MS = 15 * minute;
+const MAX_CLOCK_DIFFERENCE_MS = 15 * MINUTE;
 
 /** Matches photos for face checks and screenshots in reports. Only the users who sent them may open them. */
 const evidenceKeys = /^[ir]i\//;

@@ -1,5 +1,5 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
-import { type Clock, hour } from '../clock';
+import { type Clock, HOUR } from '../clock';
 
 export interface Credential {
   accessKeyId: string;
@@ -19,7 +19,7 @@ export class UploadCredentials {
   ) {}
 
   issue(userId: number): Credential {
-    const expiration = this.now() + hour;
+    const expiration = this.now() + HOUR;
     const accessKeyId = `STS.${userId}.${expiration}`;
     return {
       accessKeyId,

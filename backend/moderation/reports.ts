@@ -1,4 +1,4 @@
-import { type Clock, day } from '../clock';
+import { type Clock, DAY } from '../clock';
 import { hasValues } from '../storage/hasValues';
 import type { Collection, Store } from '../storage/store';
 
@@ -28,7 +28,7 @@ export class Reports {
   add(about: string, by: number, details: object): number | undefined {
     const report = { about, by, details };
     const at = this.now();
-    if (this.list().some((known) => at - known.at < day && hasValues(known, report))) return undefined;
+    if (this.list().some((known) => at - known.at < DAY && hasValues(known, report))) return undefined;
     const id = this.store.nextNumber('report');
     this.reports.put(id, { ...report, at });
     return id;

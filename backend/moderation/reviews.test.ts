@@ -5,7 +5,7 @@ import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb'
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { minute } from '../clock';
+import { MINUTE } from '../clock';
 import type { Messenger } from '../im/messenger';
 import { TestBackend, type TestUser } from '../testBackend';
 
@@ -26,7 +26,7 @@ const noticesTo = (userId: number) => server.noticesTo(userId, systemAccounts.re
 
 /** Approves everything that still waits for a review, as the server does after a while. */
 function approveRest(): void {
-  server.clockOffset += minute;
+  server.clockOffset += MINUTE;
   server.backend.reviews.approveDue();
 }
 

@@ -5,7 +5,7 @@ import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import type { User } from '../accounts/users';
-import { second } from '../clock';
+import { SECOND } from '../clock';
 import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
 import type { WithNotices } from '../notices/notices';
@@ -30,7 +30,7 @@ interface Review {
  */
 export class Reviews {
   /** If this is undefined, everything waits for a decision through `/control`. */
-  approveAfterMs: number | undefined = 15 * second;
+  approveAfterMs: number | undefined = 15 * SECOND;
   private readonly waiting: Collection<Review>;
   private readonly handlers: Record<ReviewKind, (id: string, approved: boolean) => void> = {
     picture: (path, approved) => this.decidePicture(path, approved),

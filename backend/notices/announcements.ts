@@ -1,7 +1,7 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { User } from '../accounts/users';
-import { day } from '../clock';
+import { ANYBODY, type User } from '../accounts/users';
+import { DAY } from '../clock';
 import { dateText } from '../formatting';
 import { visiblePosition } from '../people/visiblePosition';
 import type { Club } from '../places/clubs';
@@ -16,17 +16,17 @@ const NEARBY_KM = 3;
 export function announceUser(backend: WithNotices, user: User): void {
   const place = visiblePosition(backend, user);
   const { hiddenNearby, hiddenMap } = user.settings;
-  if (!place || hiddenNearby || hiddenMap || user.registeredAt < backend.now() - day) return;
+  if (!place || hiddenNearby || hiddenMap || user.registeredAt < backend.now() - DAY) return;
   const { nickname, avatar } = user.profile;
   notifyNearby(backend, user.id, place, CmdType.NewUser, {
     id: user.id,
     nickname,
-    avatar: backend.media.urlOf(avatar, 0, 300),
+    avatar: backend.media.urlOf(avatar, ANYBODY, 300),
   });
 }
 
 export function announceClub(backend: WithNotices, club: Club): void {
-  const logo = backend.media.urlOf(club.logo, 0, 300);
+  const logo = backend.media.urlOf(club.logo, ANYBODY, 300);
   notifyNearby(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
 }
 

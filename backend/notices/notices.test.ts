@@ -6,7 +6,7 @@ import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/use
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { imUidOf } from '../accounts/users';
-import { day, minute } from '../clock';
+import { DAY, MINUTE } from '../clock';
 import { placeReviewNotice } from '../moderation/reviews';
 import type { Club } from '../places/clubs';
 import { TestBackend, type TestUser } from '../testBackend';
@@ -168,7 +168,7 @@ describe('the lists of likes and replies', () => {
     await act(fan, postId);
     await load(author);
     for (let n = 0; n < 3; n++) {
-      server.clockOffset += minute;
+      server.clockOffset += MINUTE;
       await act(server.createUser(), postId);
     }
     const first = await load(author, { size: 2 });
@@ -331,7 +331,7 @@ describe('the notice for members about a lost follower', () => {
     await followAndUnfollow(fan);
     await followAndUnfollow(fan);
     expect(notices()).toHaveLength(1);
-    server.clockOffset += 20 * day;
+    server.clockOffset += 20 * DAY;
     await followAndUnfollow(fan);
     expect(notices()).toHaveLength(2);
   });

@@ -1,6 +1,6 @@
 import { createHmac, randomInt } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import { day } from '../clock';
+import { DAY } from '../clock';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { secretOf } from '../storage/secretOf';
 import type { Collection, Index } from '../storage/store';
@@ -27,7 +27,7 @@ interface Product {
 
 /** A special offer for new users. Each user can buy it once. */
 export const NEW_USER_OFFER = 'Quon_vip_disc_1';
-const OFFER_PERIOD_MS = 7 * day;
+const OFFER_PERIOD_MS = 7 * DAY;
 
 const coinPack = (coins: number, priceInYuan: number): Product => ({
   titles: { zh: '充值火花', en: 'Sparks top-up' },

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Ali, Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import type { Backend } from '../backend';
-import { second } from '../clock';
+import { SECOND } from '../clock';
 import { callerOf } from '../gateway/authentication';
 
 /** Creates orders that the app passes to the SDK of WeChat Pay. */
@@ -16,7 +16,7 @@ export function wechatPayService({ orders, now }: Backend): Partial<ServiceImpl<
         prepayId: `wx${num}`,
         package: 'Sign=WXPay',
         nonceStr: randomUUID().replaceAll('-', ''),
-        timestamp: String(Math.floor(now() / second)),
+        timestamp: String(Math.floor(now() / SECOND)),
         sign: randomUUID().replaceAll('-', '').toUpperCase(),
       };
       return { orderNum: num, orderInfo };

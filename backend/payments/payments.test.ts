@@ -7,7 +7,7 @@ import { Call, CallDuration, Setting, Visit } from '@/api/schema/gen/sns/v1/sns_
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { packages } from '@/paid/sparks/CoinCenterController';
 import { newcomerPlan, plans } from '@/paid/vip/plans';
-import { day, hour, minute } from '../clock';
+import { DAY, HOUR, MINUTE } from '../clock';
 import { dateText } from '../formatting';
 import { TestBackend } from '../testBackend';
 import { NEW_USER_OFFER } from './orders';
@@ -92,7 +92,7 @@ describe('a membership', () => {
   test('ends with its VIP level', async () => {
     const { token } = server.createUser();
     await buy(token, THREE_MONTHS);
-    server.clockOffset += 95 * day;
+    server.clockOffset += 95 * DAY;
     expect((await membershipOf(token)).valid).toBe(false);
     expect((await server.client(User, token).getProfile({})).vipLevel).toBe(0);
   });
@@ -102,13 +102,13 @@ describe('a membership', () => {
     const setTime = (time: string) => {
       server.clockOffset += Date.parse(time) - server.backend.now();
     };
-    setTime(`${dateText(server.backend.now() + day)}T00:01`);
+    setTime(`${dateText(server.backend.now() + DAY)}T00:01`);
     await buy(token, ONE_MONTH);
 
     const { expireTime } = await membershipOf(token);
     setTime(`${expireTime}T23:58`);
     expect((await membershipOf(token)).valid).toBe(true);
-    server.clockOffset += 2 * minute;
+    server.clockOffset += 2 * MINUTE;
     expect((await membershipOf(token)).valid).toBe(false);
   });
 });
@@ -126,7 +126,7 @@ describe('the special offer for new users', () => {
   test('ends a week after the registration', async () => {
     const { token } = server.createUser();
     expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
-    server.clockOffset += 8 * day;
+    server.clockOffset += 8 * DAY;
     await expectNoOffer(token);
   });
 
@@ -192,7 +192,7 @@ describe('settings for members', () => {
 
     expect(await seenByHost()).toEqual({ hiddenOnline: true, hasDistance: false, visitorId: 0 });
 
-    server.clockOffset += 40 * day;
+    server.clockOffset += 40 * DAY;
     expect(await seenByHost()).toEqual({ hiddenOnline: false, hasDistance: true, visitorId: id });
     expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
     expect((await privacy.getUserPrivacySetting({})).StealthMode).toBe(false);
@@ -326,7 +326,7 @@ describe('a Sparkle', () => {
   test('ends after its time', async () => {
     await startSparkle();
     expect((await currentSparkle()).hasCalling).toBe(true);
-    server.clockOffset += hour;
+    server.clockOffset += HOUR;
     expect((await currentSparkle()).hasCalling).toBe(false);
   });
 
@@ -341,7 +341,7 @@ describe('a Sparkle', () => {
     for (const user of [visitor, viewer, viewer]) await openSparkles(user);
     expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
 
-    server.clockOffset += hour;
+    server.clockOffset += HOUR;
     await visitProfile(visitor);
     await visitProfile(server.createUser());
     expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });

@@ -1,7 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Product } from '@/api/schema/gen/product/v1/product_pb';
 import type { Backend } from '../backend';
-import { second } from '../clock';
+import { SECOND } from '../clock';
 import { dateText, dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { notFound } from '../gateway/errors';
@@ -32,7 +32,7 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
         productIdentity: NEW_USER_OFFER,
         productName: zh ? '一个月会员' : 'One month of VIP',
         activityName: zh ? '新人专享' : 'New user offer',
-        remainingSeconds: BigInt(Math.ceil(timeLeft / second)),
+        remainingSeconds: BigInt(Math.ceil(timeLeft / SECOND)),
       };
       return { list: [offer] };
     },

@@ -1,5 +1,5 @@
 import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
-import { type Clock, hour } from '../clock';
+import { type Clock, HOUR } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
 
@@ -26,17 +26,17 @@ interface SparkleOffer {
 
 export const sparkleOffers: Record<CallDuration, SparkleOffer> = {
   [CallDuration.HalfHour]: {
-    durationMs: hour / 2,
+    durationMs: HOUR / 2,
     duration: { zh: '30分钟', en: '30 minutes' },
     price: 2,
   },
   [CallDuration.TwoHours]: {
-    durationMs: 2 * hour,
+    durationMs: 2 * HOUR,
     duration: { zh: '2小时', en: '2 hours' },
     price: 6,
   },
   [CallDuration.TwentyFourHours]: {
-    durationMs: 24 * hour,
+    durationMs: 24 * HOUR,
     duration: { zh: '24小时', en: '24 hours' },
     price: 18,
   },
@@ -49,7 +49,7 @@ export const titlesOf = ({ duration }: SparkleOffer): Record<Language, string> =
 });
 
 /** The longest Sparkle stands out from the others. */
-export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * hour;
+export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * HOUR;
 
 export class Sparkles {
   private readonly sparkles: Collection<Sparkle>;

@@ -2,14 +2,14 @@ import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import { isSettingOn } from '../accounts/switches';
 import { imUidOf, type User } from '../accounts/users';
-import { distanceLabel, onlineLabel, onlinePeriod } from '../formatting';
+import { distanceLabel, ONLINE_PERIOD_MS, onlineLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
 import { cityAt } from '../places/regions';
 import type { Stores } from '../stores';
 import { nearestVisible } from './visiblePosition';
 
 /** The width of avatars in lists, on phones with the highest resolution. */
-const avatarWidth = 480;
+const AVATAR_WIDTH = 480;
 
 /**
  * The data about a user that the caller may see. All lists of users consist of these cards. The response
@@ -32,7 +32,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
     imUid: imUidOf(user.id),
     imName: profile.nickname,
     nickname: profile.nickname,
-    avatar: media.urlOf(profile.avatar, caller.userId, avatarWidth),
+    avatar: media.urlOf(profile.avatar, caller.userId, AVATAR_WIDTH),
     intro: profile.intro,
     age: ageOn(profile.birthday, now()),
     height: profile.height,
@@ -77,7 +77,9 @@ export const isVerified = (user: User) => faceStatusOf(user) === FaceAuthStatus.
 export function isOnline(stores: Stores, user: User): boolean {
   const seen = stores.users.presence(user.id);
   return (
-    seen !== undefined && stores.now() - seen.at < onlinePeriod && !isSettingOn(stores, user, 'hiddenOnline')
+    seen !== undefined &&
+    stores.now() - seen.at < ONLINE_PERIOD_MS &&
+    !isSettingOn(stores, user, 'hiddenOnline')
   );
 }
 

@@ -2,7 +2,7 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import type { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import type { Backend } from '../backend';
-import { second } from '../clock';
+import { SECOND } from '../clock';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
@@ -66,7 +66,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       const readAt = notices.recordReading(caller.userId, 'follow', request.last);
       const list = page.list.map(({ at, ...card }) => ({
         ...card,
-        followTime: Math.floor(at / second),
+        followTime: Math.floor(at / SECOND),
         isUnread: at > readAt,
       }));
       return { last: page.last, list };

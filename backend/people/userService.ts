@@ -6,7 +6,7 @@ import { statusOf } from '../accounts/loginService';
 import { isSettingOn } from '../accounts/switches';
 import { type User as Account, imUidOf, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
-import { hour } from '../clock';
+import { HOUR } from '../clock';
 import { dateText } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { notFound, resourceExhausted } from '../gateway/errors';
@@ -24,10 +24,10 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
   const { users, media, memberships, relations, now } = backend;
 
   /** Stops programs that read all profiles by requesting one id after the other. No user reads so many. */
-  const profileLimiter = new RateLimiter(now, 500, hour);
+  const profileLimiter = new RateLimiter(now, 500, HOUR);
 
   /** Limits how many names a user can read. A new phone loads the names of everybody in the user's chats. */
-  const nameLimiter = new RateLimiter(now, 10_000, hour);
+  const nameLimiter = new RateLimiter(now, 10_000, HOUR);
 
   const countView = (limiter: RateLimiter, { userId }: Caller) => {
     const key = String(userId);

@@ -1,7 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Visit as VisitService } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Backend } from '../backend';
-import { day } from '../clock';
+import { DAY } from '../clock';
 import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
@@ -33,7 +33,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
     getStatistics(_, context) {
       const caller = callerOf(context);
       const { position } = caller;
-      const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
+      const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * DAY);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
         // Incognito visitors don't count: the host could locate them by requesting this from invented places.

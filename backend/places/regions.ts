@@ -76,7 +76,7 @@ const simplify = (name: string) =>
     .replace(/[^\w ]/g, '')
     .toLowerCase();
 
-const earthRadiusKm = 6378.137;
+const EARTH_RADIUS_KM = 6378.137;
 
 export function distanceKm(a: { lat: number; lng: number }, b: { lat: number; lng: number }): number {
   const radians = Math.PI / 180;
@@ -84,5 +84,5 @@ export function distanceKm(a: { lat: number; lng: number }, b: { lat: number; ln
   const dLng = (b.lng - a.lng) * radians;
   const h =
     Math.sin(dLat / 2) ** 2 + Math.cos(a.lat * radians) * Math.cos(b.lat * radians) * Math.sin(dLng / 2) ** 2;
-  return 2 * earthRadiusKm * Math.asin(Math.sqrt(h));
+  return 2 * EARTH_RADIUS_KM * Math.asin(Math.sqrt(h));
 }

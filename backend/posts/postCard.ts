@@ -9,14 +9,14 @@ import { seesActivityOf, sourceOf, visibleComments } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
 /** The width of pictures in lists, in pixels. */
-const listWidth = 750;
+const LIST_WIDTH = 750;
 
 /** A post as it appears in lists and on its own page. A forward has its own id and the forwarded content. */
 export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
   const source = sourceOf(backend, post) ?? post;
   const show = ({ path, width, height }: Picture) => ({
-    url: media.urlOf(path, caller.userId, listWidth),
+    url: media.urlOf(path, caller.userId, LIST_WIDTH),
     width,
     height,
   });
@@ -32,7 +32,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     images: source.images.map(show),
     hdImages: source.images.map(({ path }) => media.urlOf(path, caller.userId)),
     video: video && {
-      coverUrl: media.urlOf(video.cover.path, caller.userId, listWidth),
+      coverUrl: media.urlOf(video.cover.path, caller.userId, LIST_WIDTH),
       coverWidth: video.cover.width,
       coverHeight: video.cover.height,
       videoUrl: media.urlOf(video.path, caller.userId),
@@ -75,7 +75,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
         ? author(answered.author)
         : undefined,
     content: comment.content,
-    image: media.urlOf(comment.image, caller.userId, listWidth),
+    image: media.urlOf(comment.image, caller.userId, LIST_WIDTH),
     mentions: mentionsIn(backend, comment),
     releaseTime: timeLabel(comment.at, now(), caller.language),
     likeCount: posts.commentLikes.countTo(comment.id),

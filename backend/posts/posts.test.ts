@@ -4,7 +4,7 @@ import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/sch
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserSetting } from '@/api/schema/gen/user/v1/user_pb';
-import { day, minute } from '../clock';
+import { DAY, MINUTE } from '../clock';
 import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
@@ -411,14 +411,14 @@ describe('comments on a post', () => {
 
   test('are rejected from a user who is banned from commenting, until the ban ends', async () => {
     const postId = await publish(anna);
-    const until = server.backend.now() + 10 * minute;
+    const until = server.backend.now() + 10 * MINUTE;
     server.backend.bans.set(ben.id, 'comment', { reason: '辱骂他人', until });
     await expect(comment(ben, postId, 'Hello')).rejects.toMatchObject({
       code: Code.PermissionDenied,
       rawMessage: expect.stringContaining('辱骂他人'),
     });
     await expect(publish(ben)).resolves.toBeDefined();
-    server.clockOffset += 11 * minute;
+    server.clockOffset += 11 * MINUTE;
     await expect(comment(ben, postId, 'Hello')).resolves.toBeDefined();
   });
 });
@@ -455,7 +455,7 @@ describe('if the app repeats a request because the response got lost', () => {
     await postsAs(ben).reportPost(report);
     await postsAs(ben).reportPost(report);
     expect(server.backend.reports.list()).toHaveLength(1);
-    server.clockOffset += 2 * day;
+    server.clockOffset += 2 * DAY;
     await postsAs(ben).reportPost(report);
     expect(server.backend.reports.list()).toHaveLength(2);
   });

@@ -1,5 +1,5 @@
 import { PostReplyPerm, PostStatus, PostType, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { type Clock, second } from '../clock';
+import { type Clock, SECOND } from '../clock';
 import { Links } from '../people/relations';
 import { hasValues } from '../storage/hasValues';
 import type { Collection, Index, Store } from '../storage/store';
@@ -84,7 +84,7 @@ export const emptyComment: Omit<Comment, 'id' | 'at' | 'author' | 'postId'> = {
 };
 
 /** If the response to a request got lost, the app repeats the request within this time. */
-const REPEAT_PERIOD_MS = 10 * second;
+const REPEAT_PERIOD_MS = 10 * SECOND;
 
 export class Posts {
   readonly all: Collection<Post>;

@@ -3,7 +3,7 @@ import type { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import { isSettingOn } from '../accounts/switches';
-import { serviceUserId, systemUserId, type User } from '../accounts/users';
+import { SERVICE_USER_ID, SYSTEM_USER_ID, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
@@ -107,7 +107,7 @@ function hasTopic(text: string, tag: string): boolean {
 /** All users whom the caller can find. */
 export function findableUsers(backend: Backend, { userId }: Caller): User[] {
   const { users, relations } = backend;
-  const hiddenIds = [userId, serviceUserId, systemUserId];
+  const hiddenIds = [userId, SERVICE_USER_ID, SYSTEM_USER_ID];
   return [...users.all.values()].filter(
     (user) =>
       !hiddenIds.includes(user.id) &&

@@ -9,7 +9,7 @@ import {
   UserSetting,
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Profile } from '../accounts/users';
-import { hour } from '../clock';
+import { HOUR } from '../clock';
 import { TestBackend, type TestUser } from '../testBackend';
 
 const shanghai = { lat: 31.23, lng: 121.47 };
@@ -215,7 +215,7 @@ test('the topic search finds users by the hashtags in their profile, ignoring ca
 describe('the list of a city’s users', () => {
   function createUserIn(city: { lat: number; lng: number }, hoursSinceOnline = 0): TestUser {
     const user = server.createUser();
-    server.backend.users.setPresence(user.id, Date.now() - hoursSinceOnline * hour, city);
+    server.backend.users.setPresence(user.id, Date.now() - hoursSinceOnline * HOUR, city);
     return user;
   }
 

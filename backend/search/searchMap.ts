@@ -2,7 +2,7 @@ import type { MessageInitShape } from '@bufbuild/protobuf';
 import type { QueryMapHomeReplySchema, QueryMapHomeReq } from '@/api/schema/gen/search/v1/search_pb';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { day } from '../clock';
+import { DAY } from '../clock';
 import type { Caller } from '../gateway/authentication';
 import { personCard } from '../people/personCard';
 import { type Point, visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
@@ -12,7 +12,7 @@ import { matchesFilter } from './personFilter';
 
 const MAX_USERS = 200;
 const MAX_POSTS = 30;
-const MAX_POST_AGE_MS = 7 * day;
+const MAX_POST_AGE_MS = 7 * DAY;
 
 /** Finds the users, places and posts in a part of the map. */
 export function queryMap(

@@ -2,7 +2,7 @@ import { BodyType, FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { membersOnly } from '@/settings/switches/membersOnly';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { day, minute } from '../clock';
+import { DAY, MINUTE } from '../clock';
 import type { Language } from '../formatting';
 import { findCity } from '../places/regions';
 import type { SeedPerson } from './people';
@@ -38,12 +38,12 @@ export function createPerson(
   random: Random,
 ): User {
   const { users, now } = backend;
-  const { id } = users.create(now() - (20 + random.below(900)) * day, {
+  const { id } = users.create(now() - (20 + random.below(900)) * DAY, {
     ...account,
     profileComplete: true,
     contacts: contactsOf(person, random),
   });
-  users.setPresence(id, now() - random.below(3000) * minute, place);
+  users.setPresence(id, now() - random.below(3000) * MINUTE, place);
   for (const mark of person.marks) markPerson(backend, id, mark, random);
   const { profile } = users.patchProfile(id, profileOf(person, random));
   return users.patch(id, { checkedAvatar: profile.avatar });
@@ -85,7 +85,7 @@ function markPerson(
 
   if (mark === 'verified') users.patch(id, { faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
   // Lists contain a deleted account until the app removes it.
-  if (mark === 'left') users.patch(id, { deletedAt: now() - 3 * day });
+  if (mark === 'left') users.patch(id, { deletedAt: now() - 3 * DAY });
 
   const vipLevel = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
   if (vipLevel) memberships.extend(id, 2 + random.below(10), vipLevel, `Quon_vip_auto_${vipLevel}`);

@@ -2,7 +2,7 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { day, hour } from '../clock';
+import { DAY, HOUR } from '../clock';
 import type { Club } from '../places/clubs';
 import { cityAt, isInChina } from '../places/regions';
 import { emptyPost } from '../posts/posts';
@@ -83,7 +83,7 @@ async function publishCheckIns(
   const texts = { zh: random.sample(zh, zh.length), en: random.sample(en, en.length) };
   const photos = random.sample(guestPhotos, guestPhotos.length);
   for (const guest of random.sample(locals, 3 + random.below(5))) {
-    const at = now() - random.next() ** 1.3 * 30 * day - hour / 3;
+    const at = now() - random.next() ** 1.3 * 30 * DAY - HOUR / 3;
     const language = languageOf(guest);
     const postPhotos = photos.splice(0, 1 + random.below(2));
     const post = posts.publish(

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { hashPassword } from '../accounts/passwords';
-import { serviceUserId, systemUserId, type User } from '../accounts/users';
+import { SERVICE_USER_ID, SYSTEM_USER_ID, type User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { day } from '../clock';
+import { DAY } from '../clock';
 import { createPerson, randomPositionIn } from './createPerson';
 import { demoAccounts, testAccounts } from './demoAccounts';
 import { people } from './people';
@@ -26,10 +26,10 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
     return createPerson(backend, person, { phone, password }, randomPositionIn(person.city, random), random);
   });
   for (const [id, nickname] of [
-    [serviceUserId, '服务消息'],
-    [systemUserId, '审核通知'],
+    [SERVICE_USER_ID, '服务消息'],
+    [SYSTEM_USER_ID, '审核通知'],
   ] as const) {
-    const service = users.create(now() - 1000 * day, {
+    const service = users.create(now() - 1000 * DAY, {
       id,
       profileComplete: true,
       password: unknownPassword,

@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { day, hour, minute } from '../clock';
+import { DAY, HOUR, MINUTE } from '../clock';
 import type { Language } from '../formatting';
 import { cityAt } from '../places/regions';
 import { emptyComment, emptyPost, forwardOf, type Picture, type Post } from '../posts/posts';
@@ -20,7 +20,7 @@ interface Draft {
 
 const videoSeconds: Record<string, number> = { brook: 9, 'night-tide': 10, 'over-the-pass': 12, sundown: 10 };
 /** The age of the oldest post. */
-const PERIOD_MS = 45 * day;
+const PERIOD_MS = 45 * DAY;
 
 /** Publishes everybody's posts with comments and likes, from the oldest to the newest. */
 export async function seedPosts(backend: Backend, people: User[], random: Random): Promise<void> {
@@ -29,7 +29,7 @@ export async function seedPosts(backend: Backend, people: User[], random: Random
   for (const [n, draft] of drafts.entries()) {
     // Recent days have more posts than earlier ones.
     const age = PERIOD_MS * ((drafts.length - n) / drafts.length) ** 1.7;
-    const at = backend.now() - age - random.below(20) * minute;
+    const at = backend.now() - age - random.below(20) * MINUTE;
     const post = await publish(backend, random.pick(writers[draft.language]), draft, at, random);
     addComments(backend, post, writers[draft.language], draft, random);
     for (const fan of random.sample(people, Math.floor(random.next() ** 2.5 * people.length))) {
@@ -127,7 +127,7 @@ export function addComments(
   let at = post.at;
   /** Adds a comment some minutes after the last one. Returns undefined if that would be in the future. */
   const addNext = (author: number, content: string, threadId: number) => {
-    at += (1 + random.below(40)) * minute;
+    at += (1 + random.below(40)) * MINUTE;
     if (at >= now()) return undefined;
     return posts.addComment(
       { ...emptyComment, postId: post.id, author, content, threadId, replyId: threadId },
@@ -155,7 +155,7 @@ function forwardSome(backend: Backend, people: User[], random: Random): void {
 
 /** A random time between `at` and now. */
 const randomTimeAfter = ({ now }: Backend, at: number, random: Random) =>
-  Math.min(at + random.next() ** 2 * 30 * hour, now() - random.below(5 * minute));
+  Math.min(at + random.next() ** 2 * 30 * HOUR, now() - random.below(5 * MINUTE));
 
 /** Shuffles the drafts. Those with the same picture are as far apart as possible. */
 function shuffle(drafts: readonly Draft[], random: Random): Draft[] {

@@ -1,12 +1,12 @@
 import { imUidOf, type User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { day, minute, second } from '../clock';
+import { DAY, MINUTE, SECOND } from '../clock';
 import { textContent } from '../im/textContent';
 import { isHighlighted } from '../payments/sparkles';
 import { Random } from './random';
 
-const ACTIVITY_INTERVAL = 4 * minute;
-const VISIT_INTERVAL = 20 * second;
+const ACTIVITY_INTERVAL = 4 * MINUTE;
+const VISIT_INTERVAL = 20 * SECOND;
 const RUNNING_SPARKLES = 26;
 /** How many of the running Sparkles last a whole day, and are therefore highlighted. */
 const LONG_SPARKLES = 6;
@@ -23,11 +23,11 @@ function updateActivity(backend: Backend, random: Random): void {
   const { users, sparkles, now } = backend;
   const people = bots(backend);
   for (const { id } of random.sample(people, Math.floor(people.length * 0.45))) {
-    users.setPresence(id, now() - random.below(3 * minute));
+    users.setPresence(id, now() - random.below(3 * MINUTE));
   }
   for (const { id } of random.sample(people, RUNNING_SPARKLES - sparkles.running().length)) {
     const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= LONG_SPARKLES;
-    const length = hasEnoughLong ? (30 + random.below(90)) * minute : day;
+    const length = hasEnoughLong ? (30 + random.below(90)) * MINUTE : DAY;
     if (!sparkles.runningOf(id)) sparkles.start(id, '', length);
   }
 }

@@ -2,7 +2,7 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
-import { hour, minute } from '../clock';
+import { HOUR, MINUTE } from '../clock';
 import type { Language } from '../formatting';
 import type { Caller } from '../gateway/authentication';
 import { type City, cityAt, distanceKm, isInChina } from '../places/regions';
@@ -104,10 +104,10 @@ async function populate(backend: Backend, here: { lat: number; lng: number }): P
   });
   createPlaces(backend, city, localLanguage, randomPosition, created[0]!.user.id);
   for (const { user, language } of created) {
-    backend.users.setPresence(user.id, backend.now() - random.below(90) * minute);
+    backend.users.setPresence(user.id, backend.now() - random.below(90) * MINUTE);
     const drafts = draftsFromTopics().filter((draft) => draft.language === language);
     for (const draft of random.sample(drafts, 1 + random.below(3))) {
-      await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * hour, random);
+      await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * HOUR, random);
     }
   }
 }

@@ -1,5 +1,5 @@
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { hour } from '../clock';
+import { HOUR } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection } from '../storage/store';
 import type { WithMessenger } from '../stores';
@@ -53,7 +53,7 @@ export class Support {
 
   greet(userId: number): void {
     const chat = this.chatOf(userId);
-    if (chat.takenOver || this.backend.now() - chat.greetedAt < 12 * hour) return;
+    if (chat.takenOver || this.backend.now() - chat.greetedAt < 12 * HOUR) return;
     this.chats.put(userId, { ...chat, greetedAt: this.backend.now() });
     this.send(userId, {
       zh: '你好，我是 Quon 客服，请问有什么可以帮你？',

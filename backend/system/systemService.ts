@@ -1,6 +1,6 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { AppPlatform, type System } from '@/api/schema/gen/system/v1/system_pb';
-import { serviceUserId, userIdOf } from '../accounts/users';
+import { SERVICE_USER_ID, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { permissionDenied } from '../gateway/errors';
@@ -33,7 +33,7 @@ export function systemService({ releases, support, media }: Backend): Partial<Se
     getGroupChatIsTakenOver: ({ groupId }) => ({ isTakenOver: support.isTakenOver(userIdOf(groupId) ?? 0) }),
 
     setGroupChatIsTakenOver({ groupId, isTakenOver }, context) {
-      if (callerOf(context).userId !== serviceUserId)
+      if (callerOf(context).userId !== SERVICE_USER_ID)
         throw permissionDenied('仅客服可操作', 'Only support staff can do this');
       support.takeOver(userIdOf(groupId) ?? 0, isTakenOver);
       return {};

@@ -1,12 +1,11 @@
 import type { Language } from '../formatting';
 import { cities } from '../places/regions';
 import { type Label, textWidth } from './drawLabel';
-import type { TilePosition } from './worldMap';
+import { TILE_PIXELS, type TilePosition } from './worldMap';
 
 type Name = Pick<Label, 'text' | 'x' | 'y'> & { width: number };
 
-const size = 13;
-const pixels = 256;
+const FONT_SIZE = 13;
 const byZoom = new Map<string, Name[]>();
 
 /** The names of cities on a tile. A name that crosses the edge appears on both tiles. */
@@ -17,13 +16,18 @@ export function cityNames(tile: TilePosition, language: Language): Omit<Label, '
   const names = byZoom.get(key) ?? chooseNames(z, language);
   byZoom.set(key, names);
   return names
-    .map(({ text, x, y }) => ({ text, size, x: x - tile.x * pixels, y: y - tile.y * pixels }))
-    .filter(({ x, y }) => x > -100 && x < pixels + 100 && y > -30 && y < pixels + 30);
+    .map(({ text, x, y }) => ({
+      text,
+      size: FONT_SIZE,
+      x: x - tile.x * TILE_PIXELS,
+      y: y - tile.y * TILE_PIXELS,
+    }))
+    .filter(({ x, y }) => x > -100 && x < TILE_PIXELS + 100 && y > -30 && y < TILE_PIXELS + 30);
 }
 
 /** Chooses the largest cities first. Names that would overlap them appear at a higher zoom level. */
 function chooseNames(z: number, language: Language): Name[] {
-  const mapSize = pixels * 2 ** z;
+  const mapSize = TILE_PIXELS * 2 ** z;
   const chosen: Name[] = [];
   for (const { lat, lng, name, english, region, adminCode } of cities) {
     // Rows with the name of a country only assign positions to that country. They aren't cities, except for
@@ -31,11 +35,11 @@ function chooseNames(z: number, language: Language): Name[] {
     const isPlace =
       name !== region || adminCode.endsWith('0000') || ['344', '446', '702'].includes(adminCode);
     const text = language === 'zh' ? name : english;
-    const width = textWidth(text, size);
+    const width = textWidth(text, FONT_SIZE);
     const x = ((lng + 180) / 360) * mapSize;
     const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * mapSize;
     const touches = (other: Name) =>
-      Math.abs(other.x - x) < (other.width + width) / 2 + 30 && Math.abs(other.y - y) < size * 3;
+      Math.abs(other.x - x) < (other.width + width) / 2 + 30 && Math.abs(other.y - y) < FONT_SIZE * 3;
     if (isPlace && !chosen.some((other) => other.text === text || touches(other))) {
       chosen.push({ text, x, y, width });
     }

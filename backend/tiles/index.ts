@@ -6,6 +6,9 @@ import type { MapStyle } from './drawTile';
 
 const styles: Record<string, MapStyle> = { 'shenlan-style': 'dark', 'qianlan-style': 'light' };
 
+const tilePath =
+  /^styles\/(?<name>[a-z-]+)\/(?<z>\d{1,2})\/(?<x>\d{1,7})\/(?<y>\d{1,7})(?<resolution>@2x)?\.jpg$/;
+
 /**
  * Serves map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for high-resolution screens, with names in the
  * language of the request. Also serves the names layer of the national map service, which is empty here.
@@ -17,13 +20,14 @@ export async function tiles({ request, response, path }: HttpRequest): Promise<v
       .end(await emptyTile);
     return;
   }
-  const [, name = '', ...numbers] =
-    path.match(/^styles\/([a-z-]+)\/(\d{1,2})\/(\d{1,7})\/(\d{1,7})(@2x)?\.jpg$/) ?? [];
-  const [z = 0, x = 0, y = 0] = numbers.slice(0, 3).map(Number);
+  const { name = '', resolution, ...numbers } = path.match(tilePath)?.groups ?? {};
+  const z = Number(numbers.z);
+  const x = Number(numbers.x);
+  const y = Number(numbers.y);
   const style = Object.hasOwn(styles, name) ? styles[name] : undefined;
   if (!style || z > MAX_ZOOM || x >= 2 ** z || y >= 2 ** z) throw new HttpError(404, 'No such tile');
   const language = languageOf(String(request.headers['accept-language']).slice(0, 2));
-  const tile = await drawInWorker({ style, z, x, y, language, pixelRatio: numbers[3] ? 2 : 1 });
+  const tile = await drawInWorker({ style, z, x, y, language, pixelRatio: resolution ? 2 : 1 });
   const cached = { 'cache-control': 'max-age=604800', vary: 'accept-language' };
   response.writeHead(200, { 'content-type': 'image/jpeg', ...cached }).end(tile);
 }

@@ -9,12 +9,12 @@ import {
   isPark,
   type LineKind,
   lineKinds,
+  PARKS_PER_UNIT,
   type Point,
-  parksPerUnit,
   RIVER_DISTANCE,
   riverAt,
 } from './streets';
-import type { TilePosition } from './worldMap';
+import { TILE_PIXELS, type TilePosition } from './worldMap';
 
 export type PlaceLabel = Omit<Label, 'colour'> & { kind: 'street' | 'park' | 'quarter' | 'river' };
 
@@ -37,7 +37,7 @@ export function streetNames(tile: TilePosition, language: Language): PlaceLabel[
   const names = tile.z < STREET_NAMES_ZOOM ? overviewNames(tile, language) : closeUpNames(tile, language);
   // Names from neighbouring tiles can reach into this one.
   const margin = 70;
-  const isNear = (value: number) => value > -margin && value < 256 + margin;
+  const isNear = (value: number) => value > -margin && value < TILE_PIXELS + margin;
   return names.filter(({ x, y }) => isNear(x) && isNear(y));
 }
 
@@ -68,7 +68,7 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
   // A block is the stretch of a street between two crossings, here in units of the grid.
   const block = 1 / perUnit;
   const blockPixels = block * pixelsPerUnit;
-  if (blockPixels < 256) return [];
+  if (blockPixels < TILE_PIXELS) return [];
   const stretches = labelStretches(block, pixelsPerUnit);
   const blocksPerLabel = Math.max(1, Math.round(NAME_DISTANCE / blockPixels));
   // Every fourth street is also a road, which has its own labels.
@@ -143,10 +143,10 @@ function parkAndQuarterLabels(
   { area, toPixels, isTown, pixelsPerUnit }: Grid,
   language: Language,
 ): PlaceLabel[] {
-  const gap = 1 / parksPerUnit;
+  const gap = 1 / PARKS_PER_UNIT;
   const gapPixels = gap * pixelsPerUnit;
   const labels: PlaceLabel[] = [];
-  for (const { column, row } of blocksOf(area, parksPerUnit)) {
+  for (const { column, row } of blocksOf(area, PARKS_PER_UNIT)) {
     const gridX = column * gap;
     const gridY = row * gap;
     const centre = toPixels(gridX + gap / 2, gridY + gap / 2);

@@ -1,5 +1,5 @@
 import { cityAt, distanceKm } from '../places/regions';
-import type { TilePosition } from './worldMap';
+import { TILE_PIXELS, type TilePosition } from './worldMap';
 
 /**
  * Streets, rivers and parks for the whole world, generated for each tile. They follow a grid with cells of
@@ -22,8 +22,7 @@ export interface Point {
 }
 
 /** At this zoom level, a tile has the size of one grid unit. */
-const gridZoom = 13;
-const pixels = 256;
+const GRID_ZOOM = 13;
 
 export function drawStreets(tile: TilePosition): Streets {
   const { z } = tile;
@@ -44,8 +43,8 @@ export function drawStreets(tile: TilePosition): Streets {
     streets: lines('streets'),
     lanes: lines('lanes'),
     rivers: z < 10 ? '' : rivers(area, toSvgPoint),
-    parks: z < 11 ? '' : cells(area, parksPerUnit, toSvgPoint, isPark),
-    buildings: z < 13 ? '' : cells(area, buildingsPerUnit, toSvgPoint, isBuilding),
+    parks: z < 11 ? '' : cells(area, PARKS_PER_UNIT, toSvgPoint, isPark),
+    buildings: z < 13 ? '' : cells(area, BUILDINGS_PER_UNIT, toSvgPoint, isBuilding),
   };
 }
 
@@ -75,19 +74,24 @@ export const lineKinds: Record<
   },
 };
 
-const buildingsPerUnit = 16;
-export const parksPerUnit = 4;
+const BUILDINGS_PER_UNIT = 16;
+export const PARKS_PER_UNIT = 4;
 export const isPark = (gridX: number, gridY: number) => chance(gridX + 7, gridY - 3) < 0.07;
 
 /** The part of the grid that a tile shows, and a function that converts grid positions to pixels. */
 export function gridOf({ z, x: tileX, y: tileY }: TilePosition) {
-  const size = 2 ** (gridZoom - z);
+  const size = 2 ** (GRID_ZOOM - z);
   const corner = { x: tileX * size, y: tileY * size };
   const toPixels = (gridX: number, gridY: number): Point => {
     const { x, y } = distort(gridX, gridY);
-    return { x: ((x - corner.x) / size) * pixels, y: ((y - corner.y) / size) * pixels };
+    return { x: ((x - corner.x) / size) * TILE_PIXELS, y: ((y - corner.y) / size) * TILE_PIXELS };
   };
-  return { area: gridAround(corner, size), toPixels, isTown: townTest(size), pixelsPerUnit: pixels / size };
+  return {
+    area: gridAround(corner, size),
+    toPixels,
+    isTown: townTest(size),
+    pixelsPerUnit: TILE_PIXELS / size,
+  };
 }
 
 interface Area {
@@ -209,7 +213,7 @@ function cells(
   return path;
 }
 
-const townRadiusKm = 16;
+const TOWN_RADIUS_KM = 16;
 
 /** Returns a function that tests whether a grid position is in a town. Nearby positions share a result. */
 function townTest(size: number): (gridX: number, gridY: number) => boolean {
@@ -226,13 +230,13 @@ function townTest(size: number): (gridX: number, gridY: number) => boolean {
 }
 
 function isNearCity(x: number, y: number): boolean {
-  const mapSize = 2 ** gridZoom;
+  const mapSize = 2 ** GRID_ZOOM;
   const here = {
     lat: (Math.atan(Math.sinh(Math.PI * (1 - (2 * y) / mapSize))) * 180) / Math.PI,
     lng: (x / mapSize) * 360 - 180,
   };
   const city = cityAt(here.lat, here.lng);
-  return city !== undefined && distanceKm(here, city) < townRadiusKm;
+  return city !== undefined && distanceKm(here, city) < TOWN_RADIUS_KM;
 }
 
 /** A pseudo-random number from 0 to 1 that is always the same for a crossing. */

@@ -12,7 +12,7 @@ export interface TilePosition {
   y: number;
 }
 
-const TILE_PIXELS = 256;
+export const TILE_PIXELS = 256;
 /** Coordinates are stored as whole numbers, in quarters of a pixel. */
 const UNITS_PER_PIXEL = 4;
 

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
-import { type Clock, minute } from '../clock';
+import { type Clock, MINUTE } from '../clock';
 import { REPEAT_PERIOD_MS } from './smsCodes';
 
-const PROOF_VALIDITY_MS = 10 * minute;
+const PROOF_VALIDITY_MS = 10 * MINUTE;
 
 /**
  * The simulated login servers of WeChat, QQ and the phone's carrier. A user who logs in there gets a proof

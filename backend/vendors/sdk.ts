@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { second } from '../clock';
+import { SECOND } from '../clock';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
-const LATE_NOTICE_DELAY_MS = 15 * second;
+const LATE_NOTICE_DELAY_MS = 15 * SECOND;
 
 /**
  * The server side of the simulated vendor SDKs, at https://sdk.quon.test/NAME. Each returns what the real SDK

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { AttemptLimiter, type AttemptSource } from '../accounts/attemptLimiter';
-import { type Clock, day, minute } from '../clock';
+import { type Clock, DAY, MINUTE } from '../clock';
 
 interface SentCode {
   phone: string;
@@ -10,9 +10,9 @@ interface SentCode {
   used?: { by: string; at: number };
 }
 
-const VALIDITY_MS = 10 * minute;
+const VALIDITY_MS = 10 * MINUTE;
 /** The time in which a caller can use a code again, because the first response may have got lost. */
-export const REPEAT_PERIOD_MS = minute;
+export const REPEAT_PERIOD_MS = MINUTE;
 
 /**
  * Login codes. They aren't sent as SMS: developers read them on the control page. Codes exist only in memory,
@@ -26,8 +26,8 @@ export class SmsCodes {
     // Four digits are easy to guess, so wrong attempts count across all codes that were sent to a number.
     this.attempts = new AttemptLimiter(now, [
       { scope: 'source', max: 5 },
-      { scope: 'source', max: 20, windowMs: day },
-      { scope: 'account', max: 20, windowMs: day },
+      { scope: 'source', max: 20, windowMs: DAY },
+      { scope: 'account', max: 20, windowMs: DAY },
       { scope: 'address', max: 30 },
     ]);
   }

@@ -3,7 +3,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { AlbumUnlockedContent, ExchangeContent } from '@/im/contents';
 import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { minute, second } from '../../clock';
+import { MINUTE, SECOND } from '../../clock';
 import type { Chats } from '../../im/chats';
 import type { Message } from '../../im/messageLog';
 import { textContent } from '../../im/textContent';
@@ -96,7 +96,7 @@ class ChatSeeder {
     earlier: Message[],
     { quotes, isRecalled, isBurnt }: Omit<SeedMessage, 'content'> = {},
   ): Message {
-    const time = Math.floor((this.backend.now() - minutesAgo * minute) / second);
+    const time = Math.floor((this.backend.now() - minutesAgo * MINUTE) / SECOND);
     const quoted = quotes && earlier[earlier.length - quotes];
     const reply = quoted ? { reply: { message_id: String(quoted.id) } } : {};
     const outgoing = {

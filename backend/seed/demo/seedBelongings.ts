@@ -4,7 +4,7 @@ import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { day, hour } from '../../clock';
+import { DAY, HOUR } from '../../clock';
 import { sparkleNotice } from '../../jobs';
 import { placeReviewNotice } from '../../moderation/reviews';
 import { sparkleOffers, titlesOf } from '../../payments/sparkles';
@@ -38,11 +38,11 @@ const boughtSparkles = [
 /** Fills the history of the user's Sparks: before every fourth Sparkle, the user receives some. */
 function spendSparks({ balances, now }: Backend, id: number): void {
   for (const [index, duration] of boughtSparkles.entries()) {
-    const at = now() - (boughtSparkles.length - index) * 4.3 * day;
+    const at = now() - (boughtSparkles.length - index) * 4.3 * DAY;
     const received = index % 4 === 0 ? receivedSparks[index / 4] : undefined;
     if (received) balances.change(id, received.coins, received, 0, at);
     const offer = sparkleOffers[duration];
-    balances.change(id, -offer.price, titlesOf(offer), 0, at + 3 * hour);
+    balances.change(id, -offer.price, titlesOf(offer), 0, at + 3 * HOUR);
   }
 }
 
@@ -50,12 +50,12 @@ function spendSparks({ balances, now }: Backend, id: number): void {
 function createSparkles(backend: Backend, id: number, random: Random): void {
   const { sparkles, visits, messenger, users, now } = backend;
   for (const daysAgo of [9, 1]) {
-    const sparkle = sparkles.start(id, '', 2 * hour, now() - daysAgo * day);
+    const sparkle = sparkles.start(id, '', 2 * HOUR, now() - daysAgo * DAY);
     for (const viewer of random.sample([...users.all.values()], 60)) sparkles.addViewer(sparkle, viewer.id);
     for (const [index, { visitor }] of visits.of(id).slice(-12).entries()) {
       const hasSeenSparkle = index >= 2;
       if (hasSeenSparkle) sparkles.addViewer(sparkle, visitor);
-      visits.add(visitor, id, sparkle.startedAt + random.next() * 2 * hour);
+      visits.add(visitor, id, sparkle.startedAt + random.next() * 2 * HOUR);
     }
     visits.markRead(visits.during(sparkle));
   }
@@ -92,6 +92,6 @@ function createRejectedPlace(backend: Backend, id: number, random: Random): void
     systemAccounts.reviews,
     id,
     placeReviewNotice(place, false),
-    backend.now() - 2 * day,
+    backend.now() - 2 * DAY,
   );
 }

@@ -1,6 +1,6 @@
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { day, minute } from '../../clock';
+import { DAY, MINUTE } from '../../clock';
 import type { Random } from '../random';
 
 /** These people have no chat with the demo accounts, so that blocking them affects no conversation. */
@@ -26,17 +26,17 @@ export function seedCircle(backend: Backend, { id }: User, people: User[], rando
     .map((person) => person.id)
     .filter((other) => other !== id && !blockedIds.includes(other));
 
-  for (const fan of random.sample(friendly, 58)) follows.add(fan, id, now() - random.next() ** 3 * 50 * day);
-  for (const other of random.sample(friendly, 47)) follows.add(id, other, now() - random.next() * 50 * day);
+  for (const fan of random.sample(friendly, 58)) follows.add(fan, id, now() - random.next() ** 3 * 50 * DAY);
+  for (const other of random.sample(friendly, 47)) follows.add(id, other, now() - random.next() * 50 * DAY);
   for (const other of random.sample(friendly, 24))
-    albumGrants.add(id, other, now() - random.next() * 30 * day);
+    albumGrants.add(id, other, now() - random.next() * 30 * DAY);
   for (const other of random.sample(friendly, 9))
-    albumGrants.add(other, id, now() - random.next() * 30 * day);
+    albumGrants.add(other, id, now() - random.next() * 30 * DAY);
   // The lists of followers and followed users contain a deleted account until the app removes it.
   follows.add(idOf(deletedAccount), id);
   follows.add(id, idOf(deletedAccount));
   blocked.forEach((nickname, n) => {
-    blocks.add(id, idOf(nickname), now() - (n * 9 + 2) * day);
+    blocks.add(id, idOf(nickname), now() - (n * 9 + 2) * DAY);
   });
   for (const nickname of blocking) blocks.add(idOf(nickname), id);
   for (const other of blockedIds) {
@@ -46,7 +46,7 @@ export function seedCircle(backend: Backend, { id }: User, people: User[], rando
   for (const [nickname, remark] of Object.entries(remarks)) relations.setRemark(id, idOf(nickname), remark);
 
   for (const visitor of random.sample(friendly, 64)) {
-    visits.add(visitor, id, now() - random.next() ** 3 * 29 * day - 2 * minute, random.next() < 0.2);
+    visits.add(visitor, id, now() - random.next() ** 3 * 29 * DAY - 2 * MINUTE, random.next() < 0.2);
   }
   visits.markRead(visits.of(id).slice(6));
 }

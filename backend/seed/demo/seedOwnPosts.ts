@@ -1,7 +1,7 @@
 import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { hour, minute } from '../../clock';
+import { HOUR, MINUTE } from '../../clock';
 import { cityAt } from '../../places/regions';
 import { emptyComment, emptyPost, type Post } from '../../posts/posts';
 import type { Random } from '../random';
@@ -46,7 +46,7 @@ async function publishOwnPost(
     adminCode: cityAt(lat, lng)?.adminCode ?? '',
     ...more,
   };
-  return posts.publish(post, now() - hoursAgo * hour);
+  return posts.publish(post, now() - hoursAgo * HOUR);
 }
 
 function addReactions(
@@ -57,7 +57,7 @@ function addReactions(
   others: User[],
   random: Random,
 ): void {
-  const randomTime = () => post.at + random.next() * Math.min(hoursAgo, 40) * hour;
+  const randomTime = () => post.at + random.next() * Math.min(hoursAgo, 40) * HOUR;
   for (const fan of random.sample(others, 12 + random.below(50)))
     backend.posts.likes.add(fan.id, post.id, randomTime());
   if (commentCount > 20) {
@@ -79,8 +79,8 @@ function addManyComments(
   guests: User[],
   count: number,
 ): void {
-  const discussionStart = now() - 66 * minute;
-  const firstCommentAt = post.at + 4 * minute;
+  const discussionStart = now() - 66 * MINUTE;
+  const firstCommentAt = post.at + 4 * MINUTE;
   const interval = (discussionStart - firstCommentAt) / count;
   const guest = (index: number) => guests[index % guests.length]!;
 
@@ -112,7 +112,7 @@ function addManyComments(
   for (const [index, content] of thread.replies.entries()) {
     const author = speakers[index % speakers.length]!.id;
     const reply = { ...emptyComment, postId: post.id, author, content, threadId: opening.id, replyId };
-    replyId = posts.addComment(reply, discussionStart + (index + 1) * 2 * minute).id;
+    replyId = posts.addComment(reply, discussionStart + (index + 1) * 2 * MINUTE).id;
   }
 }
 
@@ -120,7 +120,7 @@ function likePostsOfOthers({ posts, relations, now }: Backend, owner: User, rand
   for (const post of random.sample(posts.newest(), 70)) {
     const isLikeable =
       post.author !== owner.id && !post.sourceId && !relations.eitherBlocks(post.author, owner.id);
-    if (isLikeable) posts.likes.add(owner.id, post.id, Math.min(post.at + random.below(40) * hour, now()));
+    if (isLikeable) posts.likes.add(owner.id, post.id, Math.min(post.at + random.below(40) * HOUR, now()));
   }
 }
 

@@ -1,4 +1,4 @@
-import type { User } from '../../accounts/users';
+import { ANYBODY, type User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { type Language, languageOf } from '../../formatting';
 import { isReachable } from '../../people/personCard';
@@ -8,9 +8,6 @@ import { HttpError, type HttpRequest } from '../http';
 import { isShared, type SharedKind } from '../sharedPages';
 import { html, type Markup, page } from './html';
 import { type Bilingual, terms } from './terms';
-
-/** No user has this id. It stands for people outside the app, who see only what is public. */
-const visitor = 0;
 
 /** The product's website: the home page, the terms, and pages that users share. */
 export function pages({ backend, request, response, path, query }: HttpRequest): void {
@@ -67,7 +64,7 @@ const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefin
 
   post(backend, id) {
     const post = backend.posts.all.get(id);
-    if (!post || !maySee(backend, visitor, post)) return undefined;
+    if (!post || !maySee(backend, ANYBODY, post)) return undefined;
     const { nickname } = backend.users.get(post.author)!.profile;
     const link = `post${post.video ? '/video' : ''}?id=${id}`;
     return { title: nickname, text: post.content, picture: coverOf(post), link };
@@ -109,7 +106,7 @@ function shared(
   return page(
     language,
     title,
-    html`${picture && html`<img src="${backend.media.urlOf(picture, visitor, 750)}" alt="">`}
+    html`${picture && html`<img src="${backend.media.urlOf(picture, ANYBODY, 750)}" alt="">`}
       <h1>${title}</h1>
       ${text.split(/\n+/).map((paragraph) => html`<p>${paragraph}</p>`)}
       <p><a class="open" href="quonapp://${link}">${translate(['在 Quon 中打开', 'Open in Quon'], language)}</a></p>`,
