@@ -14,10 +14,10 @@ import styles from './gallery.module.css';
 import { Section } from './Section';
 
 export const Controls = observer(function Controls() {
-  const [on, setOn] = useState(true);
+  const [isOn, setOn] = useState(true);
   const [tab, setTab] = useState(0);
   const [phone, setPhone] = useState('138001');
-  const [wrong, setWrong] = useState('11800138000');
+  const [wrongPhone, setWrongPhone] = useState('11800138000');
   const small = { height: 30, radius: 15, labelSize: 11.5, width: 62 };
   return (
     <>
@@ -55,11 +55,11 @@ export const Controls = observer(function Controls() {
           <AppTextField value="" onChange={() => {}} hint={t('enterPhone')} />
           <AppTextField value={phone} onChange={setPhone} keyboard="tel" clearable label="Phone" />
           <AppTextField
-            value={wrong}
-            onChange={setWrong}
+            value={wrongPhone}
+            onChange={setWrongPhone}
             keyboard="tel"
             clearable
-            isInvalid={wrong === '11800138000'}
+            isInvalid={wrongPhone === '11800138000'}
             label="Phone"
           />
           <AppTextArea
@@ -78,13 +78,13 @@ export const Controls = observer(function Controls() {
       </Section>
       <Section title="Switch, checkbox">
         <div className={styles.row}>
-          <AppSwitch value={!on} onChange={(value) => setOn(!value)} label="Off" />
-          <AppSwitch value={on} onChange={setOn} label="On" />
+          <AppSwitch value={!isOn} onChange={(value) => setOn(!value)} label="Off" />
+          <AppSwitch value={isOn} onChange={setOn} label="On" />
           <AppSwitch value={undefined} onChange={setOn} label="Unknown" />
-          <AppCheckbox checked={!on} onChange={(value) => setOn(!value)}>
+          <AppCheckbox checked={!isOn} onChange={(value) => setOn(!value)}>
             {t('cancel')}
           </AppCheckbox>
-          <AppCheckbox checked={on} onChange={setOn}>
+          <AppCheckbox checked={isOn} onChange={setOn}>
             {t('cancel')}
           </AppCheckbox>
         </div>

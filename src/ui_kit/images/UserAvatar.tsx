@@ -40,19 +40,9 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
     className = '',
   } = props;
   const path = avatarSource(avatar, useOwnProfile(userId)?.avatar);
-  const box = { width: size, height: size, radius };
   const content = (
     <>
-      {path ? (
-        <AppImage
-          source={path.startsWith('assets') ? 'asset' : 'network'}
-          path={path}
-          fallback={DEFAULT_AVATAR}
-          {...box}
-        />
-      ) : (
-        <SkeletonBox {...box} />
-      )}
+      <AvatarPicture path={path} size={size} radius={radius} />
       {verifiedBadgeHeight !== undefined && (
         <span className={styles.verifiedBadge} style={{ height: `round(${w(verifiedBadgeHeight)}, 1px)` }} />
       )}
@@ -74,3 +64,16 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
     </Pressable>
   );
 });
+
+interface AvatarPictureProps {
+  /** The name of an asset or a URL. */
+  path: string | undefined;
+  size: number;
+  radius: number;
+}
+
+function AvatarPicture({ path, size, radius }: AvatarPictureProps) {
+  if (!path) return <SkeletonBox width={size} height={size} radius={radius} />;
+  const source = path.startsWith('assets') ? 'asset' : 'network';
+  return <AppImage source={source} path={path} fallback={DEFAULT_AVATAR} width={size} radius={radius} />;
+}

@@ -16,6 +16,12 @@ import { findLanguages, type SpokenLanguage, spokenLanguages } from './languages
 const MAX_LANGUAGES = 5;
 const DOUBLE_TAP_MS = 600;
 
+/** The picker has other texts on a page of its own than in a bottom sheet. */
+const variants = {
+  page: { hint: 'searchLanguages', maxQueryLength: 10, limitReached: 'selectionLimit' },
+  sheet: { hint: 'searchMap', maxQueryLength: 20, limitReached: 'languageLimit' },
+} as const;
+
 interface LanguagePickerProps {
   /** Language ids, in the order in which the user chose them. */
   chosen: readonly number[];
@@ -27,6 +33,7 @@ interface LanguagePickerProps {
 /** Lets the user choose up to five languages, by searching or from an alphabetical list. */
 export const LanguagePicker = observer(function LanguagePicker(props: LanguagePickerProps) {
   const { chosen, onChange, isPage = false } = props;
+  const variant = variants[isPage ? 'page' : 'sheet'];
   const languages = spokenLanguages.get();
   const [searchText, setSearchText] = useState('');
   const query = searchText.trim();
@@ -34,7 +41,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
 
   const add = (id: number) => {
     if (chosen.length < MAX_LANGUAGES) onChange([...chosen, id]);
-    else showToast(t(isPage ? 'selectionLimit' : 'languageLimit'));
+    else showToast(t(variant.limitReached));
   };
   const addResult = (id: number) => {
     resultTappedAt.current = performance.now();
@@ -54,8 +61,8 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
       <SearchField
         value={searchText}
         onChange={setSearchText}
-        hint={t(isPage ? 'searchLanguages' : 'searchMap')}
-        maxLength={isPage ? 10 : undefined}
+        hint={t(variant.hint)}
+        maxLength={variant.maxQueryLength}
         round
       />
       {query ? (

@@ -29,7 +29,11 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   const [state, setState] = useState<'closed' | 'open' | 'asking'>('closed');
   const row = useRef<HTMLDivElement>(null);
   const isOpen = state !== 'closed';
-  useSwipe(row, isOpen, (opens) => setState(opens ? 'open' : 'closed'));
+  useSwipe(row, {
+    isOpen,
+    actionsWidth: onHide ? TWO_ACTIONS_WIDTH : ONE_ACTION_WIDTH,
+    onEnd: (opens) => setState(opens ? 'open' : 'closed'),
+  });
   useOutsideTouch(row, isOpen, () => setState('closed'));
 
   /** Also called when an action gets the focus, because keyboards and screen readers can't swipe. */
@@ -83,20 +87,26 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
 
 const slidOut = display.prefersLessMotion ? { opacity: 0 } : { transform: 'translateX(-100%)', opacity: 0 };
 
-/** In design units. */
-const ACTIONS_WIDTH = 188;
-/** In design units, for a delete button without a hide button beside it. */
-const SINGLE_ACTION_WIDTH = 106;
+/** In design units, as in the style sheet. */
+const TWO_ACTIONS_WIDTH = 188;
+const ONE_ACTION_WIDTH = 106;
 /** In pixels per second. A faster swipe opens or closes the row, however short it is. */
 const MIN_FLICK_SPEED = 300;
 
-function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (opens: boolean) => void) {
-  const latest = useRef({ isOpen, onEnd });
-  latest.current = { isOpen, onEnd };
+interface SwipeOptions {
+  isOpen: boolean;
+  /** In design units. */
+  actionsWidth: number;
+  onEnd: (opens: boolean) => void;
+}
+
+/** Moves a row with the finger to reveal its actions, or to hide them again. */
+function useSwipe(row: RefObject<HTMLElement | null>, options: SwipeOptions) {
+  const latest = useRef(options);
+  latest.current = options;
   useEffect(() => {
     const element = row.current!;
-    const openWidth = () =>
-      (element.dataset.single === 'true' ? SINGLE_ACTION_WIDTH : ACTIONS_WIDTH) * pixelsPerUnit(element);
+    const openWidth = () => latest.current.actionsWidth * pixelsPerUnit(element);
     const offsetOf = ({ x }: Drag) => {
       const startOffset = latest.current.isOpen ? openWidth() : 0;
       return clamp(startOffset - x, 0, openWidth());
