@@ -5,8 +5,8 @@ import { textContent } from '../im/textContent';
 import { isHighlighted } from '../payments/sparkles';
 import { Random } from './random';
 
-const ACTIVITY_INTERVAL = 4 * MINUTE;
-const VISIT_INTERVAL = 20 * SECOND;
+const ACTIVITY_INTERVAL_MS = 4 * MINUTE;
+const VISIT_INTERVAL_MS = 20 * SECOND;
 const RUNNING_SPARKLES = 26;
 /** How many of the running Sparkles last a whole day, and are therefore highlighted. */
 const LONG_SPARKLES = 6;
@@ -15,8 +15,8 @@ const LONG_SPARKLES = 6;
 export function simulateActivity(backend: Backend): void {
   const random = new Random(backend.now() % 1_000_000);
   updateActivity(backend, random);
-  setInterval(() => updateActivity(backend, random), ACTIVITY_INTERVAL).unref();
-  setInterval(() => visitSparkles(backend, random), VISIT_INTERVAL).unref();
+  setInterval(() => updateActivity(backend, random), ACTIVITY_INTERVAL_MS).unref();
+  setInterval(() => visitSparkles(backend, random), VISIT_INTERVAL_MS).unref();
 }
 
 function updateActivity(backend: Backend, random: Random): void {

@@ -11,42 +11,62 @@ const remarks = { 顾夏: '看展搭子', 'Kevin Tan': 'Kevin (laksa)' };
 
 const album = ['spaniels', 'first-light', 'djembe', 'milky-way-tall', 'snowy-peaks', 'dahlia', 'espresso'];
 
-/** Creates the relations of a demo account. Each list is long enough to need more than one page. */
-export function seedCircle(backend: Backend, { id }: User, people: User[], random: Random): void {
-  const { relations, visits, users, memberships, now } = backend;
+/** Fills a demo account's profile, and creates its relations and visitors. */
+export function seedCircle(backend: Backend, owner: User, people: User[], random: Random): void {
+  fillProfile(backend, owner.id);
+  const idOf = (nickname: string) => people.find(({ profile }) => profile.nickname === nickname)!.id;
+  const blockedIds = [...blocked, ...blocking].map(idOf);
+  const friendlyIds = people.map(({ id }) => id).filter((id) => id !== owner.id && !blockedIds.includes(id));
+  addFriends(backend, owner.id, friendlyIds, random);
+  addSpecialRelations(backend, owner.id, idOf);
+  addVisitors(backend, owner.id, friendlyIds, random);
+}
+
+function fillProfile({ users, memberships }: Backend, id: number): void {
   // Without a membership, there is room for six photos. One place stays free.
   const shown = album.slice(0, memberships.levelOf(id) > 0 ? album.length : 5);
   users.patchProfile(id, { privateAlbum: shown.map((name) => `seed/photos/${name}.jpg`) });
   // Other kinds of contacts stay empty, so that the app asks for them.
   users.patch(id, { contacts: { wechat: `quon_${id}`, xhs: `quon${id}`, instagram: `quon.${id}` } });
-  const { follows, blocks, albumGrants } = relations;
-  const idOf = (nickname: string) => people.find(({ profile }) => profile.nickname === nickname)!.id;
-  const blockedIds = [...blocked, ...blocking].map(idOf);
-  const friendly = people
-    .map((person) => person.id)
-    .filter((other) => other !== id && !blockedIds.includes(other));
+}
 
-  for (const fan of random.sample(friendly, 58)) follows.add(fan, id, now() - random.next() ** 3 * 50 * DAY);
-  for (const other of random.sample(friendly, 47)) follows.add(id, other, now() - random.next() * 50 * DAY);
-  for (const other of random.sample(friendly, 24))
+/** Adds followers, followed users and album permissions. Most lists need more than one page. */
+function addFriends({ relations, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
+  const { follows, albumGrants } = relations;
+  for (const fan of random.sample(friendlyIds, 58))
+    follows.add(fan, id, now() - random.next() ** 3 * 50 * DAY);
+  for (const other of random.sample(friendlyIds, 47))
+    follows.add(id, other, now() - random.next() * 50 * DAY);
+  for (const other of random.sample(friendlyIds, 24))
     albumGrants.add(id, other, now() - random.next() * 30 * DAY);
-  for (const other of random.sample(friendly, 9))
+  for (const other of random.sample(friendlyIds, 9))
     albumGrants.add(other, id, now() - random.next() * 30 * DAY);
+}
+
+/** Adds blocks, aliases, and a deleted account. */
+function addSpecialRelations(
+  { relations, now }: Backend,
+  id: number,
+  idOf: (nickname: string) => number,
+): void {
+  const { follows, blocks } = relations;
   // The lists of followers and followed users contain a deleted account until the app removes it.
   follows.add(idOf(deletedAccount), id);
   follows.add(id, idOf(deletedAccount));
-  blocked.forEach((nickname, n) => {
-    blocks.add(id, idOf(nickname), now() - (n * 9 + 2) * DAY);
-  });
+  for (const [n, nickname] of blocked.entries()) blocks.add(id, idOf(nickname), now() - (n * 9 + 2) * DAY);
   for (const nickname of blocking) blocks.add(idOf(nickname), id);
-  for (const other of blockedIds) {
-    follows.remove(id, other);
-    follows.remove(other, id);
+  for (const nickname of [...blocked, ...blocking]) {
+    follows.remove(id, idOf(nickname));
+    follows.remove(idOf(nickname), id);
   }
   for (const [nickname, remark] of Object.entries(remarks)) relations.setRemark(id, idOf(nickname), remark);
+}
 
-  for (const visitor of random.sample(friendly, 64)) {
-    visits.add(visitor, id, now() - random.next() ** 3 * 29 * DAY - 2 * MINUTE, random.next() < 0.2);
+function addVisitors({ visits, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
+  for (const visitor of random.sample(friendlyIds, 64)) {
+    const at = now() - random.next() ** 3 * 29 * DAY - 2 * MINUTE;
+    const byPin = random.next() < 0.2;
+    visits.add(visitor, id, at, byPin);
   }
   visits.markRead(visits.of(id).slice(6));
 }
