@@ -84,7 +84,7 @@ describe('proxyFetch', () => {
       response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
     });
     const readFile = fetchFile('url=https://cdn.quon.test/cut').then((response) => response.text());
-    await expect(readFile).rejects.toThrow();
+    await expect(readFile).rejects.toThrow('terminated');
   });
 
   const invalidHeaders = ['referer=%0a', 'user-agent=手机'];

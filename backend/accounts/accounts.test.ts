@@ -280,13 +280,13 @@ test('knowing a user’s QQ open id isn’t enough to log in', async () => {
   );
 });
 
-describe('linking a phone number and WeChat account that another account has', () => {
+describe('linking a phone number and WeChat account of another user', () => {
   const linkPhone = async (token: string) =>
     server.client(User, token).updatePhone({ newPhone: phone, code: await requestSmsCode(phone) });
   const linkWechat = async (token: string) =>
     server.client(UserConnect, token).bindWechat(await callSdk('wechat', { account: 'ann' }));
 
-  test('deletes the other account if it was never completed', async () => {
+  test('deletes the other account if its registration wasn’t completed', async () => {
     const abandoned = server.createUser({
       phone,
       wechat: 'wechat-ann',
@@ -394,7 +394,7 @@ describe('the notice about a new login method', () => {
     expect(notices()).toHaveLength(2);
   });
 
-  test('is sent a second time after two days, in case somebody has hidden it on the phone', () => {
+  test('is repeated after two days, in case somebody has hidden it on the phone', () => {
     server.clockOffset += 2 * DAY;
     server.backend.newLoginMethods.resendNotices();
     server.backend.newLoginMethods.resendNotices();

@@ -21,7 +21,7 @@ it.each([
   'Support Li',
   'SystemTeam',
 ])('the nickname %s is rejected because it looks like an official account', (name) =>
-  expect(() => checkNickname(name)).toThrow(),
+  expect(() => checkNickname(name)).toThrow('该昵称不可使用'),
 );
 
 it.each([

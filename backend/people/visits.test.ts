@@ -56,7 +56,7 @@ describe('the notification about a visitor', () => {
     expect(sendCommand).toHaveBeenCalledTimes(2);
   });
 
-  test('isn’t sent to other devices of the host any more after the host has seen the list', async () => {
+  test('isn’t sent to other devices once the host has seen the list', async () => {
     const missedCommands = async () => (await server.client(Message, host.token).syncCmd({ limit: 20 })).list;
     await visit(server.createUser());
     expect(await missedCommands()).toHaveLength(1);

@@ -430,7 +430,7 @@ describe('if the app repeats a request because the response got lost', () => {
     expect(await postsAs(anna).publish(request)).toEqual(first);
   });
 
-  test('a post is published again if the first one was deleted in the meantime', async () => {
+  test('a post is published again if the first one is already deleted', async () => {
     const request = { content: 'Did this arrive?' };
     const { postId } = await postsAs(anna).publish(request);
     await postsAs(anna).deletePost({ postId });
