@@ -1,5 +1,5 @@
 import { demoAccounts } from '../backend/seed/demoAccounts';
-import { filmFace } from '../journeys/faces/film';
+import { filmFace } from '../journeys/faces/filmFace';
 import { openBrowser } from '../journeys/support/browser';
 import { login, storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';

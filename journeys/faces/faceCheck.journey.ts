@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { control, newUser } from '../support/backEnd';
 import { openLink } from '../support/openLink';
 import { signedInPhone } from '../support/signIn';
-import { filmFace } from './film';
+import { filmFace } from './filmFace';
 
 interface Problems {
   /** The first request for a file with a matching address fails. */

@@ -49,9 +49,9 @@ export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: 
       .jpeg()
       .toBuffer();
   });
-  const film = join(tmpdir(), `quon-${name}-${process.pid}.mjpeg`);
-  writeFileSync(film, Buffer.concat(await Promise.all(frames)));
-  return film;
+  const path = join(tmpdir(), `quon-${name}-${process.pid}.mjpeg`);
+  writeFileSync(path, Buffer.concat(await Promise.all(frames)));
+  return path;
 }
 
 /** Moves the nose down by stretching the part above it and compressing the part below it. */
