@@ -1,0 +1,175 @@
+import { createClient } from '@connectrpc/connect';
+import type { Locator, Page } from 'playwright-core';
+import { describe, expect, it } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { control, gateway, newUser } from './support/backEnd';
+import { drag } from './support/drag';
+import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
+import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
+import { openFeeds } from './support/openFeeds';
+import { newPost, scrollToPost } from './support/posts';
+import { signedInPhone } from './support/signIn';
+
+const scrollTo = (feed: Locator, top: number) => feed.evaluate((view, y) => view.scrollTo(0, y), top);
+const scrollTopOf = (feed: Locator) => feed.evaluate((view) => view.scrollTop);
+const topOf = async (element: Locator) => (await element.boundingBox())!.y;
+
+describe('the tiles of a feed', () => {
+  it('show a whole text that is short enough, also after a change from cards to tiles', async () => {
+    const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
+    const { page } = await signedInPhone();
+    const { hot, changeLayout } = await openFeeds(page);
+    await changeLayout();
+    await scrollToPost(hot, `list_post_${postId}`);
+    await changeLayout();
+    const tile = await scrollToPost(hot, `fall_post_${postId}`);
+    const text = tile.getByText(/^My grandmother/);
+    const hiddenHeight = await text.evaluate((element) => element.scrollHeight - element.clientHeight);
+    expect(hiddenHeight).toBe(0);
+  });
+
+  it('fill both columns after a visit to a post', async () => {
+    const { page } = await signedInPhone();
+    const { hot } = await openFeeds(page);
+    await hot.getByRole('article').first().getByRole('button').first().tap();
+    await hot.waitFor({ state: 'hidden' });
+    await page.goBack();
+    await page.locator('[data-testid^="post_"]').waitFor({ state: 'detached' });
+    await scrollTo(hot, 2000);
+    const hasTileAt = (x: number) =>
+      page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
+    await expect.poll(() => Promise.all([hasTileAt(90), hasTileAt(280)])).toEqual([true, true]);
+  });
+});
+
+it.each(['tiles', 'cards'])(
+  'the visible post stays on the screen when a feed of %s is rotated',
+  async (layout) => {
+    const { page } = await signedInPhone();
+    const { hot, changeLayout } = await openFeeds(page);
+    if (layout === 'cards') await changeLayout();
+    await scrollTo(hot, 2000);
+    await expectSameRowAfterRotation(page, hot, 'article');
+  },
+);
+
+it('the next page of a feed is added below the visible posts, both as tiles and as cards', async () => {
+  const { page } = await signedInPhone();
+  const { hot, changeLayout } = await openFeeds(page);
+  const heightBelow = () => hot.evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
+  for (const layout of ['tiles', 'cards']) {
+    await hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
+    await expect.poll(heightBelow, { message: layout }).toBeGreaterThan(1000);
+    await changeLayout();
+  }
+});
+
+/** Lets the app believe that it was in the background for hours. */
+const returnAfterHours = (page: Page) =>
+  page.evaluate(() => {
+    document.dispatchEvent(new Event('freeze'));
+    const { now } = Date;
+    Date.now = () => now() + 8 * 60 * 60_000;
+    document.dispatchEvent(new Event('resume'));
+  });
+
+it('after hours in the background, new posts are added above the visible one', async () => {
+  const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
+  const { page, errors } = await signedInPhone({}, await newUser());
+  const { hot, changeLayout } = await openFeeds(page);
+  await changeLayout();
+  // Users who aren't members see an ad after every fourth post, so there is one among these posts.
+  const visibleCard = await scrollToPost(hot, `list_post_${posts[0]!.postId}`);
+  await hot.evaluate((feed) => feed.scrollBy(0, 150));
+  const { postId } = await newPost('昨夜雨声很大');
+  const cardTopBefore = await topOf(visibleCard);
+  const scrollTopBefore = await scrollTopOf(hot);
+
+  await page.context().setOffline(true);
+  await returnAfterHours(page);
+  // Let the first request fail. The app repeats it when the network returns.
+  await page.waitForTimeout(1500);
+  await page.context().setOffline(false);
+  await expect.poll(() => scrollTopOf(hot), longTimeout).toBeGreaterThan(scrollTopBefore + 10);
+  // Browsers round scroll positions to whole pixels.
+  await expect.poll(() => topOf(visibleCard)).toBeCloseTo(cardTopBefore, -1);
+  await scrollTo(hot, 0);
+  await expectVisible(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
+  // The browser reports the requests that failed without a network.
+  errors.length = 0;
+});
+
+it('swiping to the other feed and back keeps the scroll position of the first one', async () => {
+  const { page } = await signedInPhone();
+  const { hot, follow } = await openFeeds(page);
+  await drag(page, [200, 600], [200, 300], { restMs: 150 });
+  await expect.poll(() => scrollTopOf(hot)).toBeGreaterThan(200);
+  const scrollTopBefore = await scrollTopOf(hot);
+  await drag(page, [330, 400], [60, 400]);
+  await expectVisible(follow);
+  await drag(page, [60, 400], [330, 400]);
+  await expectVisible(hot);
+  expect(await scrollTopOf(hot)).toBe(scrollTopBefore);
+});
+
+it('tapping the first tab at the moment when the second feed has slid in shows the first feed', async () => {
+  const { page } = await signedInPhone();
+  const { hot } = await openFeeds(page);
+  const isTapped = page.getByRole('tab', { name: '热门' }).evaluate(
+    (tab: HTMLElement) =>
+      new Promise<void>((resolve) => {
+        const tapFirstTab = () => {
+          tab.click();
+          resolve();
+        };
+        window.addEventListener('scrollend', tapFirstTab, { capture: true, once: true });
+      }),
+  );
+  await page.getByRole('tab', { name: '关注' }).tap();
+  await isTapped;
+  await expectVisible(hot.getByRole('article').first());
+});
+
+/** Creates a user who follows two authors. The authors publish 14 posts in turn. */
+async function newReaderOfTwoAuthors() {
+  const reader = await newUser();
+  const authors = await Promise.all(['阿泽', '南风'].map((nickname) => newUser({ nickname })));
+  for (const author of authors) await control('follow', { from: reader.userId, to: author.userId });
+  const posts = createClient(Post, gateway());
+  for (let number = 1; number <= 14; number++) {
+    const { token } = authors[number % 2]!;
+    const content = `第${number}篇。${'今天走了很远的路，'.repeat((number % 3) * 6)}`;
+    const { postId } = await posts.publish({ content }, { headers: { Authorization: `Bearer ${token}` } });
+    await control('review', { kind: 'post', id: postId });
+  }
+  return reader;
+}
+
+it('blocking an author removes their posts without moving the visible post of another author', async () => {
+  const { page } = await signedInPhone({}, await newReaderOfTwoAuthors());
+  await page.getByTestId('tab_post').tap();
+  await page.getByRole('tab', { name: '关注' }).tap();
+  const feed = page.getByTestId('follow');
+  const card = (number: number) => feed.getByRole('article').filter({ hasText: `第${number}篇` });
+  const visibleCard = card(8);
+  const blockedCard = card(7);
+  const findOrScroll = async () => {
+    await feed.evaluate((list) => list.scrollBy(0, 200));
+    return visibleCard.count();
+  };
+  await expect.poll(findOrScroll).toBe(1);
+  await visibleCard.evaluate((element) => element.scrollIntoView());
+  const cardTopBefore = await topOf(visibleCard);
+
+  await blockedCard.getByRole('button', { name: '头像' }).tap();
+  const profile = page.getByTestId('user_home');
+  await profile.getByRole('button', { name: '更多' }).tap();
+  await page.getByTestId('share_sheet').getByText('拉黑').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await profile.getByText('对方已被你拉黑').waitFor();
+  await page.goBack();
+  await profile.waitFor({ state: 'detached' });
+  await expect.poll(() => blockedCard.count()).toBe(0);
+  expect(Math.round(await topOf(visibleCard))).toBe(Math.round(cardTopBefore));
+});

@@ -1,0 +1,23 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { longTimeout } from './longTimeout';
+
+/** Opens the Posts tab of the app, which has a feed of all posts and a feed of the people whom the user follows. */
+export async function openFeeds(page: Page) {
+  await page.getByTestId('tab_post').tap();
+  const hot = page.getByTestId('public');
+  const follow = page.getByTestId('follow');
+  const select = async (tab: string, feed: Locator) => {
+    await page.getByRole('tab', { name: tab }).tap();
+    await expect.poll(async () => (await feed.boundingBox())?.x, longTimeout).toBe(0);
+  };
+  await hot.getByRole('article').first().waitFor();
+  return {
+    hot,
+    follow,
+    showHot: () => select('热门', hot),
+    showFollow: () => select('关注', follow),
+    /** Switches the first feed between tiles and cards. */
+    changeLayout: () => page.getByRole('button', { name: /视图/ }).tap(),
+  };
+}
