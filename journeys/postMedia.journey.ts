@@ -1,259 +1,208 @@
 import type { Locator, Page } from 'playwright-core';
-import sharp from 'sharp';
-import { expect, it } from 'vitest';
-import { fetchControlList, injectFault, newUser } from './support/backEnd';
+import { describe, expect, it } from 'vitest';
+import { fetchControlList } from './support/backEnd';
+import { choosePicture } from './support/choosePicture';
 import { drag, moveFingers } from './support/drag';
 import { expectVisible } from './support/expectVisible';
-import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
-import { findPostWithPhotos, findPostWithVideo, newPost } from './support/posts';
+import { findPostWithPhotos, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
-const openPost = async (page: Page, postId: number) => {
+const PORTRAIT = { width: 375, height: 812 };
+const LANDSCAPE = { width: 812, height: 375 };
+
+async function openPost(page: Page, postId: number) {
   await openLink(page, `quonapp://post?id=${postId}`);
   const post = page.getByTestId('post_image');
   await post.getByTestId('bottom').waitFor();
   return post;
-};
+}
 
-it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-screen viewer', async () => {
-  const { postId, images } = await findPostWithPhotos(3);
-  const { page, screenshot } = await signedInPhone();
-  const post = await openPost(page, postId);
-  const liked = post.getByRole('button', { name: /^点赞/ }).first();
-  const before = await liked.getAttribute('aria-pressed');
-  await post.getByRole('button', { name: '图片' }).first().tap();
-  const viewer = page.getByTestId('viewer');
-  await viewer.getByText(`1/${images.length}`).waitFor();
-  const photoWidth = async () => (await viewer.locator('[data-shown=true] img').first().boundingBox())!.width;
-  const screenWidth = page.viewportSize()!.width;
-  await expect.poll(photoWidth).toBe(screenWidth);
+const boxOf = async (element: Locator) => (await element.boundingBox())!;
 
-  // The fingers are on the author's row, which must let them through to the photo.
-  const pinch = (from: number, to: number) =>
-    moveFingers(page, (share) => {
-      const distance = from + (to - from) * share;
+describe('the full-screen viewer of a post’s photos', () => {
+  async function openPhotoViewer() {
+    const { postId, images } = await findPostWithPhotos(3);
+    const phone = await signedInPhone();
+    const post = await openPost(phone.page, postId);
+    await post.getByRole('button', { name: '图片' }).first().tap();
+    const viewer = phone.page.getByTestId('viewer');
+    const slide = viewer.locator('[data-shown=true]');
+    const photo = slide.locator('img').first();
+    const waitForPhoto = (number: number) => viewer.getByText(`${number}/${images.length}`).waitFor();
+    await waitForPhoto(1);
+    await expect.poll(async () => (await boxOf(photo)).width).toBe(PORTRAIT.width);
+    return { ...phone, post, viewer, slide, photo, waitForPhoto };
+  }
+
+  /** Moves two fingers from one distance to another. They start on the author's row, which is above the photo. */
+  const pinch = (page: Page, from: number, to: number) =>
+    moveFingers(page, (progress) => {
+      const distanceFromCenter = (from + (to - from) * progress) / 2;
       return [
-        [187 - distance, 650],
-        [187 + distance, 650],
+        [187 - distanceFromCenter, 650],
+        [187 + distanceFromCenter, 650],
       ];
     });
-  await pinch(40, 100);
-  await expect.poll(photoWidth).toBeGreaterThan(screenWidth * 1.5);
 
-  // A photo that is zoomed and moved still fills the screen after the phone is rotated.
-  await drag(page, [100, 600], [330, 600]);
-  await page.setViewportSize({ width: 812, height: 375 });
-  await expect
-    .poll(async () => {
-      const [photo, box] = await Promise.all([
-        viewer.locator('[data-shown=true] img').first().boundingBox(),
-        viewer.boundingBox(),
-      ]);
-      return photo!.x < box!.x + 1 && photo!.x + photo!.width > box!.x + box!.width - 1;
-    })
-    .toBe(true);
-  await page.setViewportSize({ width: 375, height: 812 });
-
-  await pinch(100, 20);
-  await expect.poll(photoWidth).toBe(screenWidth);
-  await drag(page, [300, 400], [60, 400]);
-  await viewer.getByText(`2/${images.length}`).waitFor();
-  await viewer.getByRole('button', { name: /^点赞/ }).tap();
-  await screenshot('viewer');
-
-  // The rotated phone shows the same photo.
-  await page.setViewportSize({ width: 812, height: 375 });
-  const leftOf = async (part: Locator) => (await part.boundingBox())!.x;
-  await expect.poll(() => leftOf(viewer.locator('[data-shown=true]'))).toBeCloseTo(await leftOf(viewer));
-  await page.setViewportSize({ width: 375, height: 812 });
-
-  // A short drag doesn't close the viewer.
-  await drag(page, [180, 400], [180, 450], { restMs: 150 });
-  await viewer.getByText(`2/${images.length}`).waitFor();
-  await drag(page, [180, 400], [180, 600]);
-  await viewer.waitFor({ state: 'detached' });
-  expect(await liked.getAttribute('aria-pressed')).toBe(String(before !== 'true'));
-});
-
-it('a video post plays only while its page is visible, and shrinks above the comments', async () => {
-  const { postId } = await findPostWithVideo();
-  const reader = await newUser();
-  const { page, screenshot } = await signedInPhone({}, reader);
-  const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
-  const expectPaused = (paused: boolean) => expect.poll(isPaused, { timeout: 10_000 }).toBe(paused);
-  const dispatch = (event: string) => page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
-
-  // The video arrives while the app is in the background.
-  await injectFault(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
-  await openLink(page, `quonapp://post/video?id=${postId}`);
-  await dispatch('freeze');
-  const post = page.getByTestId('post_video');
-  await post.locator('video').waitFor();
-  await expectPaused(true);
-  await dispatch('resume');
-  await expectPaused(false);
-
-  const playButton = post.getByRole('button', { name: '视频' });
-  await playButton.press('Enter');
-  await expectPaused(true);
-  await playButton.press('Enter');
-  await expectPaused(false);
-  const slider = post.getByRole('slider');
-  await expectVisible(slider);
-  const { y } = (await slider.boundingBox())!;
-  await drag(page, [20, y + 10], [300, y + 10]);
-
-  // Taps between the text and the buttons reach the video.
-  await page.touchscreen.tap(250, y - 150);
-  await expectPaused(true);
-  await page.touchscreen.tap(250, y - 150);
-  await expectPaused(false);
-
-  // A busy phone receives two slow taps at once. They must not count as a double tap, which would like the
-  // post.
-  const like = post.getByRole('button', { name: /^点赞/ }).first();
-  if ((await like.getAttribute('aria-pressed')) === 'true') await like.tap();
-  const busy = page.evaluate(() => {
-    for (const end = performance.now() + 1000; performance.now() < end; );
+  it('zooms a photo in and out with two fingers', async () => {
+    const { page, photo } = await openPhotoViewer();
+    const photoWidth = async () => (await boxOf(photo)).width;
+    await pinch(page, 80, 200);
+    await expect.poll(photoWidth).toBeGreaterThan(PORTRAIT.width * 1.5);
+    await pinch(page, 200, 40);
+    await expect.poll(photoWidth).toBe(PORTRAIT.width);
   });
-  const first = page.touchscreen.tap(250, y - 150);
-  await page.waitForTimeout(500);
-  await Promise.all([busy, first, page.touchscreen.tap(250, y - 150)]);
-  await page.waitForTimeout(500);
-  expect(await like.getAttribute('aria-pressed')).toBe('false');
 
-  await post.getByRole('button', { name: /^评论/ }).first().tap();
-  const comments = page.getByTestId('comments_sheet');
-  const title = comments.getByText('评论', { exact: true });
-  await expectVisible(title);
-  await screenshot('video');
-  await comments.getByRole('button', { name: '回复' }).first().tap();
-  const videoBox = () => post.locator('video').boundingBox();
-  const boxBefore = await videoBox();
-
-  // An open keyboard leaves less room, but doesn't move the video.
-  await page.setViewportSize({ width: 375, height: 470 });
-  await expectVisible(title);
-  expect(await videoBox()).toEqual(boxBefore);
-  await page.setViewportSize({ width: 375, height: 812 });
-
-  // On a rotated phone, the video shrinks further, so that it isn't cut off at the top.
-  await page.setViewportSize({ width: 812, height: 375 });
-  await expect
-    .poll(async () => (await videoBox())!.y)
-    .toBeGreaterThanOrEqual((await page.getByTestId('screen').boundingBox())!.y);
-  await page.setViewportSize({ width: 375, height: 812 });
-
-  await page.goBack();
-  await comments.getByRole('button', { name: '头像' }).first().tap();
-  await expectPaused(true);
-  await page.goBack();
-  await expectPaused(false);
-  await expectVisible(title);
-  await drag(page, [180, 320], [180, 700]);
-  await expectVisible(post.getByRole('button', { name: /^转发/ }));
-});
-
-it('a video whose first request fails is requested again, not converted from an unknown format', async () => {
-  const { postId } = await findPostWithVideo();
-  const { page, errors } = await signedInPhone({ permissions: ['camera'] });
-  let requests = 0;
-  await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
-  let converterRequests = 0;
-  page.context().on('request', (request) => {
-    if (request.url().includes('ffmpeg')) converterRequests++;
+  it('fills the screen with a zoomed and moved photo after the phone is rotated', async () => {
+    const { page, viewer, photo } = await openPhotoViewer();
+    await pinch(page, 80, 200);
+    await drag(page, [100, 600], [330, 600]);
+    await page.setViewportSize(LANDSCAPE);
+    const fillsScreen = async () => {
+      const [{ x, width }, screen] = await Promise.all([boxOf(photo), boxOf(viewer)]);
+      return x < screen.x + 1 && x + width > screen.x + screen.width - 1;
+    };
+    await expect.poll(fillsScreen).toBe(true);
   });
-  await openLink(page, `quonapp://post/video?id=${postId}`);
-  const time = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
-  await expect.poll(time, longTimeout).toBeGreaterThan(0);
-  expect(converterRequests).toBe(0);
-  expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
+
+  it('still shows the second photo after the phone is rotated', async () => {
+    const { page, viewer, slide, waitForPhoto } = await openPhotoViewer();
+    await drag(page, [300, 400], [60, 400]);
+    await waitForPhoto(2);
+    await page.setViewportSize(LANDSCAPE);
+    await expect.poll(async () => (await boxOf(slide)).x).toBeCloseTo((await boxOf(viewer)).x);
+    await waitForPhoto(2);
+  });
+
+  it('closes when the user drags a photo far enough, and the like that was given there stays', async () => {
+    const { page, post, viewer, waitForPhoto, screenshot } = await openPhotoViewer();
+    const likeOnPage = post.getByRole('button', { name: /^点赞/ }).first();
+    const wasLiked = (await likeOnPage.getAttribute('aria-pressed')) === 'true';
+    await viewer.getByRole('button', { name: /^点赞/ }).tap();
+    await screenshot('viewer');
+    await drag(page, [180, 400], [180, 450], { restMs: 150 });
+    await waitForPhoto(1);
+    await drag(page, [180, 400], [180, 600]);
+    await viewer.waitFor({ state: 'detached' });
+    expect(await likeOnPage.getAttribute('aria-pressed')).toBe(String(!wasLiked));
+  });
 });
 
-it('a post that was sent to a chat opens from there, and disappears from the chat when its author hides it', async () => {
-  const { postId, hide } = await newPost('周六六点半，城东出发，还有两个座位');
+it('a post that was sent to a chat opens from there, and disappears when its author hides it', async () => {
+  const text = '周六六点半，城东出发，还有两个座位';
+  const { postId, hide } = await newPost(text);
   const { page } = await signedInPhone();
   const post = await openPost(page, postId);
   await post.getByRole('button', { name: /^转发/ }).first().tap();
-  await page.getByTestId('share_sheet').getByText('私信好友').tap();
+  const shareSheet = page.getByTestId('share_sheet');
+  await shareSheet.getByText('私信好友').tap();
   const friends = page.getByTestId('share_to_chat');
   const [friend = ''] = (await friends.getByTestId('person').first().innerText()).split('\n');
   await friends.getByRole('button', { name: '发送', exact: true }).first().tap();
   await page.getByTestId('confirm_dialog').getByText('确认').tap();
   await friends.getByText('已发送').waitFor();
-  for (const layer of [friends, page.getByTestId('share_sheet'), post]) {
+  const goBackFrom = async (layer: Locator) => {
     await page.goBack();
     await layer.waitFor({ state: 'detached' });
-  }
+  };
+  for (const layer of [friends, shareSheet, post]) await goBackFrom(layer);
 
   await page.getByTestId('tab_chat').tap();
-  const conversation = page
-    .getByTestId(/^convo_item/)
-    .getByText(friend)
-    .first();
+  const conversations = page.getByTestId(/^convo_item/);
+  const conversation = conversations.getByText(friend).first();
   await conversation.tap();
   const chat = page.getByTestId('chat');
-  await chat.getByText('周六六点半').last().tap();
-  await expectVisible(page.getByTestId('post_image').getByText('周六六点半，城东出发，还有两个座位'));
+  const cards = chat.getByText(text.slice(0, 5));
+  await cards.last().tap();
+  await expectVisible(page.getByTestId('post_image').getByText(text));
 
   await hide();
-  for (const layer of [post, chat]) {
-    await page.goBack();
-    await layer.waitFor({ state: 'detached' });
-  }
+  for (const layer of [post, chat]) await goBackFrom(layer);
   await conversation.tap();
   await chat.getByText('该动态不可见').waitFor();
-  expect(await chat.getByText('周六六点半').count()).toBe(0);
+  expect(await cards.count()).toBe(0);
 });
 
-it('a report with a screenshot reaches the server, and its form asks before it discards the text', async () => {
-  const { postId } = await newPost('转发此条领十倍好运');
-  const { page, screenshot } = await signedInPhone();
-  const post = await openPost(page, postId);
-  await post.getByRole('button', { name: '更多' }).first().tap();
-  await page.getByTestId('action_sheet').getByText('举报').tap();
-  await page.getByText('肖像侵权').tap();
-  const form = page.getByTestId('report_form');
-  await form.getByRole('textbox').fill('这是我的照片');
-  const declineToDiscard = async () => {
-    const dialog = page.getByTestId('confirm_dialog');
-    await dialog.getByRole('button', { name: '取消' }).tap();
-    await dialog.waitFor({ state: 'detached' });
-  };
-  await page.goBack();
-  await page.getByTestId('report_reasons').getByRole('button', { name: '取消' }).tap();
-  await declineToDiscard();
-  await page.getByText('肖像侵权').tap();
-  await form.getByRole('button', { name: '提交' }).tap();
-  await page.getByText('请上传至少一张').last().waitFor();
+describe('the report of a post', () => {
+  const description = '这是我的照片';
+  /** This reason needs a screenshot. */
+  const reason = '肖像侵权';
 
-  const chooser = page.waitForEvent('filechooser');
-  await form.getByRole('button', { name: '上传图片' }).tap();
-  await page.getByTestId('permission_notice').getByRole('button').first().tap();
-  const picture = sharp({ create: { width: 900, height: 1600, channels: 3, background: '#2681ff' } });
-  const buffer = await picture.png().toBuffer();
-  await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer });
-  const done = page.getByRole('button', { name: /^完成/ });
-  await done.waitFor();
-  await expect.poll(() => form.isVisible()).toBe(false);
-  await openLink(page, `quonapp://post?id=${postId}&from=banner`);
-  await declineToDiscard();
-  await done.tap();
-  await form.getByText('截图证据(1/3)').waitFor();
-  await screenshot('report');
-  await form.getByRole('button', { name: '提交' }).tap();
-  await page.getByTestId('report_done').waitFor();
-  const reports: { about: string; details: object }[] = await fetchControlList('reports');
-  expect(reports.at(-1)).toMatchObject({
-    about: 'post',
-    details: {
+  async function writeReport() {
+    const { postId } = await newPost('转发此条领十倍好运');
+    const phone = await signedInPhone();
+    const { page } = phone;
+    const post = await openPost(page, postId);
+    await post.getByRole('button', { name: '更多' }).first().tap();
+    await page.getByTestId('action_sheet').getByText('举报').tap();
+    await page.getByText(reason).tap();
+    const form = page.getByTestId('report_form');
+    await form.getByRole('textbox').fill(description);
+    return {
+      ...phone,
       postId,
-      category: '肖像侵权',
-      opinion: '这是我的照片',
-      screenshot: [expect.stringMatching(/^quon-/)],
-    },
+      post,
+      form,
+      submit: () => form.getByRole('button', { name: '提交' }).tap(),
+      /** Chooses a picture, and waits for the album, where the user has to confirm it. */
+      async pickScreenshot() {
+        await form.getByRole('button', { name: '上传图片' }).tap();
+        await choosePicture(page, { width: 900, height: 1600 });
+        const doneButton = page.getByRole('button', { name: /^完成/ });
+        await doneButton.waitFor();
+        await expect.poll(() => form.isVisible()).toBe(false);
+        return { confirm: () => doneButton.tap() };
+      },
+      async declineToDiscard() {
+        const dialog = page.getByTestId('confirm_dialog');
+        await dialog.getByRole('button', { name: '取消' }).tap();
+        await dialog.waitFor({ state: 'detached' });
+      },
+    };
+  }
+
+  it('reaches the server with its screenshot', async () => {
+    const { page, postId, post, form, submit, pickScreenshot, screenshot } = await writeReport();
+    await submit();
+    await page.getByText('请上传至少一张').last().waitFor();
+    const album = await pickScreenshot();
+    await album.confirm();
+    await form.getByText('截图证据(1/3)').waitFor();
+    await screenshot('report');
+    await submit();
+    const confirmation = page.getByTestId('report_done');
+    await confirmation.waitFor();
+    const reports: { about: string; details: { postId: number } }[] = await fetchControlList('reports');
+    expect(reports.find(({ details }) => details.postId === postId)).toMatchObject({
+      about: 'post',
+      details: {
+        category: reason,
+        opinion: description,
+        screenshot: [expect.stringMatching(/^quon-/)],
+      },
+    });
+    await confirmation.getByRole('button', { name: '返回' }).tap();
+    await expectVisible(post.getByText('转发此条领十倍好运'));
   });
-  await page.getByTestId('report_done').getByRole('button', { name: '返回' }).tap();
-  await expectVisible(post.getByText('转发此条领十倍好运'));
+
+  it('keeps its text when the user closes it by mistake', async () => {
+    const { page, form, declineToDiscard } = await writeReport();
+    await page.goBack();
+    const closeButton = page.getByTestId('report_reasons').getByRole('button', { name: '取消' });
+    await closeButton.tap();
+    await declineToDiscard();
+    await page.getByText(reason).tap();
+    expect(await form.getByRole('textbox').inputValue()).toBe(description);
+  });
+
+  it('keeps its text when the user opens a link while choosing a screenshot', async () => {
+    const { page, postId, form, pickScreenshot, declineToDiscard } = await writeReport();
+    const album = await pickScreenshot();
+    await openLink(page, `quonapp://post?id=${postId}&from=banner`);
+    await declineToDiscard();
+    await album.confirm();
+    await form.getByText('截图证据(1/3)').waitFor();
+    expect(await form.getByRole('textbox').inputValue()).toBe(description);
+  });
 });

@@ -1,0 +1,157 @@
+import type { Page } from 'playwright-core';
+import { describe, expect, it } from 'vitest';
+import { injectFault, newUser } from './support/backEnd';
+import { drag } from './support/drag';
+import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
+import { openLink } from './support/openLink';
+import { findPostWithVideo } from './support/posts';
+import { signedInPhone } from './support/signIn';
+
+const PORTRAIT = { width: 375, height: 812 };
+const LANDSCAPE = { width: 812, height: 375 };
+
+const dispatch = (page: Page, event: 'freeze' | 'resume') =>
+  page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
+
+const expectPaused = (page: Page, isPaused: boolean) =>
+  expect
+    .poll(() => page.evaluate(() => document.querySelector('video')?.paused ?? true), longTimeout)
+    .toBe(isPaused);
+
+async function openVideoPost() {
+  const { postId } = await findPostWithVideo();
+  const phone = await signedInPhone({}, await newUser());
+  const { page } = phone;
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  await expectPaused(page, false);
+  const post = page.getByTestId('post_video');
+  const progressBar = post.getByRole('slider');
+  await expectVisible(progressBar);
+  const { y: bottomOfVideo } = (await progressBar.boundingBox())!;
+  return {
+    ...phone,
+    post,
+    progressBar,
+    like: post.getByRole('button', { name: /^点赞/ }).first(),
+    /** Taps between the post's text and its buttons. */
+    tapVideo: () => page.touchscreen.tap(250, bottomOfVideo - 150),
+  };
+}
+
+describe('a video post', () => {
+  it('does not start to play while the app is in the background', async () => {
+    const { postId } = await findPostWithVideo();
+    const reader = await newUser();
+    const { page } = await signedInPhone({}, reader);
+    // The video arrives only after the user has left the app.
+    await injectFault(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
+    await openLink(page, `quonapp://post/video?id=${postId}`);
+    await dispatch(page, 'freeze');
+    await page.getByTestId('post_video').locator('video').waitFor();
+    await expectPaused(page, true);
+    await dispatch(page, 'resume');
+    await expectPaused(page, false);
+  });
+
+  it('pauses and continues when the user taps it', async () => {
+    const { page, tapVideo } = await openVideoPost();
+    await tapVideo();
+    await expectPaused(page, true);
+    await tapVideo();
+    await expectPaused(page, false);
+  });
+
+  it('pauses and continues when the user presses the play button on a keyboard', async () => {
+    const { page, post } = await openVideoPost();
+    const playButton = post.getByRole('button', { name: '视频' });
+    await playButton.press('Enter');
+    await expectPaused(page, true);
+    await playButton.press('Enter');
+    await expectPaused(page, false);
+  });
+
+  it('stays open when the user drags its progress bar to the right', async () => {
+    const { page, post, progressBar } = await openVideoPost();
+    const { y, height } = (await progressBar.boundingBox())!;
+    await drag(page, [20, y + height / 2], [300, y + height / 2]);
+    await expectVisible(post.getByRole('button', { name: /^转发/ }));
+  });
+
+  it('is not liked by two slow taps that a busy phone receives at once', async () => {
+    const { page, like, tapVideo } = await openVideoPost();
+    if ((await like.getAttribute('aria-pressed')) === 'true') await like.tap();
+    const busyPhone = page.evaluate(() => {
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    });
+    const firstTap = tapVideo();
+    await page.waitForTimeout(500);
+    await Promise.all([busyPhone, firstTap, tapVideo()]);
+    // A double tap would like the post within this time.
+    await page.waitForTimeout(500);
+    expect(await like.getAttribute('aria-pressed')).toBe('false');
+  });
+});
+
+describe('the comments of a video post', () => {
+  async function openComments() {
+    const opened = await openVideoPost();
+    const { page, post } = opened;
+    await post.getByRole('button', { name: /^评论/ }).first().tap();
+    const comments = page.getByTestId('comments_sheet');
+    const title = comments.getByText('评论', { exact: true });
+    await expectVisible(title);
+    return { ...opened, comments, title, videoBox: () => post.locator('video').boundingBox() };
+  }
+
+  it('stay visible above an open keyboard, which doesn’t move the video', async () => {
+    const { page, comments, title, videoBox, screenshot } = await openComments();
+    await screenshot('video');
+    await comments.getByRole('button', { name: '回复' }).first().tap();
+    const boxBefore = await videoBox();
+    const viewportAboveKeyboard = { width: 375, height: 470 };
+    await page.setViewportSize(viewportAboveKeyboard);
+    await expectVisible(title);
+    expect(await videoBox()).toEqual(boxBefore);
+  });
+
+  it('leave room for the whole video when the phone is rotated', async () => {
+    const { page, videoBox } = await openComments();
+    await page.setViewportSize(LANDSCAPE);
+    const { y: topOfScreen } = (await page.getByTestId('screen').boundingBox())!;
+    await expect.poll(async () => (await videoBox())!.y).toBeGreaterThanOrEqual(topOfScreen);
+    await page.setViewportSize(PORTRAIT);
+  });
+
+  it('are still open after a visit to a profile, during which the video is paused', async () => {
+    const { page, comments, title } = await openComments();
+    await comments.getByRole('button', { name: '头像' }).first().tap();
+    await expectPaused(page, true);
+    await page.goBack();
+    await expectPaused(page, false);
+    await expectVisible(title);
+  });
+
+  it('close when the user drags them down', async () => {
+    const { page, post } = await openComments();
+    await drag(page, [180, 320], [180, 700]);
+    await expectVisible(post.getByRole('button', { name: /^转发/ }));
+  });
+});
+
+it('a video whose first request fails is requested again, not converted from an unknown format', async () => {
+  const { postId } = await findPostWithVideo();
+  const { page, errors } = await signedInPhone({ permissions: ['camera'] });
+  let requests = 0;
+  await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
+  let converterRequests = 0;
+  page.context().on('request', (request) => {
+    if (request.url().includes('ffmpeg')) converterRequests++;
+  });
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  const time = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
+  await expect.poll(time, longTimeout).toBeGreaterThan(0);
+  expect(converterRequests).toBe(0);
+  // The browser reports the failed request.
+  expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
+});
