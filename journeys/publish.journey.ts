@@ -1,176 +1,211 @@
-import type { Page, Worker } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
-import { fetchOwnPosts, findPostWithVideo, scrollToPost } from './support/posts';
+import { fetchOwnPosts, scrollToPost } from './support/posts';
 import { repeatVideo } from './support/repeatVideo';
 import { parseRpcRequest } from './support/rpc';
 import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
 
-/** Makes the texts of posts unique. A longer number could contain a blocked word. */
-const clock = () => new Date().toTimeString().slice(0, 8);
+/** Adds the time to a text, so that each post has another one. A longer number could contain a blocked word. */
+const uniqueText = (text: string) => `${text} ${new Date().toTimeString().slice(0, 8)}`;
 
 /** Opens the form for a new post from the Posts tab. */
-async function openPublish(page: Page) {
+async function openPublishForm(page: Page) {
   await page.getByTestId('tab_post').tap();
   await page.getByRole('button', { name: '发布' }).tap();
-  const publish = page.getByTestId('publish');
-  await publish.waitFor();
-  return { publish, post: publish.getByRole('button', { name: '发布' }) };
+  const form = page.getByTestId('publish');
+  await form.waitFor();
+  return {
+    form,
+    submit: () => form.getByRole('button', { name: '发布' }).tap(),
+    waitUntilPublished: () => page.getByText('发布成功').waitFor(),
+    async write(text: string) {
+      await form.getByTestId('publish_text').tap();
+      await page.keyboard.type(text);
+    },
+  };
 }
 
 /** Adds files to the phone's photo library, and selects them for the post. */
-async function choose(page: Page, ...files: string[] | [{ name: string; mimeType: string; buffer: Buffer }]) {
-  const chooser = page.waitForEvent('filechooser');
+async function chooseMedia(
+  page: Page,
+  files: string[] | { name: string; mimeType: string; buffer: Buffer },
+): Promise<void> {
+  const fileDialog = page.waitForEvent('filechooser');
   await page.getByTestId('publish').getByRole('button', { name: '相册' }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
-  await (await chooser).setFiles(files);
-  const album = page.getByTestId('album');
+  await (await fileDialog).setFiles(files);
   // The button shows the number of added photos. One is enough to continue, the others are selected when they
   // arrive.
-  await album.getByRole('button', { name: '完成 (' }).tap();
+  await page.getByTestId('album').getByRole('button', { name: '完成 (' }).tap();
 }
 
-it('photos are published in the order into which the user has dragged them, and another user can like the post', async () => {
-  const ann = await signedInPhone({}, demoAccounts[0]);
-  const { publish, post } = await openPublish(ann.page);
-  await choose(ann.page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
-  const photos = publish.getByTestId('publish_photos').getByRole('button', { name: '图片' });
+it('photos are published in the order into which the user has dragged them', async () => {
+  const account = await newUser();
+  const { page, screenshot } = await signedInPhone({}, account);
+  const { form, write, submit, waitUntilPublished } = await openPublishForm(page);
+  await chooseMedia(page, [photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables')]);
+  const photos = form.getByTestId('publish_photos').getByRole('button', { name: '图片' });
   await expect.poll(() => photos.count()).toBe(3);
-  await ann.page.getByTestId('album').waitFor({ state: 'detached' });
-  const [from, to] = [await photos.nth(2).boundingBox(), await photos.nth(0).boundingBox()];
-  const place = [from!.x + 50, from!.y + 50] as const;
+  await page.getByTestId('album').waitFor({ state: 'detached' });
+
+  const pointIn = async (index: number) => {
+    const { x, y } = (await photos.nth(index).boundingBox())!;
+    return [x + 50, y + 50] as const;
+  };
+  const [first, last] = [await pointIn(0), await pointIn(2)];
   // A long press without a movement neither moves nor opens the photo.
-  await drag(ann.page, place, place, { holdMs: 700 });
-  const holdUntil = () => publish.locator('[data-dragged]').waitFor();
-  await drag(ann.page, place, [to!.x + 50, to!.y + 50], { holdUntil, restMs: 300 });
-  await publish.getByTestId('publish_text').tap();
-  const text = `桥先放前面 ${clock()}`;
-  await ann.page.keyboard.type(text);
-  await ann.screenshot('publish');
-  await post.tap();
-  await publish.waitFor({ state: 'detached' });
-  await ann.page.getByText('发布成功').waitFor();
+  await drag(page, last, last, { holdMs: 700 });
+  const holdUntil = () => form.locator('[data-dragged]').waitFor();
+  await drag(page, last, first, { holdUntil, restMs: 300 });
+  const text = uniqueText('桥先放前面');
+  await write(text);
+  await screenshot('publish');
+  await submit();
+  await form.waitFor({ state: 'detached' });
+  await waitUntilPublished();
 
-  const sent = await fetchOwnPosts(demoAccounts[0]!);
-  const written = sent.withText(text);
+  const { images } = (await fetchOwnPosts(account)).withText(text);
   // Only the photo of the bridge is square. It was dragged to the first place.
-  expect(written.images.map(({ width, height }) => width === height)).toEqual([true, false, false]);
-
-  await sent.approve(written.postId);
-  const ben = await signedInPhone();
-  await ben.page.getByTestId('tab_post').tap();
-  const card = await scrollToPost(ben.page.getByTestId('public'), `fall_post_${written.postId}`);
-  await card.locator('img').first().waitFor();
-  await card.getByRole('button', { name: '点赞' }).tap();
-  const likes = async () => (await fetchOwnPosts(demoAccounts[0]!)).withText(text).likeCount;
-  await expect.poll(likes, { timeout: 15_000 }).toBe(1);
+  expect(images.map(({ width, height }) => width === height)).toEqual([true, false, false]);
 });
 
-it('a video that is too long is cut to 30 seconds, gets a cover, and can be played after it was published', async () => {
-  const { page, screenshot } = await signedInPhone({}, demoAccounts[1]);
-  const { publish, post } = await openPublish(page);
+it('another user can see and like a published post after its approval', async () => {
+  const account = await newUser();
+  const author = await signedInPhone({}, account);
+  const { write, submit, waitUntilPublished } = await openPublishForm(author.page);
+  await chooseMedia(author.page, [photo('autumn-hills')]);
+  const text = uniqueText('秋天的山');
+  await write(text);
+  await submit();
+  await waitUntilPublished();
+  const ownPosts = await fetchOwnPosts(account);
+  const { postId } = ownPosts.withText(text);
+  await ownPosts.approve(postId);
+
+  const reader = await signedInPhone();
+  await reader.page.getByTestId('tab_post').tap();
+  const tile = await scrollToPost(reader.page.getByTestId('public'), `fall_post_${postId}`);
+  await tile.locator('img').first().waitFor();
+  await tile.getByRole('button', { name: '点赞' }).tap();
+  const countLikes = async () => (await fetchOwnPosts(account)).withText(text).likeCount;
+  await expect.poll(countLikes, longTimeout).toBe(1);
+});
+
+it('a long video can be cut to 30 seconds, published with a cover, and played', async () => {
+  const account = await newUser();
+  const { page, screenshot } = await signedInPhone({}, account);
+  const { form, write, submit, waitUntilPublished } = await openPublishForm(page);
   // The video has 63.6 seconds. The photo library rounds this up to 64.
   const buffer = await repeatVideo('backend/seed/videos/brook.mp4', 7);
-  await choose(page, { name: 'brook.mp4', mimeType: 'video/mp4', buffer });
-  const trim = page.getByTestId('video_trim');
-  await trim.getByRole('button', { name: '返回' }).tap();
-  await trim.waitFor({ state: 'detached' });
-  await publish.getByRole('button', { name: '相册' }).tap();
+  await chooseMedia(page, { name: 'brook.mp4', mimeType: 'video/mp4', buffer });
+
+  // The user leaves the editor, and chooses the same video again.
+  const trimPage = page.getByTestId('video_trim');
+  await trimPage.getByRole('button', { name: '返回' }).tap();
+  await trimPage.waitFor({ state: 'detached' });
+  await form.getByRole('button', { name: '相册' }).tap();
   await page.getByTestId('album').getByRole('checkbox').tap();
   await page.getByTestId('album').getByRole('button', { name: '完成 (1)' }).tap();
 
-  const handle = trim.locator('[data-handle=end]');
-  await handle.hover();
-  const { x, y } = (await handle.boundingBox())!;
+  // The selection always has 30 seconds, so dragging its end to the right moves its start to second 34.
+  const endHandle = trimPage.locator('[data-handle=end]');
+  await endHandle.hover();
+  const { x, y } = (await endHandle.boundingBox())!;
   await drag(page, [x + 7, y + 20], [374, y + 20]);
-  await trim.getByText('00:34').waitFor();
-  await trim.getByRole('button', { name: '视频' }).tap();
-  const time = () => trim.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
-  await expect.poll(async () => Math.floor(await time())).toBe(34);
-  await trim.getByRole('button', { name: '下一步' }).tap();
+  await trimPage.getByText('00:34').waitFor();
+  await trimPage.getByRole('button', { name: '视频' }).tap();
+  const currentTime = () =>
+    trimPage.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
+  await expect.poll(async () => Math.floor(await currentTime())).toBe(34);
+  await trimPage.getByRole('button', { name: '下一步' }).tap();
   // The selection can't be changed any more once the video is being cut.
   await drag(page, [367, y + 20], [250, y + 20], { steps: 4 });
 
-  const cover = page.getByTestId('video_cover');
-  const strip = cover.getByTestId('cover_strip');
-  await strip.locator('img').nth(14).waitFor();
-  await strip.tap({ position: { x: 200, y: 25 } });
+  const coverPage = page.getByTestId('video_cover');
+  const frames = coverPage.getByTestId('cover_strip');
+  await frames.locator('img').nth(14).waitFor();
+  await frames.tap({ position: { x: 200, y: 25 } });
   await screenshot('video_cover');
-  await cover.getByRole('button', { name: '下一步' }).tap();
-  await publish.getByTestId('publish_video').waitFor();
+  await coverPage.getByRole('button', { name: '下一步' }).tap();
+  await form.getByTestId('publish_video').waitFor();
+  const text = uniqueText('听水声');
+  await write(text);
+  await submit();
+  await waitUntilPublished();
 
-  const text = `听水声 ${clock()}`;
-  await publish.getByTestId('publish_text').tap();
-  await page.keyboard.type(text);
-  await post.tap();
-  await page.getByText('发布成功').waitFor();
-  const { video, postId } = (await fetchOwnPosts(demoAccounts[1]!)).withText(text);
+  const { video, postId } = (await fetchOwnPosts(account)).withText(text);
   expect(video).toMatchObject({ coverWidth: 720, coverHeight: 1280, videoDuration: 30 });
-
   await openLink(page, `quonapp://post/video?id=${postId}`);
-  const playing = () =>
+  const isPlaying = () =>
     page
       .locator('video')
       .evaluateAll((videos) => videos.some((video) => (video as HTMLVideoElement).currentTime > 0));
-  await expect.poll(playing, longTimeout).toBe(true);
+  await expect.poll(isPlaying, longTimeout).toBe(true);
 });
 
 it.each([
-  ['while it uploads the third photo', 'PUT'],
-  ['before it receives the response to the post', 'Publish'],
-])('a post is published exactly once if the app is killed %s', async (_, lostRequest) => {
+  // The third photo is uploaded again after the restart.
+  { moment: 'while it uploads the third photo', lastRequest: 'PUT', uploadCount: 4 },
+  { moment: 'before it receives the response to the post', lastRequest: 'Publish', uploadCount: 3 },
+])('a post is published exactly once if the app is killed $moment', async ({ lastRequest, uploadCount }) => {
   const account = await newUser();
   const { page, restart, errors } = await signedInPhone({}, account);
-  let isLost = false;
+  /** The phone receives no responses any more. */
+  let isConnectionLost = false;
   let uploads = 0;
   await page.routeWebSocket('**/rpc', (phone) => {
     const host = phone.connectToServer();
-    host.onMessage((data) => isLost || phone.send(data));
+    host.onMessage((data) => isConnectionLost || phone.send(data));
     phone.onMessage((data) => {
       host.send(data);
-      if (parseRpcRequest(data)?.path.endsWith(`Post/${lostRequest}`)) isLost = true;
+      if (parseRpcRequest(data)?.path.endsWith(`Post/${lastRequest}`)) isConnectionLost = true;
     });
   });
   await page.route(/quon-audit/, (route) => {
-    if (route.request().method() !== 'PUT' || ++uploads !== 3 || lostRequest !== 'PUT')
-      return route.continue();
-    isLost = true;
+    const isUpload = route.request().method() === 'PUT';
+    if (isUpload) uploads++;
+    const isInterrupted = isUpload && uploads === 3 && lastRequest === 'PUT';
+    if (!isInterrupted) return route.continue();
+    isConnectionLost = true;
   });
   await restart();
-  const { post, publish } = await openPublish(page);
-  await choose(page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
-  const text = `没等到回音 ${clock()}`;
-  await publish.getByTestId('publish_text').tap();
-  await page.keyboard.type(text);
-  await post.tap();
-  await expect.poll(() => isLost, longTimeout).toBe(true);
-  isLost = false;
+  const { write, submit, waitUntilPublished } = await openPublishForm(page);
+  await chooseMedia(page, [photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables')]);
+  const text = uniqueText('没等到回音');
+  await write(text);
+  await submit();
+  await expect.poll(() => isConnectionLost, longTimeout).toBe(true);
+  isConnectionLost = false;
   await restart();
   errors.length = 0;
-  await page.getByText('发布成功').waitFor();
-  // Photos that were uploaded before aren't uploaded again.
-  expect(uploads).toBe(lostRequest === 'PUT' ? 4 : 3);
+  await waitUntilPublished();
+  expect(uploads).toBe(uploadCount);
   expect((await fetchOwnPosts(account)).count(text)).toBe(1);
-  const nextForm = await openPublish(page);
-  await expect.poll(() => nextForm.publish.getByTestId('publish_text').textContent()).not.toContain(text);
+  const { form: nextForm } = await openPublishForm(page);
+  await expect.poll(() => nextForm.getByTestId('publish_text').textContent()).not.toContain(text);
 });
+
+/** Chromium's video elements count the audio bytes that they have decoded. */
+interface ChromiumVideo {
+  webkitAudioDecodedByteCount: number;
+}
 
 it('holding the shutter records a video with sound, even without a network', async () => {
   const { page, errors } = await signedInPhone({ permissions: ['camera', 'microphone'] });
-  const { publish } = await openPublish(page);
-  const encoder = page.waitForResponse(/aacEncoderWorker/);
-  await publish.getByRole('button', { name: '拍照' }).first().tap();
+  const { form } = await openPublishForm(page);
+  const audioEncoder = page.waitForResponse(/aacEncoderWorker/);
+  await form.getByRole('button', { name: '拍照' }).first().tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   const shutter = page.getByTestId('shutter');
-  await expect.poll(() => shutter.isEnabled(), { timeout: 10_000 }).toBe(true);
-  await (await encoder).finished();
-
+  await expect.poll(() => shutter.isEnabled(), longTimeout).toBe(true);
+  await (await audioEncoder).finished();
   await page.context().setOffline(true);
   await shutter.hover();
   await page.mouse.down();
@@ -179,13 +214,13 @@ it('holding the shutter records a video with sound, even without a network', asy
 
   // The user leaves the app before the recording has been processed. The video must not start to play then.
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
-  const taken = page.getByTestId('taken');
-  const playButton = taken.getByRole('button', { name: '视频', pressed: false });
+  const preview = page.getByTestId('taken');
+  const playButton = preview.getByRole('button', { name: '视频', pressed: false });
   await playButton.waitFor();
   await page.evaluate(() => document.dispatchEvent(new Event('resume')));
   await playButton.tap();
   const decodedAudioBytes = () =>
-    taken
+    preview
       .locator('video')
       .evaluate((video) => (video as unknown as ChromiumVideo).webkitAudioDecodedByteCount);
   await expect.poll(decodedAudioBytes).toBeGreaterThan(0);
@@ -193,76 +228,35 @@ it('holding the shutter records a video with sound, even without a network', asy
 
   // The video pauses while another page covers it.
   await openLink(page, '/me_setting_index');
-  const isPaused = () => taken.locator('video').evaluate((video) => (video as HTMLVideoElement).paused);
-  await expect.poll(isPaused, { timeout: 5000 }).toBe(true);
+  const isPaused = () => preview.locator('video').evaluate((video) => (video as HTMLVideoElement).paused);
+  await expect.poll(isPaused).toBe(true);
   await page.goBack();
-  await taken.getByText('确认').tap();
+  await preview.getByText('确认').tap();
   await page.getByTestId('video_cover').getByRole('button', { name: '下一步' }).tap();
-  await publish.getByTestId('publish_video').waitFor();
+  await form.getByTestId('publish_video').waitFor();
   expect(errors.splice(0).filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
 });
 
-it('a video in a format that browsers don’t support is converted, so that it can be played and saved', async () => {
-  const { postId } = await findPostWithVideo();
-  const { page, errors } = await signedInPhone();
-  await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
-  // The connection breaks while the large converter is being downloaded.
-  await page.context().route(/ffmpeg-core.*wasm/, (route) => route.abort(), { times: 1 });
-  await openLink(page, `quonapp://post/video?id=${postId}`);
-  const hasFailed = () => errors.some((error) => error.includes('Failed to fetch'));
-  await expect.poll(hasFailed, longTimeout).toBe(true);
-  errors.length = 0;
-  await page.evaluate(() => dispatchEvent(new Event('online')));
-  const width = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).videoWidth);
-  await expect.poll(width, { timeout: 40_000 }).toBe(368);
-
-  await openLink(page, `quonapp://post?id=${postId}`);
-  await page.getByTestId('post_image').getByRole('button', { name: '视频' }).tap();
-  const saved = page.waitForEvent('download');
-  await page.getByTestId('video_show').getByRole('button', { name: '保存' }).tap();
-  await saved;
-  await page.getByText('保存成功').waitFor();
-});
-
-it('a damaged video is converted only once, and not again whenever the network returns', async () => {
-  const { postId } = await findPostWithVideo();
-  const { page, errors } = await signedInPhone();
-  const body = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0mp42isom and no pictures');
-  await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ body, contentType: 'video/mp4' }));
-  await openLink(page, `quonapp://post/video?id=${postId}`);
-  const isRejected = () => errors.some((error) => error.includes('in no known format'));
-  await expect.poll(isRejected, { timeout: 40_000 }).toBe(true);
-  const predicate = (worker: Worker) => worker.url().includes('conversionWorker');
-  const secondWorker = page.waitForEvent('worker', { predicate, timeout: 3000 }).catch(() => undefined);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
-  expect(await secondWorker).toBeUndefined();
-  errors.length = 0;
-});
-
-/** Chromium's video elements count the audio bytes that they have decoded. */
-interface ChromiumVideo {
-  webkitAudioDecodedByteCount: number;
-}
-
 it('a post’s city is stored in Chinese and shown in the reader’s language', async () => {
+  const [account] = demoAccounts;
   const shanghai = { latitude: 31.2304, longitude: 121.4737 };
   const options = { geolocation: shanghai, permissions: ['geolocation'] };
-  const { page } = await signedInPhone({ ...options, language: 'en' }, demoAccounts[0]);
+  const { page } = await signedInPhone({ ...options, language: 'en' }, account);
   await page.getByTestId('tab_post').tap();
   await page.getByRole('button', { name: 'Post', exact: true }).tap();
-  const publish = page.getByTestId('publish');
-  await publish.getByRole('button', { name: 'Location' }).tap();
+  const form = page.getByTestId('publish');
+  await form.getByRole('button', { name: 'Location' }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await page.getByTestId('location_picker').getByRole('button', { name: 'Shanghai' }).first().tap();
-  await publish.getByText('Shanghai').waitFor();
-  await publish.getByTestId('publish_text').tap();
-  const text = `Here ${clock()}`;
+  await form.getByText('Shanghai').waitFor();
+  await form.getByTestId('publish_text').tap();
+  const text = uniqueText('Here');
   await page.keyboard.type(text);
-  await publish.getByRole('button', { name: 'Post', exact: true }).tap();
-  await publish.waitFor({ state: 'detached' });
+  await form.getByRole('button', { name: 'Post', exact: true }).tap();
+  await form.waitFor({ state: 'detached' });
 
-  const findPost = async () => (await fetchOwnPosts(demoAccounts[0]!)).withText(text);
-  await expect.poll(async () => (await findPost())?.address, { timeout: 10_000 }).toBe('上海');
+  const findPost = async () => (await fetchOwnPosts(account!)).withText(text);
+  await expect.poll(async () => (await findPost())?.address, longTimeout).toBe('上海');
   await openLink(page, `quonapp://post?id=${(await findPost()).postId}`);
   await page.getByTestId('post_image').getByText('Shanghai').first().waitFor();
 });

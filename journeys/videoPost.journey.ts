@@ -138,20 +138,3 @@ describe('the comments of a video post', () => {
     await expectVisible(post.getByRole('button', { name: /^转发/ }));
   });
 });
-
-it('a video whose first request fails is requested again, not converted from an unknown format', async () => {
-  const { postId } = await findPostWithVideo();
-  const { page, errors } = await signedInPhone({ permissions: ['camera'] });
-  let requests = 0;
-  await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
-  let converterRequests = 0;
-  page.context().on('request', (request) => {
-    if (request.url().includes('ffmpeg')) converterRequests++;
-  });
-  await openLink(page, `quonapp://post/video?id=${postId}`);
-  const time = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
-  await expect.poll(time, longTimeout).toBeGreaterThan(0);
-  expect(converterRequests).toBe(0);
-  // The browser reports the failed request.
-  expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
-});

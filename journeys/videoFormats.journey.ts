@@ -1,0 +1,71 @@
+import type { Page, Worker } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { longTimeout } from './support/longTimeout';
+import { openLink } from './support/openLink';
+import { findPostWithVideo } from './support/posts';
+import { signedInPhone } from './support/signIn';
+
+/** Converting a video takes long, because the converter is large and slow. */
+const conversionTimeout = { timeout: 40_000 };
+
+/** Makes the app retry what has failed. */
+const reportOnline = (page: Page) => page.evaluate(() => dispatchEvent(new Event('online')));
+
+const readVideo = <Property extends 'currentTime' | 'videoWidth'>(page: Page, property: Property) =>
+  page.locator('video').evaluate((video, name) => (video as HTMLVideoElement)[name], property);
+
+it('a video whose first request fails is requested again, not converted', async () => {
+  const { postId } = await findPostWithVideo();
+  const { page, errors } = await signedInPhone({ permissions: ['camera'] });
+  let requests = 0;
+  await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
+  let converterRequests = 0;
+  page.context().on('request', (request) => {
+    if (request.url().includes('ffmpeg')) converterRequests++;
+  });
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  await expect.poll(() => readVideo(page, 'currentTime'), longTimeout).toBeGreaterThan(0);
+  expect(converterRequests).toBe(0);
+  // The browser reports the failed request.
+  expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
+});
+
+it('a video in a format that browsers don’t support is converted, so that it can be played and saved', async () => {
+  const { postId } = await findPostWithVideo();
+  const { page, errors } = await signedInPhone();
+  await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
+  // The connection breaks while the converter is being downloaded.
+  await page.context().route(/ffmpeg-core.*wasm/, (route) => route.abort(), { times: 1 });
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  const hasFailed = () => errors.some((error) => error.includes('Failed to fetch'));
+  await expect.poll(hasFailed, longTimeout).toBe(true);
+  errors.length = 0;
+  await reportOnline(page);
+  await expect.poll(() => readVideo(page, 'videoWidth'), conversionTimeout).toBe(368);
+
+  await openLink(page, `quonapp://post?id=${postId}`);
+  await page.getByTestId('post_image').getByRole('button', { name: '视频' }).tap();
+  const download = page.waitForEvent('download');
+  await page.getByTestId('video_show').getByRole('button', { name: '保存' }).tap();
+  await download;
+  await page.getByText('保存成功').waitFor();
+});
+
+it('a damaged video is converted only once, and not again whenever the network returns', async () => {
+  const { postId } = await findPostWithVideo();
+  const { page, errors } = await signedInPhone();
+  const headerWithoutPictures = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0mp42isom and no pictures');
+  await page.route(/fetch.*\.mp4/, (route) =>
+    route.fulfill({ body: headerWithoutPictures, contentType: 'video/mp4' }),
+  );
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  const isRejected = () => errors.some((error) => error.includes('in no known format'));
+  await expect.poll(isRejected, conversionTimeout).toBe(true);
+  const isConverter = (worker: Worker) => worker.url().includes('conversionWorker');
+  const secondConverter = page
+    .waitForEvent('worker', { predicate: isConverter, timeout: 3000 })
+    .catch(() => undefined);
+  await reportOnline(page);
+  expect(await secondConverter).toBeUndefined();
+  errors.length = 0;
+});
