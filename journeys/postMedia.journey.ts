@@ -35,7 +35,9 @@ describe('the full-screen viewer of a post’s photos', () => {
     return { ...phone, post, viewer, slide, photo, waitForPhoto };
   }
 
-  /** Moves two fingers from one distance to another. They start on the author's row, which is above the photo. */
+  /**
+   * Moves two fingers from one distance to another. They start on the author's row, which is above the photo.
+   */
   const pinch = (page: Page, from: number, to: number) =>
     moveFingers(page, (progress) => {
       const distanceFromCenter = (from + (to - from) * progress) / 2;

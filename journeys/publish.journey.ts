@@ -12,7 +12,9 @@ import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
 
-/** Adds the time to a text, so that each post has another one. A longer number could contain a blocked word. */
+/**
+ * Adds the time to a text, so that each post has another one. A longer number could contain a blocked word.
+ */
 const uniqueText = (text: string) => `${text} ${new Date().toTimeString().slice(0, 8)}`;
 
 /** Opens the form for a new post from the Posts tab. */

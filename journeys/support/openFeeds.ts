@@ -2,7 +2,10 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { longTimeout } from './longTimeout';
 
-/** Opens the Posts tab of the app, which has a feed of all posts and a feed of the people whom the user follows. */
+/**
+ * Opens the Posts tab of the app, which has a feed of all posts and a feed of the people whom the user
+ * follows.
+ */
 export async function openFeeds(page: Page) {
   await page.getByTestId('tab_post').tap();
   const hot = page.getByTestId('public');

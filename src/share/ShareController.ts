@@ -128,7 +128,8 @@ export class ShareController implements PageController {
     const request = fetchLink();
     if (!this.link) this.setLink(await cachedReply(fetchLink));
     const fetched = await request;
-    // If the server can't be reached, the cached link stays valid. If it has refused the request, the cache is empty.
+    // If the server can't be reached, the cached link stays valid. If it has refused the request, the cache
+    // is empty.
     this.setLink(fetched ?? (await cachedReply(fetchLink)));
   }
 

@@ -46,7 +46,12 @@ export const PostCard = observer(function PostCard(props: PostCardOptions & { po
       <button type="button" className={styles.open} aria-label={post.content || t('posts')} onClick={open} />
       <div className={styles.content}>
         {forward && (
-          <ForwardHeader {...{ post, forward }} namesAuthor={isOwnList} isPostHidden={visibility !== 'ok'} />
+          <ForwardHeader
+            post={post}
+            forward={forward}
+            namesAuthor={isOwnList}
+            isPostHidden={visibility !== 'ok'}
+          />
         )}
         <div className={styles.post} data-own-list={isOwnList}>
           {isOwnList ? (

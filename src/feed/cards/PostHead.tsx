@@ -16,7 +16,9 @@ interface PostHeadProps {
   isOnAuthorProfile: boolean;
 }
 
-/** The post's author, distance, time and region. Has a follow button if the user doesn't follow the author. */
+/**
+ * The post's author, distance, time and region. Has a follow button if the user doesn't follow the author.
+ */
 export const PostHead = observer(function PostHead(props: PostHeadProps) {
   const { post, releaseTime, isOnAuthorProfile } = props;
   const { store } = useServices();

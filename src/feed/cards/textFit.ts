@@ -1,6 +1,6 @@
 /*
- * Calculates how texts break into lines. A reflow by the browser would take longer than rendering the rest of a
- * tile, and scrolling would stutter. All widths are relative to the font size.
+ * Calculates how texts break into lines. A reflow by the browser would take longer than rendering the rest of
+ * a tile, and scrolling would stutter. All widths are relative to the font size.
  */
 
 /** Matches the parts between which a line may break: a Chinese character with its punctuation, or a word. */
@@ -59,7 +59,10 @@ function measureParts(text: string): number[] {
   return parts.map((part) => (CHINESE.test(part) ? part.length : measureWord(part)));
 }
 
-/** Letter spacing is relatively wider in small fonts, so a text that fits at this size also fits in larger ones. */
+/**
+ * Letter spacing is relatively wider in small fonts, so a text that fits at this size also fits in larger
+ * ones.
+ */
 const MEASURED_FONT_SIZE = 14;
 let context: OffscreenCanvasRenderingContext2D | undefined;
 

@@ -17,7 +17,10 @@ export function openPostMoreSheet(entry: PostEntry): Promise<{ isDelete: true } 
   return showRoundedBottomSheet(<PostMoreSheet entry={entry} />);
 }
 
-/** Authors can change or delete their post. Users can delete their own forward, and report the posts of others. */
+/**
+ * Authors can change or delete their post. Users can delete their own forward, and report the posts of
+ * others.
+ */
 const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
   const posts = usePostStore();
   const { reportError } = useServices();

@@ -23,7 +23,9 @@ const allPosts = [
   { postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } },
 ];
 
-/** Opens the follow feed of a user who follows Ann. The server lists the posts of the users in `followedIds`. */
+/**
+ * Opens the follow feed of a user who follows Ann. The server lists the posts of the users in `followedIds`.
+ */
 async function openFollowFeed() {
   const followedIds = new Set([ANN]);
   const listFollowedPosts = () =>

@@ -20,7 +20,9 @@ export class CommunityController implements PageController {
   listStyle: boolean;
   readonly hot: PublicFeed;
   readonly follow: PagedList<number>;
-  /** The user was away for hours, or has followed, unfollowed or blocked somebody since `follow` was loaded. */
+  /**
+   * The user was away for hours, or has followed, unfollowed or blocked somebody since `follow` was loaded.
+   */
   private isFollowStale = false;
   /** The ids of users who were unfollowed since the app started. */
   private readonly unfollowed = observable.set<number>();

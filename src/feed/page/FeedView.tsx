@@ -26,7 +26,8 @@ export const FeedView = observer(function FeedView(props: FeedViewProps) {
   const { feed, isWaterfall, cardOptions, placeholder, testId } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const wasWaterfall = useRef(isWaterfall);
-  // The tiles and the cards share one scrolling element, so its position must be reset when the layout changes.
+  // The tiles and the cards share one scrolling element, so its position must be reset when the layout
+  // changes.
   useLayoutEffect(() => {
     if (wasWaterfall.current !== isWaterfall) scroller.current!.scrollTop = 0;
     wasWaterfall.current = isWaterfall;

@@ -13,7 +13,9 @@ const MIN_NEW_POSTS = 15;
 const MAX_REQUESTS = 3;
 /** Slightly longer than the animation of new posts. */
 const NEW_POSTS_ANIMATION_MS = 400;
-/** The cached page contains the cursor of the next page. This key stores the cursor of the cached page itself. */
+/**
+ * The cached page contains the cursor of the next page. This key stores the cursor of the cached page itself.
+ */
 const CACHED_PAGE_CURSOR_KEY = 'public_post_list_from';
 
 interface PublicFeedOptions {
@@ -135,7 +137,10 @@ export class PublicFeed implements RefreshableList {
     });
   }
 
-  /** Loads one or several pages from the cursor. Resolves to undefined if a request fails before there are posts. */
+  /**
+   * Loads one or several pages from the cursor. Resolves to undefined if a request fails before there are
+   * posts.
+   */
   private async loadNextPosts(): Promise<readonly PostPublicInfo[] | undefined> {
     const found: PostPublicInfo[] = [];
     for (let requests = 0; requests < MAX_REQUESTS && found.length < MIN_NEW_POSTS; requests++) {

@@ -133,8 +133,8 @@ export class PostStore {
   }
 
   /**
-   * Loads the details of a post. Resolves to false if the server can't be reached. With `silent`, the user sees
-   * no error message.
+   * Loads the details of a post. Resolves to false if the server can't be reached. With `silent`, the user
+   * sees no error message.
    */
   async loadDetail(postId: number, { silent = false } = {}): Promise<boolean> {
     const requestedAt = nextTimestamp();

@@ -22,7 +22,9 @@ export class WithheldPosts {
   /** Increases whenever a post is withheld or shown again. */
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
-  /** The logical time of the latest request whose response told whether the user may see a post, by post id. */
+  /**
+   * The logical time of the latest request whose response told whether the user may see a post, by post id.
+   */
   private readonly requestedAt = new Map<number, number>();
 
   constructor(private readonly storage = noStorage) {
@@ -33,7 +35,9 @@ export class WithheldPosts {
     return this.reasons.get(postId);
   }
 
-  /** Merges a response. `requestedAt` is the timestamp from before its request. Older responses are ignored. */
+  /**
+   * Merges a response. `requestedAt` is the timestamp from before its request. Older responses are ignored.
+   */
   merge(postId: number, visibility: Visibility, requestedAt: number): void {
     if (requestedAt <= (this.requestedAt.get(postId) ?? FROM_CACHE)) return;
     this.requestedAt.set(postId, requestedAt);

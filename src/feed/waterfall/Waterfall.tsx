@@ -12,8 +12,8 @@ import type { Tile, WaterfallLayout } from './WaterfallLayout';
 export interface PostIdList {
   readonly items: readonly number[];
   /**
-   * Posts that a refresh has just added, and that appear with an animation. In a list with this set, only they
-   * push the visible posts down when the list is scrolled to its top.
+   * Posts that a refresh has just added, and that appear with an animation. In a list with this set, only
+   * they push the visible posts down when the list is scrolled to its top.
    */
   readonly newIds?: ReadonlySet<number>;
 }

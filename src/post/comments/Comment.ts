@@ -11,7 +11,10 @@ export interface Comment
     'author' | 'content' | 'image' | 'mentions' | 'releaseTime' | 'ipRegion' | 'like' | 'likeCount'
   > {
   readonly id: number;
-  /** For replies: the author of the comment that the reply responds to. Undefined if people reply to themselves. */
+  /**
+   * For replies: the author of the comment that the reply responds to. Undefined if people reply to
+   * themselves.
+   */
   readonly replyTo?: CommentAuthor;
   /** Whether the author of the post likes the comment. Undefined for replies. */
   readonly likedByAuthor?: boolean;
@@ -29,7 +32,9 @@ export function createReply({ subCommentId: id, user: author, replyUser, ...info
   return { ...info, id, author, replyTo, isDeleted: false };
 }
 
-/** Returns the store that holds each loaded comment and reply once, by id. Threads and drafts hold only ids. */
+/**
+ * Returns the store that holds each loaded comment and reply once, by id. Threads and drafts hold only ids.
+ */
 export const commentStoreOf = sessionScoped(
   (services) =>
     new EntityStore<number, Comment>(mutationQueueOf(services), {

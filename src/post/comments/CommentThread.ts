@@ -9,7 +9,10 @@ interface ThreadReply {
   info: CommentInfo;
   /** The logical time of the request that `info` comes from. */
   requestedAt: number;
-  /** The user's own replies from before the request. `info` contains only the first replies, so they may be missing. */
+  /**
+   * The user's own replies from before the request. `info` contains only the first replies, so they may be
+   * missing.
+   */
   ownReplyIds: readonly number[];
 }
 
@@ -71,8 +74,8 @@ export class CommentThread {
   }
 
   /**
-   * Searches for a reply in the pages that aren't loaded yet, and adds it above the others. Resolves to false if
-   * there is no such reply, or if `isNeeded` becomes false meanwhile.
+   * Searches for a reply in the pages that aren't loaded yet, and adds it above the others. Resolves to false
+   * if there is no such reply, or if `isNeeded` becomes false meanwhile.
    */
   async findReply(replyId: number, isNeeded: () => boolean): Promise<boolean> {
     let cursor = this.hasMore ? this.nextCursor : undefined;

@@ -39,8 +39,8 @@ export class OwnReplies {
   }
 
   /**
-   * Updates texts such as "5 min ago". A refresh doesn't do this for all replies, because the server sends only
-   * the first ones with each comment.
+   * Updates texts such as "5 min ago". A refresh doesn't do this for all replies, because the server sends
+   * only the first ones with each comment.
    */
   updateTimes(threadId: number): void {
     for (const { id, writtenAt } of this.in(threadId))

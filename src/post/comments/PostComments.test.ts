@@ -24,7 +24,10 @@ import { FastReply } from '../reply/FastReply';
 
 setUpPostTests();
 
-/** Fake methods of a server where the newest comment has these replies. As usual, a list contains only two of them. */
+/**
+ * Fake methods of a server where the newest comment has these replies. As usual, a list contains only two of
+ * them.
+ */
 const serviceWithReplies = (replies: readonly object[]) => ({
   getCommentList: () => ({
     list: [{ ...commentInfos[0]!, subCount: replies.length, subList: replies.slice(0, 2) }],

@@ -217,7 +217,9 @@ export class PostComments {
     );
   }
 
-  /** Moves a loaded comment with its thread to the top and highlights it. Returns false if it isn't loaded. */
+  /**
+   * Moves a loaded comment with its thread to the top and highlights it. Returns false if it isn't loaded.
+   */
   private highlight(commentId: number): boolean {
     const thread = this.findThread(commentId);
     if (!thread) return false;

@@ -16,7 +16,8 @@ import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
 
 /**
- * The page of a post. The post itself is in `PostStore`, so data that a list has loaded is visible immediately.
+ * The page of a post. The post itself is in `PostStore`, so data that a list has loaded is visible
+ * immediately.
  */
 export class PostDetailController implements PageController {
   readonly comments: PostComments;
@@ -106,7 +107,9 @@ export class PostDetailController implements PageController {
     void this.comments.list.refetchLoaded();
   }
 
-  /** Runs when the user follows or unblocks the author. The server must know this before it sends the post. */
+  /**
+   * Runs when the user follows or unblocks the author. The server must know this before it sends the post.
+   */
   private async reloadIfVisible(visibility: Visibility): Promise<void> {
     if (visibility !== 'ok') return;
     await mutationQueueOf(this.services).flush('follow', 'block');

@@ -101,8 +101,8 @@ export class PostDraft {
   }
 
   /**
-   * Restores a stored draft. `media` are those of its photos and videos that are still on the phone. The place of
-   * a check-in isn't restored, because it depends on where the publish page was opened.
+   * Restores a stored draft. `media` are those of its photos and videos that are still on the phone. The
+   * place of a check-in isn't restored, because it depends on where the publish page was opened.
    */
   restore(stored: StoredPostDraft, media: readonly GalleryAsset[]): void {
     const { text, mentions, media: _paths, clubId: _checkInPlaceId, ...otherFields } = stored;

@@ -205,8 +205,8 @@ export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
 };
 
 /**
- * What the author can edit, for comparison. `clubId` is left out: it depends on where the publish page was
- * opened.
+ * Returns everything that the author can edit in a draft, to compare two versions. The place of a check-in is
+ * left out, because it depends on where the publish page was opened.
  */
 const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
   JSON.stringify([text.trim(), chosenPlace({ place }), rest]);

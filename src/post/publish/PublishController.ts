@@ -47,7 +47,9 @@ export class PublishController implements PageController {
    * the post, the restored draft still needs its files.
    */
   private readonly usedFiles = new Set<LocalPath>();
-  /** The post was submitted, saved or discarded, and the page is about to close. It saves nothing any more. */
+  /**
+   * The post was submitted, saved or discarded, and the page is about to close. It saves nothing any more.
+   */
   private isFinished = false;
 
   constructor(

@@ -9,7 +9,10 @@ export async function updatePosition(location: LocationService): Promise<void> {
   if (await location.checkPermission({ mayAsk: false })) await location.locate();
 }
 
-/** Returns the user's position for a post, or undefined if only an old position is known, maybe from another city. */
+/**
+ * Returns the user's position for a post, or undefined if only an old position is known, maybe from another
+ * city.
+ */
 export async function findPosition(location: LocationService): Promise<Position | undefined> {
   if (!location.positionInCity) {
     const timeout = new Promise<void>((resolve) => setTimeout(resolve, TIMEOUT_MS));

@@ -101,7 +101,9 @@ async function openPage(services: Services, { placeId, leaveChoice }: PageOption
   return { page, draft: page.draft, close, leave };
 }
 
-/** Adds a video to a post as if the user had trimmed it. Returns the paths of the trimmed video and its cover. */
+/**
+ * Adds a video to a post as if the user had trimmed it. Returns the paths of the trimmed video and its cover.
+ */
 export async function addTrimmedVideo({ device }: Services, draft: PostDraft) {
   const video = await device.gallery.add(new Blob(['video'], { type: 'video/mp4' }));
   const { path: videoUrl } = await device.files.add(new Blob(['clip']));

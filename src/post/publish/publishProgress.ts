@@ -58,8 +58,8 @@ class PublishProgress {
   }
 
   /**
-   * From 0 to 1. The average of all posts falls when a post is added, but the shown progress must not jump back.
-   * So it continues from its previous value, and reaches 1 together with the average.
+   * From 0 to 1. The average of all posts falls when a post is added, but the shown progress must not jump
+   * back. So it continues from its previous value, and reaches 1 together with the average.
    */
   get progress(): number {
     const { progress, average } = this.atLastAdd;
@@ -76,7 +76,9 @@ class PublishProgress {
     return post;
   }
 
-  /** Call this whether the post was published or not. The progress disappears when all posts have finished. */
+  /**
+   * Call this whether the post was published or not. The progress disappears when all posts have finished.
+   */
   finish(post: PostProgress): void {
     post.complete();
     if (this.posts.some(({ value }) => value < 1)) return;

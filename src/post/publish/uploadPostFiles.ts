@@ -26,7 +26,9 @@ interface UploadOptions {
   onUploaded: (post: StoredPostDraft) => Promise<unknown>;
 }
 
-/** Compresses the files of a post and uploads them one after the other. Skips those that are already uploaded. */
+/**
+ * Compresses the files of a post and uploads them one after the other. Skips those that are already uploaded.
+ */
 export async function uploadPostFiles(post: StoredPostDraft, options: UploadOptions): Promise<void> {
   const { progress, signal, onUploaded } = options;
   const files = pendingUploads(post);
@@ -77,7 +79,8 @@ async function uploadWithRetry(
       : uploadCompressed(blob, kind, onProgress, signal);
   };
   const retry = async (error: unknown) => {
-    // The storage sometimes rejects credentials before they expire. A retry gets new ones, so it needn't wait.
+    // The storage sometimes rejects credentials before they expire. A retry gets new ones, so it needn't
+    // wait.
     const isRefused = error instanceof UploadRefusal;
     if (!isRefused) await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
     return upload();

@@ -31,8 +31,8 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
   useLayoutEffect(() => {
     const update = () => moveSheet(sheet.current!, stage.current!, areCommentsOpen ? 1 : 0);
     update();
-    // The positions are in pixels, so they change when the phone is rotated. An open keyboard doesn't resize the
-    // stage.
+    // The positions are in pixels, so they change when the phone is rotated. An open keyboard doesn't resize
+    // the stage.
     const resized = new ResizeObserver(update);
     resized.observe(stage.current!);
     return () => resized.disconnect();
@@ -91,7 +91,10 @@ function closeOnDrag(sheet: HTMLElement, stage: HTMLElement, page: VideoPostCont
   });
 }
 
-/** Returns whether an element or one of its ancestors in the sheet is scrolled down. A drag then scrolls it up. */
+/**
+ * Returns whether an element or one of its ancestors in the sheet is scrolled down. A drag then scrolls it
+ * up.
+ */
 function isScrolled(target: Element, sheet: Element): boolean {
   for (let part: Element | null = target; part && part !== sheet; part = part.parentElement)
     if (part.scrollTop > 0) return true;

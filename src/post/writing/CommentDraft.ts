@@ -18,8 +18,8 @@ import {
 export const MAX_COMMENT_LENGTH = 256;
 
 /**
- * The draft of a comment. It is stored on the phone while the user writes, removed when the comment is sent, and
- * restored if sending fails.
+ * The draft of a comment. It is stored on the phone while the user writes, removed when the comment is sent,
+ * and restored if sending fails.
  */
 export class CommentDraft {
   /** Comments can't contain stickers. */
@@ -78,8 +78,8 @@ export class CommentDraft {
   }
 
   /**
-   * Returns the path of the image on the server. The image is uploaded only once: if the comment is sent again, the
-   * app recognises the first attempt by this path.
+   * Returns the path of the image on the server. The image is uploaded only once: if the comment is sent
+   * again, the app recognises the first attempt by this path.
    */
   async uploadImage(): Promise<string | undefined> {
     const { image, uploadedPath } = this;
@@ -93,7 +93,9 @@ export class CommentDraft {
     return newPath;
   }
 
-  /** Clears the input at once, and restores the draft if sending fails. Resolves to the id of the new comment. */
+  /**
+   * Clears the input at once, and restores the draft if sending fails. Resolves to the id of the new comment.
+   */
   async send(comment: CommentInput): Promise<number | undefined> {
     const { key, snapshot, image, services } = this;
     const input = { ...comment, draft: { key, text: snapshot } };

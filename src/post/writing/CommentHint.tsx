@@ -8,7 +8,9 @@ interface CommentHintProps {
   className?: string;
 }
 
-/** Looks like an empty text field and opens the comment panel. If the user can't comment, it shows the reason. */
+/**
+ * Looks like an empty text field and opens the comment panel. If the user can't comment, it shows the reason.
+ */
 export const CommentHint = observer(function CommentHint({ panel, className }: CommentHintProps) {
   const { permission } = panel;
   const canComment = permission === 'ok';

@@ -28,8 +28,8 @@ export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
   /**
-   * Whether the user has just tapped the comment to reply to. If not, `draft.replyTo` comes from an older draft,
-   * and is reset when the user deletes the text.
+   * Whether the user has just tapped the comment to reply to. If not, `draft.replyTo` comes from an older
+   * draft, and is reset when the user deletes the text.
    */
   private isReplyToChosen = false;
   private draftAtOpening?: Pick<CommentDraft, 'replyTo' | 'image'> & { text: string } = undefined;

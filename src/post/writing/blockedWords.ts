@@ -12,7 +12,9 @@ const BLOCKED_WORDS = `
   .trim()
   .split(/\s+/);
 
-/** Returns a blocked word that a text contains. Ignores case, and also finds blocked words inside other words. */
+/**
+ * Returns a blocked word that a text contains. Ignores case, and also finds blocked words inside other words.
+ */
 export function findBlockedWord(text: string): string | undefined {
   const lowerCaseText = text.toLowerCase();
   return BLOCKED_WORDS.find((word) => lowerCaseText.includes(word));

@@ -101,7 +101,9 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   onAbandoned: () => showToast(t('commentUnsent')),
 };
 
-/** Stores the draft of an unsent comment again. What the user has typed in the meantime is added to its text. */
+/**
+ * Stores the draft of an unsent comment again. What the user has typed in the meantime is added to its text.
+ */
 function restoreDraft(
   store: Services['store'],
   { key, text: sentText }: DraftBackup,
