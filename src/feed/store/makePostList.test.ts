@@ -34,15 +34,26 @@ describe('a list of posts', () => {
     expect(list.items).toEqual([30, 10]);
   });
 
-  it('continues after an empty page, and shows a post once that two pages contain', async () => {
+  it('continues after an empty page', async () => {
     const pages: Record<number, PostPage> = {
       0: { last: 9, list: [listedPost(10)] },
       9: { last: 8, list: [] },
-      8: { last: 0, list: [listedPost(10), listedPost(11)] },
+      8: { last: 0, list: [listedPost(11)] },
     };
-    const list = makePostList(createStore(), { load: async (last) => pages[last] });
+    const list = makePostList(createStore(), { load: async (cursor) => pages[cursor] });
     await list.refresh();
     await list.loadMore();
     expect(list).toMatchObject({ items: [10, 11], more: 'ended' });
+  });
+
+  it('shows a post only once if two pages contain it', async () => {
+    const pages: Record<number, PostPage> = {
+      0: { last: 9, list: [listedPost(10)] },
+      9: { last: 0, list: [listedPost(10), listedPost(11)] },
+    };
+    const list = makePostList(createStore(), { load: async (cursor) => pages[cursor] });
+    await list.refresh();
+    await list.loadMore();
+    expect(list.items).toEqual([10, 11]);
   });
 });

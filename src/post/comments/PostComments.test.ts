@@ -118,11 +118,12 @@ describe('when the server is unreachable, the list of comments', () => {
   });
 });
 
-describe.each([
+it.each([
   { pendingPage: 'first', loadedPages: 0 },
   { pendingPage: 'second', loadedPages: 1 },
-])('when the user likes and replies while the $pendingPage page is being refetched', ({ loadedPages }) => {
-  it('the response does not undo the like or hide the reply', async () => {
+])(
+  'a like and a reply that the user makes while the $pendingPage page is being refetched stay visible',
+  async ({ loadedPages }) => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const likeComment = vi.fn(() => ({}));
     const opened = await openLoadedPost({ service: { getCommentList, likeComment } });
@@ -153,8 +154,8 @@ describe.each([
     expect(commentAt(0).like).toBe(true);
     expect(repliesToFirst()[0]!.content).toBe('是的');
     expect(comments.replyCountOf(thread!)).toBe(replyInfos.length + 1);
-  });
-});
+  },
+);
 
 describe('a quick reply', () => {
   it('appears on the post’s page if that is still open below', async () => {

@@ -83,7 +83,7 @@ describe('the draft of a comment on the post', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
   });
 
-  it('does not become a reply when the page closes right after the mistake', async () => {
+  it('does not become a reply when the user taps a comment by mistake and leaves the page', async () => {
     const { services, lifecycle } = await tapCommentByMistake();
     lifecycle.end();
     const stored = services.store.readJson(DRAFT_KEY, {});

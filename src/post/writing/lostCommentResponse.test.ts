@@ -74,7 +74,7 @@ describe('a comment with an image whose response got lost', () => {
     expect(uploadImage).toHaveBeenCalledOnce();
   });
 
-  it('is not published again if the app has found it before the user sends the restored draft', async () => {
+  it('is not published again when the user sends the draft after the app has found the comment', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     const checked = submissionsOf(services).resume([commentSubmission]);
@@ -110,7 +110,7 @@ describe('a comment whose response got lost', () => {
     expect(panel.isOpen).toBe(true);
   });
 
-  it('appears together with its corrected version when the user sends that one', async () => {
+  it('appears beside the corrected version that the user sends later', async () => {
     const { server, repairServer, panel, list, comments, sendComment } = await openUnreliablePost();
     Object.assign(server, { respondToPublish: throwUnavailable, respondToList: throwUnavailable });
     const sent = sendComment('早按');
