@@ -7,7 +7,8 @@ import { drag } from './support/drag';
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
 import { openFeeds } from './support/openFeeds';
-import { newPost, scrollToPost } from './support/posts';
+import { openLink } from './support/openLink';
+import { findPostWithPhotos, newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
 /** The names of buttons. */
@@ -115,23 +116,35 @@ describe('without a network', () => {
     errors.length = 0;
   });
 
-  it('the next page and pictures fail, and load by themselves when the network returns', async () => {
+  it('the next page of a feed fails, and loads by itself when the network returns', async () => {
     const { page, errors } = await signedInPhone();
     const { hot } = await openFeeds(page);
     await page.context().setOffline(true);
     const failedFooter = hot.getByTestId('list_footer').getByText('加载失败');
     const scrollToEnd = () => hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
     await expect.poll(() => scrollToEnd().then(() => failedFooter.isVisible()), longTimeout).toBe(true);
-    const brokenPictures = hot.locator('img[src*="image_broken"]');
-    await brokenPictures.first().waitFor();
-    // The phone is online again, but the first requests still fail.
-    await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
     await page.context().setOffline(false);
     await failedFooter.waitFor({ state: 'detached' });
-    await page.unroute('**/fetch?*');
-    await expect.poll(() => brokenPictures.count(), longTimeout).toBe(0);
     errors.length = 0;
   });
+});
+
+it('pictures that failed to load are requested again until they load', async () => {
+  const { postId } = await findPostWithPhotos(3);
+  const { page, errors } = await signedInPhone();
+  await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
+  await openLink(page, `quonapp://post?id=${postId}`);
+  const brokenPictures = page.getByTestId('post_image').locator('img[src*="image_broken"]');
+  await brokenPictures.first().waitFor();
+  // The phone is online again, but the first requests still fail.
+  await page.context().setOffline(true);
+  await page.context().setOffline(false);
+  await page.waitForTimeout(500);
+  expect(await brokenPictures.count()).toBeGreaterThan(0);
+  await page.unroute('**/fetch?*');
+  await expect.poll(() => brokenPictures.count(), longTimeout).toBe(0);
+  // The browser reports the requests that failed.
+  errors.length = 0;
 });
 
 it('a feed that failed to load is requested again when the user returns to its tab', async () => {

@@ -100,6 +100,12 @@ describe('the comments of a video post', () => {
     await post.getByRole('button', { name: /^评论/ }).first().tap();
     const comments = page.getByTestId('comments_sheet');
     const title = comments.getByText('评论', { exact: true });
+    await comments
+      .getByTestId(/^comment_\d/)
+      .first()
+      .waitFor();
+    // Waits until the sheet has stopped moving.
+    await title.tap({ trial: true });
     await expectVisible(title);
     return { ...opened, comments, title, videoBox: () => post.locator('video').boundingBox() };
   }
@@ -133,8 +139,9 @@ describe('the comments of a video post', () => {
   });
 
   it('close when the user drags them down', async () => {
-    const { page, post } = await openComments();
-    await drag(page, [180, 320], [180, 700]);
+    const { page, post, title } = await openComments();
+    const { x, y } = (await title.boundingBox())!;
+    await drag(page, [x + 10, y + 10], [x + 10, y + 390]);
     await expectVisible(post.getByRole('button', { name: /^转发/ }));
   });
 });
