@@ -8,6 +8,10 @@ import type { ThumbnailOf } from '@/ui_kit/viewer/ViewerSlides';
 import styles from './ImageGrid.module.css';
 import { gridWidth, singlePhotoSize, squareSides } from './photoLayout';
 
+// In design units.
+const MAX_PHOTO_WIDTH = 300;
+const MAX_VIDEO_WIDTH = 310;
+
 type OnOpen = (index: number, thumbnailOf: ThumbnailOf) => void;
 
 interface ImageGridProps {
@@ -47,13 +51,14 @@ const SinglePhoto = ({ photo, onOpen }: { photo: PostImage; onOpen: OnOpen }) =>
     label={t('image')}
     onClick={({ currentTarget }) => onOpen(0, () => currentTarget)}
   >
-    <AppImage source="network" path={photo.url} radius={10} {...singlePhotoSize(photo, 300)} />
+    <AppImage source="network" path={photo.url} radius={10} {...singlePhotoSize(photo, MAX_PHOTO_WIDTH)} />
   </Pressable>
 );
 
 /** A video's cover picture with a play icon. */
 export function PostVideoCover({ video }: { video: PostVideo }) {
-  const size = singlePhotoSize({ width: video.coverWidth, height: video.coverHeight }, 310);
+  const coverSize = { width: video.coverWidth, height: video.coverHeight };
+  const size = singlePhotoSize(coverSize, MAX_VIDEO_WIDTH);
   return (
     <div className={styles.video} style={{ width: w(size.width) }}>
       <AppImage source="network" path={video.coverUrl} radius={10} {...size} />

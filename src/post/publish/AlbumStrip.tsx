@@ -46,11 +46,16 @@ const Cell = observer(function Cell({ media, entry }: { media: MediaPicker; entr
       <AppImage source="file" path={thumbnail} className={styles.picture} />
       {isVideo ? (
         <span className={styles.duration}>{formatVideoDuration(duration)}</span>
-      ) : isChosen ? (
-        <AppImage source="asset" path="assets/images/post_asset_true_16.svg" className={styles.mark} />
       ) : (
-        <span className={styles.mark} />
+        <SelectionMark isChosen={isChosen} />
       )}
     </Pressable>
   );
 });
+
+const SelectionMark = ({ isChosen }: { isChosen: boolean }) =>
+  isChosen ? (
+    <AppImage source="asset" path="assets/images/post_asset_true_16.svg" className={styles.mark} />
+  ) : (
+    <span className={styles.mark} />
+  );
