@@ -134,7 +134,7 @@ it('pictures that failed to load are requested again until they load', async () 
   const { page, errors } = await signedInPhone();
   await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
   await openLink(page, `quonapp://post?id=${postId}`);
-  const brokenPictures = page.getByTestId('post_image').locator('img[src*="image_broken"]');
+  const brokenPictures = page.getByTestId('post_image').locator('[style*="image_broken"]');
   await brokenPictures.first().waitFor();
   // The phone is online again, but the first requests still fail.
   await page.context().setOffline(true);
