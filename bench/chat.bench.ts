@@ -1,13 +1,12 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type CDPSession, chromium, type Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
-import { launchOptions } from '../journeys/support/browser';
-import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
+import { openApp, openPhone } from './openApp';
 
 const MESSAGES = 20_000;
 /**
@@ -86,25 +85,13 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** Uses a browser profile on the disk, because private profiles write to the database much more slowly. */
 async function openMessages(
-  { app, gateway }: TestServers,
+  servers: TestServers,
   profiles: string,
   account: (typeof demoAccounts)[number],
 ): Promise<Page> {
-  const context = await chromium.launchPersistentContext(join(profiles, account.phone), {
-    ...launchOptions(),
-    viewport: { width: 375, height: 812 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
-    locale: 'zh-CN',
-  });
-  // tsx adds calls of this function, also to functions that run in the page.
-  await context.addInitScript('globalThis.__name = (named) => named');
-  const page = await context.newPage();
-  await page.goto(app);
-  await storeLogin(page, gateway, account);
-  await page.reload();
+  const page = await openPhone({ profile: join(profiles, account.phone) });
+  await openApp(servers, page, account);
   await page.getByTestId('tab_chat').click();
   await page
     .getByTestId(/^convo_item_/)

@@ -1,10 +1,10 @@
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { filmFace } from '../journeys/faces/filmFace';
-import { openBrowser } from '../journeys/support/browser';
-import { login, storeLogin } from '../journeys/support/signIn';
+import { login } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
+import { openApp, openPhone } from './openApp';
 
 const account = demoAccounts[0]!;
 
@@ -18,18 +18,10 @@ export async function measure(): Promise<Measurement[]> {
     method: 'POST',
     body: JSON.stringify({ kind: 'face', id: userId, approved: false }),
   });
-  const context = await (await openBrowser(await filmFace('bench', { nod: 15 }))).newContext({
-    viewport: { width: 375, height: 812 },
-    hasTouch: true,
-    locale: 'zh-CN',
-    permissions: ['camera'],
-  });
-  const page = await context.newPage();
-  await page.addInitScript('globalThis.__name = (named) => named');
-  await page.addInitScript(watch);
-  await page.goto(servers.app);
-  await storeLogin(page, servers.gateway, account);
-  await page.reload();
+  const cameraVideo = await filmFace('bench', { nod: 15 });
+  const page = await openPhone({ cameraVideo, permissions: ['camera'] });
+  await page.addInitScript(recordWork);
+  await openApp(servers, page, account);
   await page.getByTestId('main').waitFor();
   await page.evaluate(() => {
     location.hash = '/me_verify_face';
@@ -42,7 +34,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.getByTestId('confirm_dialog').waitFor();
   const { frameTimes, tasks } = await page.evaluate(() => window.recorded);
   const intervals = frameTimes.slice(1).map((time, index) => time - frameTimes[index]!);
-  await context.close();
+  await page.context().close();
   servers.stop();
   return [
     {
@@ -65,7 +57,7 @@ declare global {
  * Runs in the page. Records when camera frames are sent to the
  * worker, and how long tasks block the main thread.
  */
-function watch(): void {
+function recordWork(): void {
   const recorded = { frameTimes: [] as number[], tasks: [0] };
   window.recorded = recorded;
   const send = Worker.prototype.postMessage;

@@ -1,12 +1,12 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
-import { launchOptions } from '../journeys/support/browser';
 import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { openPhone } from './openApp';
 
 const CHATS = 800;
 const MESSAGES = 40;
@@ -23,19 +23,10 @@ export async function measure(): Promise<Measurement[]> {
     method: 'POST',
     body: JSON.stringify({ to: USER_ID, count: CHATS, messages: MESSAGES }),
   });
-  const context = await chromium.launchPersistentContext(profile, {
-    ...launchOptions(),
-    viewport: { width: 375, height: 812 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
-    locale: 'zh-CN',
-  });
-  // tsx adds calls of this function, also to functions that run in the page.
-  await context.addInitScript('globalThis.__name = (named) => named');
-  const page = await context.newPage();
+  const page = await openPhone({ profile });
   await page.goto(servers.app);
   await storeLogin(page, servers.gateway, demoAccounts[0]!);
-  const phone = await context.newCDPSession(page);
+  const phone = await page.context().newCDPSession(page);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
 
   const start = performance.now();
@@ -47,7 +38,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.waitForTimeout(1000);
   const opened = await timeOpening(page);
   const sent = await timeSending(page);
-  await context.close();
+  await page.context().close();
   servers.stop();
   rmSync(profile, { recursive: true });
   return [

@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core';
-import { testAccounts } from '../backend/seed/demoAccounts';
-import { openBrowser } from '../journeys/support/browser';
 import { drag, moveFingers } from '../journeys/support/drag';
-import { storeLogin } from '../journeys/support/signIn';
 import { storePreferences } from '../journeys/support/storePreferences';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
 import { measureMemoryUse } from './measureMemoryUse';
 import { median } from './median';
+import { openApp, openPhone, restartApp } from './openApp';
 import { servePage } from './pages/servePage';
 
 const CPU_SLOWDOWN = 4;
@@ -75,8 +73,7 @@ async function measureStarts(servers: TestServers): Promise<Measurement[]> {
   });
   const times: number[] = [];
   for (let start = 0; start < STARTS; start++) {
-    await page.goto('about:blank');
-    await page.goto(servers.app);
+    await restartApp(servers.app, page);
     await page.waitForFunction(() => performance.getEntriesByName('marker').length > 0);
     times.push(
       await page.evaluate(() => {
@@ -114,25 +111,15 @@ async function measureMemory(servers: TestServers): Promise<Measurement[]> {
   ];
 }
 
-async function openPhone(): Promise<Page> {
-  const context = await (await openBrowser()).newContext({
-    viewport: { width: 375, height: 812 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
+/** Opens the Home tab as a user who has used it before. */
+async function openHome(servers: TestServers): Promise<Page> {
+  const page = await openPhone({
     geolocation: { latitude: 31.2304, longitude: 121.4737 },
     permissions: ['geolocation'],
   });
-  return context.newPage();
-}
-
-/** Opens the Home tab as a user who has used it before. */
-async function openHome({ app, gateway }: TestServers): Promise<Page> {
-  const page = await openPhone();
-  await page.goto(app);
-  await storeLogin(page, gateway, testAccounts[0]!);
+  await openApp(servers, page);
   await storePreferences(page, { permission_location: true });
-  await page.goto('about:blank');
-  await page.goto(app);
+  await restartApp(servers.app, page);
   await page
     .getByTestId(/^user_marker_/)
     .first()

@@ -1,13 +1,12 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
-import { launchOptions } from '../journeys/support/browser';
-import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
+import { openApp, openPhone } from './openApp';
 
 const MESSAGES = 100_000;
 /**
@@ -24,7 +23,9 @@ export const name = `Searching ${MESSAGES} stored messages`;
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const profile = mkdtempSync(join(tmpdir(), 'quon-phone-'));
-  const page = await openMessages(servers, profile);
+  const page = await openPhone({ profile });
+  await openApp(servers, page, demoAccounts[1]);
+  await page.getByTestId('tab_chat').click();
   await fillPhone(servers, page);
   // Otherwise the browser would collect the garbage of the received messages during the search.
   const phone = await page.context().newCDPSession(page);
@@ -48,24 +49,6 @@ export async function measure(): Promise<Measurement[]> {
       limit: 50,
     },
   ];
-}
-
-/** Uses a browser profile on the disk, because a phone's database is there, too. */
-async function openMessages({ app, gateway }: TestServers, profile: string): Promise<Page> {
-  const context = await chromium.launchPersistentContext(profile, {
-    ...launchOptions(),
-    viewport: { width: 375, height: 812 },
-    hasTouch: true,
-    locale: 'zh-CN',
-  });
-  // tsx adds calls of this function, also to functions that run in the page.
-  await context.addInitScript('globalThis.__name = (named) => named');
-  const page = await context.newPage();
-  await page.goto(app);
-  await storeLogin(page, gateway, demoAccounts[1]!);
-  await page.reload();
-  await page.getByTestId('tab_chat').click();
-  return page;
 }
 
 async function fillPhone({ store }: TestServers, page: Page): Promise<void> {

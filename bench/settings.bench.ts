@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core';
-import { testAccounts } from '../backend/seed/demoAccounts';
-import { openBrowser } from '../journeys/support/browser';
-import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
+import { openApp, openPhone } from './openApp';
 
 const ROUNDS = 10;
 const CPU_SLOWDOWN = 4;
@@ -13,27 +11,18 @@ export const name = `Changing theme and language while other pages are open (CPU
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
-  const context = await (await openBrowser()).newContext({
-    viewport: { width: 375, height: 812 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
-    locale: 'zh-CN',
-  });
-  const page = await context.newPage();
-  await page.addInitScript('globalThis.__name = (named) => named');
-  await page.goto(servers.app);
-  await storeLogin(page, servers.gateway, testAccounts[0]!);
-  await page.reload();
+  const page = await openPhone();
+  await openApp(servers, page);
   await page.getByTestId('tab_post').click();
   await page
     .getByTestId(/^fall_post_/)
     .first()
     .waitFor();
-  const phone = await context.newCDPSession(page);
+  const phone = await page.context().newCDPSession(page);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   const theme = await timeChoices(page, '/me_setting_theme', [2, 1]);
   const language = await timeChoices(page, '/me_setting_language', [2, 1]);
-  await context.close();
+  await page.context().close();
   servers.stop();
   return [
     {

@@ -2,10 +2,10 @@ import { createClient } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { testAccounts } from '../backend/seed/demoAccounts';
-import { openBrowser } from '../journeys/support/browser';
-import { login, storeLogin } from '../journeys/support/signIn';
+import { login } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { openApp, openPhone } from './openApp';
 
 const SECONDS = 10;
 const account = testAccounts[1]!;
@@ -15,16 +15,8 @@ export const name = `A running Sparkle on the Messages tab with its dialog open,
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   await startSparkle(servers.gateway, servers.store);
-  const context = await (await openBrowser()).newContext({
-    viewport: { width: 375, height: 812 },
-    hasTouch: true,
-    locale: 'zh-CN',
-  });
-  const page = await context.newPage();
-  await page.addInitScript('globalThis.__name = (named) => named');
-  await page.goto(servers.app);
-  await storeLogin(page, servers.gateway, account);
-  await page.reload();
+  const page = await openPhone();
+  await openApp(servers, page, account);
   await page.getByTestId('tab_chat').click();
   await page.getByTestId('start_sparkle').click();
   await page.getByTestId('sparkle_status').waitFor();
@@ -46,7 +38,7 @@ export async function measure(): Promise<Measurement[]> {
     await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
     return changes;
   }, SECONDS);
-  await context.close();
+  await page.context().close();
   servers.stop();
   return [
     { what: 'changes to the countdowns per second', value: digits / SECONDS, unit: '' },

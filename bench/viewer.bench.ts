@@ -1,11 +1,9 @@
 import type { Page } from 'playwright-core';
-import { testAccounts } from '../backend/seed/demoAccounts';
-import { openBrowser } from '../journeys/support/browser';
 import { drag } from '../journeys/support/drag';
-import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
+import { openApp, openPhone } from './openApp';
 
 const CPU_SLOWDOWN = 4;
 const OPENINGS = 5;
@@ -15,18 +13,8 @@ export const name = `The full-screen photo viewer (CPU ${CPU_SLOWDOWN} times slo
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
-  const browser = await openBrowser();
-  const context = await browser.newContext({
-    viewport: { width: 375, height: 812 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
-    locale: 'zh-CN',
-  });
-  const page = await context.newPage();
-  await page.goto(servers.app);
-  await storeLogin(page, servers.gateway, testAccounts[0]!);
-  await page.goto('about:blank');
-  await page.goto(servers.app);
+  const page = await openPhone();
+  await openApp(servers, page);
   await page.getByTestId('tab_post').tap();
   await page.getByRole('button', { name: '列表视图' }).tap();
   const photo = page.locator('[data-testid^=list_post_] button[aria-label="图片"]:nth-child(3) img').first();
@@ -38,7 +26,7 @@ export async function measure(): Promise<Measurement[]> {
   await photo.scrollIntoViewIfNeeded();
   await page.waitForTimeout(1000);
 
-  const cdp = await context.newCDPSession(page);
+  const cdp = await page.context().newCDPSession(page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   const openings: number[] = [];
   for (let count = 0; count < OPENINGS; count++) {
@@ -56,7 +44,7 @@ export async function measure(): Promise<Measurement[]> {
       await page.waitForTimeout(250);
     }
   });
-  await context.close();
+  await page.context().close();
   servers.stop();
   return [
     { what: 'from a tap on a photo to the open viewer', value: median(openings), unit: 'ms', limit: 100 },

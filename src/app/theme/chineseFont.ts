@@ -1,23 +1,29 @@
-import address from '@fontsource-variable/noto-sans-sc/index.css?url';
+import styleSheetUrl from '@fontsource-variable/noto-sans-sc/index.css?url';
 
 const family = 'Noto Sans SC Variable';
 /** If the font's style sheet takes longer than this to load, the network counts as slow. */
 const SLOW_NETWORK_MS = 500;
+/** Texts whose font takes longer than this to load are shown in the phone's own font. */
+const MAX_INVISIBLE_MS = 300;
 /**
- * Stored in `localStorage` when the network was slow, until the parts for the app's own texts have loaded.
+ * Stored in `localStorage` if the network was slow, until the subsets for the app's own texts have loaded.
  */
 const PENDING_FONT_KEY = 'awaits_chinese_font';
 
-/** Links the style sheet that lists the font's parts. No part loads while its `media` is "not all". */
+/**
+ * Links the style sheet that lists the font's subsets. No subset
+ * loads while the `media` attribute is "not all".
+ */
 const styleSheet = document.createElement('link');
 
 /**
- * The Chinese font is split into a hundred parts by how common the characters are. Text stays invisible until
- * its part has loaded, so that it doesn't visibly change its font. On a slow network, this would block all
- * pages for half a minute, so the phone's own font is used until the parts have loaded.
+ * Prepares the Chinese font, which is split into a hundred subsets by how common the
+ * characters are. Text stays invisible until its subset has loaded, so that it doesn't visibly
+ * change its font. On a slow network, this would block all pages for half a minute, so texts
+ * use the phone's own font until the subsets have loaded.
  */
 export async function prepareChineseFont(): Promise<void> {
-  Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: address });
+  Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: styleSheetUrl });
   await new Promise((resolve, reject) => {
     styleSheet.onload = resolve;
     styleSheet.onerror = reject;
@@ -29,13 +35,15 @@ export async function prepareChineseFont(): Promise<void> {
   // At the next start, the style sheet comes from the cache, but the network may still be slow.
   if (localStorage.getItem(PENDING_FONT_KEY)) return;
   styleSheet.media = 'all';
-  for (const part of document.fonts) if (part.family.includes(family)) part.display = 'block';
+  for (const subset of document.fonts) {
+    if (subset.family.includes(family)) subset.display = 'block';
+  }
   document.fonts.addEventListener('loading', showLateText);
 }
 
 /**
- * Call this when the app's pages have loaded, so that the font doesn't delay them on a slow network. Texts
- * stay readable while their parts load.
+ * Loads the font if that was postponed because of a slow network. Call this when the app's pages have loaded,
+ * so that the font doesn't delay them. Texts stay readable while their subsets load.
  */
 export async function releaseChineseFont(): Promise<void> {
   if (styleSheet.media === 'all') return;
@@ -43,20 +51,20 @@ export async function releaseChineseFont(): Promise<void> {
   await fetchCommonCharacters();
 }
 
-/** If a part takes too long, shows its text in the phone's own font until the part has loaded. */
+/** Shows texts in the phone's own font if their subsets take too long to load. */
 async function showLateText(): Promise<void> {
   while (document.fonts.status === 'loading') {
     const pending = [...document.fonts].filter(
-      (part) => part.status === 'loading' && part.display !== 'swap',
+      (subset) => subset.status === 'loading' && subset.display !== 'swap',
     );
-    await new Promise((resolve) => setTimeout(resolve, 300));
-    for (const part of pending) part.display = 'swap';
+    await new Promise((resolve) => setTimeout(resolve, MAX_INVISIBLE_MS));
+    for (const subset of pending) subset.display = 'swap';
   }
 }
 
 /**
- * Loads the parts that the app's own texts need, after those for the visible text. A part that fails is
- * requested again when a text needs it.
+ * Loads the subsets that the app's own texts need, after those for the visible text. If a subset can't be
+ * loaded, the browser requests it again when a text needs it.
  */
 export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;

@@ -1,11 +1,11 @@
-import address from '@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-400-normal.woff2?url';
+import fontUrl from '@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-400-normal.woff2?url';
 
 const unicodeRange = 'U+200D, U+203C, U+2049, U+20E3, U+2122, U+2139, U+2194-2BFF, U+FE0F, U+1F000-1FAFF';
 
 /** Phones have their own emoji font. On desktops without one, ours loads when the first emoji is shown. */
 export function prepareEmojiFont(): void {
   if (!hasColourEmoji())
-    document.fonts.add(new FontFace('Noto Color Emoji', `url(${address})`, { unicodeRange }));
+    document.fonts.add(new FontFace('Noto Color Emoji', `url(${fontUrl})`, { unicodeRange }));
 }
 
 function hasColourEmoji(): boolean {

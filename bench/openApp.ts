@@ -1,0 +1,46 @@
+import { type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { testAccounts } from '../backend/seed/demoAccounts';
+import { launchOptions, openBrowser } from '../journeys/support/browser';
+import { storeLogin } from '../journeys/support/signIn';
+import type { TestServers } from '../scripts/testServers';
+
+interface PhoneOptions extends BrowserContextOptions {
+  /** A folder for the browser's data. Without one, the data is in memory, where the database writes more slowly. */
+  profile?: string;
+  /** An MJPEG file that the phone's camera shows. */
+  cameraVideo?: string;
+}
+
+/** Opens an empty page in a browser like that of a phone, by default in Chinese. */
+export async function openPhone({ profile, cameraVideo, ...options }: PhoneOptions = {}): Promise<Page> {
+  const phone = {
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    locale: 'zh-CN',
+    ...options,
+  };
+  const context = profile
+    ? await chromium.launchPersistentContext(profile, { ...launchOptions(cameraVideo), ...phone })
+    : await (await openBrowser(cameraVideo)).newContext(phone);
+  // tsx adds calls of this function, also to functions that run in the page.
+  await context.addInitScript('globalThis.__name = (named) => named');
+  return context.newPage();
+}
+
+/** Opens the app for a user who has logged in and seen all guides before. */
+export async function openApp(
+  { app, gateway }: TestServers,
+  page: Page,
+  account = testAccounts[0]!,
+): Promise<void> {
+  await page.goto(app);
+  await storeLogin(page, gateway, account);
+  await restartApp(app, page);
+}
+
+/** Loads the app anew, as after the phone has closed it. */
+export async function restartApp(app: string, page: Page): Promise<void> {
+  await page.goto('about:blank');
+  await page.goto(app);
+}
