@@ -40,30 +40,38 @@ async function choosePicture(page: Page, box: string, file: string) {
   await page.getByTestId('crop').waitFor({ state: 'detached' });
 }
 
-it('the draft of a new place survives a restart, and the approved place is listed and accepts posts', async () => {
-  // At a random position, so that the new place is the nearest and the first in the list.
-  const { page, restart } = await phoneAt(30.1 + Math.random() / 10, 120 + Math.random() / 10);
+async function openPlaceForm(page: Page) {
   await openNearbyPlaces(page);
-  await page.getByTestId('guide_create').getByRole('button').tap();
-  await page.getByText('创建地点').tap();
-  const form = page.getByTestId('club_create');
-  await form.getByText('请选择地点类型').tap();
-  await page.getByTestId('choose_type').getByText('酒吧').tap();
-  const name = `河谷酒馆${Date.now() % 100_000}`;
-  await form.getByTestId('place_name').fill(name);
+  const guide = page.getByTestId('guide_create');
+  const create = page.getByText('创建地点');
+  await create.waitFor();
+  if (await guide.isVisible()) await guide.getByRole('button').tap();
+  await create.tap();
+  return page.getByTestId('club_create');
+}
+
+/** A random position, so that the new place is the nearest one and the first in the list. */
+const nearHangzhou = () => [30.1 + Math.random() / 10, 120 + Math.random() / 10] as const;
+
+it('the draft of a new place survives a restart', async () => {
+  const { page, restart } = await phoneAt(...nearHangzhou());
+  const form = await openPlaceForm(page);
+  await form.getByTestId('place_name').fill('河谷酒馆');
   await choosePicture(page, 'LOGO', photo('autumn-hills'));
   await form.getByRole('button', { name: '删除' }).waitFor();
   await form.getByRole('button', { name: '返回' }).tap();
   await restart();
 
-  await openNearbyPlaces(page);
-  await page.getByText('创建地点').tap();
-  await expect.poll(() => form.getByTestId('place_name').inputValue()).toBe(name);
+  await openPlaceForm(page);
+  await expect.poll(() => form.getByTestId('place_name').inputValue()).toBe('河谷酒馆');
   await form.locator('img[src^="blob:"]').waitFor();
   await form.getByText('提交').tap();
-  await page.getByText('请输入地点简介').waitFor();
-  await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
+  await page.getByText('请选择地点类型').last().waitFor();
+});
 
+it('the place search and its buttons stay visible when the keyboard opens', async () => {
+  const { page } = await phoneAt(...nearHangzhou());
+  const form = await openPlaceForm(page);
   await form.getByRole('button', { name: '请选择位置' }).tap();
   const search = page.getByTestId('place_search');
   const confirm = page.getByTestId('map_chooser').getByText('确定');
@@ -74,21 +82,39 @@ it('the draft of a new place survives a restart, and the approved place is liste
   // The keyboard covers the lower part of the screen.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectVisible(search);
-  await page.setViewportSize({ width: 375, height: 812 });
-  await confirm.tap();
+});
 
+/** Creates a place with a long address. It appears in lists once it is approved. */
+async function createPlace(page: Page, name: string) {
+  const form = await openPlaceForm(page);
+  await form.getByText('请选择地点类型').tap();
+  await page.getByTestId('choose_type').getByText('酒吧').tap();
+  await form.getByTestId('place_name').fill(name);
+  await choosePicture(page, 'LOGO', photo('autumn-hills'));
+  await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
+  await form.getByRole('button', { name: '请选择位置' }).tap();
+  await page.getByTestId('map_chooser').getByText('确定').tap();
   const address = form.getByRole('textbox', { name: '位置' });
   await address.fill('上海市静安区南京西路街道愚园路 68 号，河边第一座桥下的 5 号院');
   await form.getByText('提交').tap();
   await page.getByTestId('club_submitted').waitFor(longTimeout);
+}
+
+async function approveNewestPlace() {
+  const reviews: { kind: string; id: string }[] = await fetchControlList('reviews');
+  const place = reviews.findLast(({ kind }) => kind === 'place')!;
+  await control('review', { kind: 'place', id: place.id, approved: true });
+}
+
+it('a new place is listed once it is approved, and accepts posts', async () => {
+  const { page } = await phoneAt(...nearHangzhou());
+  const name = `河谷酒馆${Date.now() % 100_000}`;
+  await createPlace(page, name);
+  await approveNewestPlace();
   await page.getByText('返回').tap();
   const list = page.getByTestId('club_list_page');
   await list.getByRole('button', { name: '返回' }).tap();
   await list.waitFor({ state: 'detached' });
-
-  const reviews: { kind: string; id: string }[] = await fetchControlList('reviews');
-  const place = reviews.findLast(({ kind }) => kind === 'place')!;
-  await control('review', { kind: 'place', id: place.id, approved: true });
   await drag(page, [180, 300], [180, 600]);
   await page.getByTestId('club_list').getByText(name).tap(longTimeout);
 
@@ -102,8 +128,9 @@ it('the draft of a new place survives a restart, and the approved place is liste
   // The long address doesn't push the time and the distance out of the row.
   await openLink(page, '/me_foot_history');
   await page.getByRole('tab', { name: '地点' }).tap();
-  const visited = page.getByTestId('visited_place').locator('small');
-  for (const fact of [visited.first(), visited.last()]) await expectVisible(fact);
+  const facts = page.getByTestId('visited_place').locator('small');
+  await expectVisible(facts.first());
+  await expectVisible(facts.last());
 });
 
 it('the City tab keeps the selected region until the app restarts, then shows the user’s own region', async () => {

@@ -41,6 +41,9 @@ async function openMap(page: Page) {
   await page.getByTestId('home_refresh').waitFor();
 }
 
+const waitUntilLoaded = (page: Page) =>
+  page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
+
 const markerOf = (page: Page, { userId }: Account) => page.getByTestId(`user_marker_${userId}`);
 
 /** Moves the map by almost a whole screen. */
@@ -55,30 +58,64 @@ it('the map shows the same part again after the user has opened a person and gon
   await openMap(page);
   const marker = markerOf(page, ben);
   await marker.getByRole('button').tap({ trial: true });
-  const start = await marker.boundingBox();
-
-  // The map must not keep these two touches: a third one would then zoom instead of moving the map.
-  const { x, y } = (await page.getByTestId('home_refresh').boundingBox())!;
-  await page.touchscreen.tap(x + 18, y + 18);
-  await moveFingers(
-    page,
-    () => [
-      [100, 400],
-      [x - 10, y + 18],
-    ],
-    { steps: 1 },
-  );
   await drag(page, [100, 600], [170, 660], { restMs: 120 });
-  await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
+  await waitUntilLoaded(page);
   const before = await marker.boundingBox();
-  expect(Math.abs(before!.y - start!.y - 60)).toBeLessThan(10);
-
   // The white border around the avatar belongs to the marker, too.
   await marker.tap({ position: { x: 24, y: 5 } });
   await page.getByTestId('user_home').getByText('阿本').first().waitFor();
   await page.evaluate(() => history.back());
   await page.getByTestId('user_home').waitFor({ state: 'detached' });
   expect(await marker.boundingBox()).toEqual(before);
+});
+
+it('a drag moves the map after the user has touched a button and the map with two fingers', async () => {
+  const here = nextPosition();
+  const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
+  const { page } = await phoneAt(here, await newUser());
+  await openMap(page);
+  const marker = markerOf(page, ben);
+  await marker.getByRole('button').tap({ trial: true });
+  const start = await marker.boundingBox();
+  const { x, y } = (await page.getByTestId('home_refresh').boundingBox())!;
+  await page.touchscreen.tap(x + 18, y + 18);
+  const twoFingers = [
+    [100, 400],
+    [x - 10, y + 18],
+  ] as const;
+  await moveFingers(page, () => [...twoFingers], { steps: 1 });
+  // If the map still counted one of these touches, it would zoom now.
+  await drag(page, [100, 600], [170, 660], { restMs: 120 });
+  await waitUntilLoaded(page);
+  const end = await marker.boundingBox();
+  expect(Math.abs(end!.y - start!.y - 60)).toBeLessThan(10);
+});
+
+/** Opens the filter from the map and turns it on. Returns the handles of the range of heights. */
+async function openFilter(page: Page) {
+  await page.getByTestId('home_filter').tap();
+  await page.getByRole('switch', { name: '筛选开关' }).tap();
+  const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
+  const lowBox = (await low!.boundingBox())!;
+  const highBox = (await high!.boundingBox())!;
+  return { low: low!, x: lowBox.x, y: lowBox.y, width: lowBox.width, highX: highBox.x };
+}
+
+it('the range of heights in the filter changes only when the user drags one of its handles', async () => {
+  const { page } = await phoneAt(nextPosition(), await newUser());
+  await openMap(page);
+  const { low, x, y } = await openFilter(page);
+  // A touch that only stops the scrolling page sends no click.
+  for (const type of ['pointerdown', 'pointerup'])
+    await low.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
+  expect(await low.getAttribute('aria-valuenow')).toBe('120');
+
+  // This mouse drag starts above the handle.
+  await page.mouse.move(x, y - 60);
+  await page.mouse.down();
+  await page.mouse.move(x + 50, y + 10);
+  await page.mouse.up();
+  expect(await low.getAttribute('aria-valuenow')).toBe('120');
 });
 
 it('a filter applies to the map and to the nearby list, also after a restart', async () => {
@@ -90,29 +127,11 @@ it('a filter applies to the map and to the nearby list, also after a restart', a
   const { page, restart } = await phoneAt(here, await newUser());
   await openMap(page);
   await markerOf(page, short).waitFor(longTimeout);
-
-  await page.getByTestId('home_filter').tap();
-  await page.getByRole('switch', { name: '筛选开关' }).tap();
-  const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
-  const { x, y, width } = (await low!.boundingBox())!;
-  const end = (await high!.boundingBox())!.x + width / 2;
-  // A touch that only stops the scrolling page sends no click. It mustn't move the handle.
-  for (const type of ['pointerdown', 'pointerup'])
-    await low!.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
-  expect(await low!.getAttribute('aria-valuenow')).toBe('120');
-
+  const { x, y, width, highX } = await openFilter(page);
   // When both handles are at the same position, the user can still drag them apart.
-  await drag(page, [x + width / 2, y + 10], [end, y + 10]);
-  await drag(page, [end, y + 10], [x + 250, y + 10]);
-
-  // A mouse drag that started elsewhere doesn't move the handle below it.
-  const chosen = await low!.getAttribute('aria-valuenow');
-  await page.mouse.move(x, y - 60);
-  await page.mouse.down();
-  await page.mouse.move(x + 50, y + 10);
-  await page.mouse.up();
-  expect(await low!.getAttribute('aria-valuenow')).toBe(chosen);
-
+  const highest = highX + width / 2;
+  await drag(page, [x + width / 2, y + 10], [highest, y + 10]);
+  await drag(page, [highest, y + 10], [x + 250, y + 10]);
   // Browsers ignore a tap right after a drag.
   await page.waitForTimeout(300);
   await page.getByText('保存').tap();
@@ -136,7 +155,6 @@ it('a user who has bought a pin appears there on the map of others, and can remo
   await openMap(page);
   await page.getByTestId('home_reset').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
   await moveMapNorth(page);
-
   const addPin = page.getByText('添加新线索');
   await addPin.tap();
   await page.getByText('立即查看').tap();

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import type { ElementHandle } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { startHost } from '../host/hostForTests';
 import { buildTestPage } from './support/buildTestPage';
 import { drag, moveFingers } from './support/drag';
@@ -10,7 +10,10 @@ import { newPhone } from './support/phone';
 const absolutePath = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
 
-/** Opens a map with 200 markers. Returns one near the centre of the screen, and one further out. */
+/** The number of markers on the test page. */
+const MARKERS = 200;
+
+/** Opens a map with many markers. Returns one near the centre of the screen, and one further out. */
 async function openMap() {
   const opened = await newPhone();
   const { page } = opened;
@@ -55,11 +58,10 @@ it('a new drag moves the map even if the end of the previous touch was never rep
   expect(endY).toBeCloseTo(startY, 0);
 });
 
-it('pinching zooms the map around the fingers, and a drag that ends on a marker doesn’t tap it', async () => {
-  const { page, markers, central, other } = await openMap();
-  await central.evaluate((marker) => marker.addEventListener('click', () => marker.remove()));
+it('pinching zooms the map around the fingers', async () => {
+  const { page, central, other } = await openMap();
   const [x, y] = await centreOf(central);
-  const apartBefore = (await centreOf(other))[0] - x;
+  const distanceBefore = (await centreOf(other))[0] - x;
   await moveFingers(
     page,
     (share) => [
@@ -70,23 +72,41 @@ it('pinching zooms the map around the fingers, and a drag that ends on a marker 
   );
   const [centralX, centralY] = await centreOf(central);
   expect(Math.hypot(centralX - x, centralY - y)).toBeLessThan(2);
-  expect(((await centreOf(other))[0] - centralX) / apartBefore).toBeCloseTo(2, 1);
+  const distance = (await centreOf(other))[0] - centralX;
+  expect(distance / distanceBefore).toBeCloseTo(2, 1);
+});
 
-  await drag(page, [x, y], [x, y + 40], { restMs: 150 });
-  expect(await markers.count()).toBe(200);
-  await page.waitForTimeout(100);
-  // A tap that stops the gliding map doesn't tap the marker. On a busy machine, it can take several drags to
-  // make it glide.
-  const isGliding = async () => {
-    const before = await centreOf(central);
-    await page.waitForTimeout(50);
-    return String(await centreOf(central)) !== String(before);
-  };
-  for (let distance = 60; !(await isGliding()); distance = -distance)
-    await drag(page, [100, 400], [100, 400 + distance], { steps: 5 });
-  await page.touchscreen.tap(...(await centreOf(central)));
-  expect(await markers.count()).toBe(200);
-  await page.waitForTimeout(400);
-  await page.touchscreen.tap(...(await centreOf(central)));
-  expect(await markers.count()).toBe(199);
+describe('a marker', () => {
+  /** Opens a map whose central marker disappears when it is tapped. */
+  async function openMapWithTarget() {
+    const opened = await openMap();
+    await opened.central.evaluate((marker) => marker.addEventListener('click', () => marker.remove()));
+    return opened;
+  }
+
+  it('isn’t tapped by a drag that starts on it', async () => {
+    const { page, markers, central } = await openMapWithTarget();
+    const [x, y] = await centreOf(central);
+    await drag(page, [x, y], [x, y + 40], { restMs: 150 });
+    await page.waitForTimeout(100);
+    expect(await markers.count()).toBe(MARKERS);
+  });
+
+  it('isn’t tapped by a touch that stops the gliding map, but by the next one', async () => {
+    const { page, markers, central } = await openMapWithTarget();
+    const isGliding = async () => {
+      const before = await centreOf(central);
+      await page.waitForTimeout(50);
+      return String(await centreOf(central)) !== String(before);
+    };
+    // On a busy machine, it can take several drags to make the map glide.
+    for (let distance = 60; !(await isGliding()); distance = -distance)
+      await drag(page, [100, 400], [100, 400 + distance], { steps: 5 });
+    await page.touchscreen.tap(...(await centreOf(central)));
+    expect(await markers.count()).toBe(MARKERS);
+
+    await page.waitForTimeout(400);
+    await page.touchscreen.tap(...(await centreOf(central)));
+    expect(await markers.count()).toBe(MARKERS - 1);
+  });
 });

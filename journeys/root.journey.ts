@@ -1,5 +1,6 @@
 import { createClient } from '@connectrpc/connect';
-import { expect, it } from 'vitest';
+import type { Page } from 'playwright-core';
+import { describe, expect, it } from 'vitest';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { gateway, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
@@ -7,9 +8,8 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { simulateTranslation } from './support/simulateTranslation';
 
-it('switching tabs keeps the hidden tab as it is, and causes no error if it is still scrolling', async () => {
-  const { author } = await newPost('早', 18);
-  const { page } = await signedInPhone({}, author);
+it('a hidden tab keeps its page while another tab is shown', async () => {
+  const { page } = await signedInPhone();
   const home = page.getByTestId('root_tab_map');
   await home.evaluate((tab) => tab.setAttribute('data-kept', 'true'));
   await page.getByTestId('tab_post').click();
@@ -17,7 +17,11 @@ it('switching tabs keeps the hidden tab as it is, and causes no error if it is s
   await page.getByTestId('tab_map').click();
   await home.waitFor();
   expect(await home.getAttribute('data-kept')).toBe('true');
+});
 
+it('the user can switch tabs while the current tab is still scrolling, without an error', async () => {
+  const { author } = await newPost('早', 18);
+  const { page } = await signedInPhone({}, author);
   await page.getByTestId('tab_me').click();
   const me = page.getByTestId('root_tab_me');
   await me.getByText('早').waitFor();
@@ -27,7 +31,7 @@ it('switching tabs keeps the hidden tab as it is, and causes no error if it is s
     while (scroller.scrollTop < 100) await new Promise((resolve) => setTimeout(resolve, 5));
     document.querySelector<HTMLElement>('[data-testid="tab_map"]')!.click();
   });
-  await home.waitFor();
+  await page.getByTestId('root_tab_map').waitFor();
 });
 
 it('the back button closes a panel on a tab before it offers to leave the app', async () => {
@@ -46,47 +50,68 @@ it('the back button closes a panel on a tab before it offers to leave the app', 
   expect(await page.getByTestId('toast').count()).toBe(0);
 });
 
-it('the app still works while the browser translates the page, and typed text is not translated', async () => {
-  const { page } = await signedInPhone();
-  await page.evaluate(simulateTranslation);
-  for (const view of ['near', 'map']) {
-    const label = page.getByTestId(`home_${view}`);
-    await label.tap();
-    await expect.poll(() => label.getAttribute('aria-selected')).toBe('true');
+describe('while the browser translates the page', () => {
+  async function openTranslated() {
+    const { page } = await signedInPhone();
+    await page.evaluate(simulateTranslation);
+    return page;
   }
-  await page.getByTestId('tab_post').tap();
-  await page.getByRole('button', { name: '发布' }).tap();
-  const field = page.getByTestId('publish_text');
-  await field.tap();
-  await page.keyboard.type('hello');
-  expect(await field.innerText()).toBe('hello');
-  const publish = page.getByTestId('publish');
-  await publish.getByText('所有人可见').tap();
-  await page.getByTestId('action_sheet').getByText('仅自己').tap();
-  await publish.getByText('仅自己可见').waitFor();
 
-  // React updates and removes the text nodes that it has created, although the browser has replaced them.
-  const translated = await page.evaluate(async () => {
-    const paragraph = document.body.appendChild(document.createElement('p'));
-    const [removed, changed] = ['gone ', 'old '].map((text) =>
-      paragraph.appendChild(document.createTextNode(text)),
-    );
-    await new Promise(requestAnimationFrame);
-    paragraph.removeChild(removed!);
-    paragraph.insertBefore(document.createTextNode('before '), changed!);
-    changed!.nodeValue = 'new';
-    await new Promise(requestAnimationFrame);
-    return paragraph.textContent;
+  async function openPublishPage(page: Page) {
+    await page.getByTestId('tab_post').tap();
+    await page.getByRole('button', { name: '发布' }).tap();
+    return page.getByTestId('publish');
+  }
+
+  it('labels still change when the user taps them', async () => {
+    const page = await openTranslated();
+    for (const view of ['near', 'map']) {
+      const label = page.getByTestId(`home_${view}`);
+      await label.tap();
+      await expect.poll(() => label.getAttribute('aria-selected')).toBe('true');
+    }
+    const publish = await openPublishPage(page);
+    await publish.getByText('所有人可见').tap();
+    await page.getByTestId('action_sheet').getByText('仅自己').tap();
+    await publish.getByText('仅自己可见').waitFor();
   });
-  expect(translated).toBe('BEFORE NEW');
+
+  it('typed text isn’t translated', async () => {
+    const page = await openTranslated();
+    const field = (await openPublishPage(page)).getByTestId('publish_text');
+    await field.tap();
+    await page.keyboard.type('hello');
+    expect(await field.innerText()).toBe('hello');
+  });
+
+  it('React can update and remove its text nodes, although the browser has replaced them', async () => {
+    const page = await openTranslated();
+    const translated = await page.evaluate(async () => {
+      const paragraph = document.body.appendChild(document.createElement('p'));
+      const [removed, changed] = ['gone ', 'old '].map((text) =>
+        paragraph.appendChild(document.createTextNode(text)),
+      );
+      await new Promise(requestAnimationFrame);
+      paragraph.removeChild(removed!);
+      paragraph.insertBefore(document.createTextNode('before '), changed!);
+      changed!.nodeValue = 'new';
+      await new Promise(requestAnimationFrame);
+      return paragraph.textContent;
+    });
+    expect(translated).toBe('BEFORE NEW');
+  });
 });
 
-it('the splash ad disappears by itself, and at once when the user skips it', async () => {
-  const { page, restart } = await signedInPhone({ showsSplashAd: true }, await newUser());
+it('the splash ad disappears by itself', async () => {
+  const { page } = await signedInPhone({ showsSplashAd: true }, await newUser());
   const ad = page.getByTestId('splash_ad');
   await ad.waitFor();
   await ad.waitFor({ state: 'detached' });
-  await restart();
+});
+
+it('the splash ad disappears at once when the user skips it', async () => {
+  const { page } = await signedInPhone({ showsSplashAd: true }, await newUser());
+  const ad = page.getByTestId('splash_ad');
   await ad.getByRole('button', { name: '跳过' }).tap();
   await page.getByTestId('tab_post').tap({ timeout: 1500 });
 });

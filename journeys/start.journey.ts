@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
@@ -20,65 +20,77 @@ it('the app asks for consent until the user agrees, and for a login from then on
   expect(await consent.count()).toBe(0);
 });
 
-it('on a slow network, the Chinese font loads only after the first pages', async () => {
-  /** Restarts the app on a slow network. Returns a function that tells whether a part of the font has loaded. */
-  const restartSlowly = async ({ page, restart }: Phone) => {
-    const fontStyleSheet = /index-.*\.css/;
+describe('on a slow network, the Chinese font', () => {
+  const fontStyleSheet = /index-.*\.css/;
+
+  /** Restarts the app while the font's style sheet takes a second to load. */
+  async function restartSlowly({ page, restart }: Phone): Promise<void> {
     await page.route(fontStyleSheet, async (request) => {
       await page.waitForTimeout(1000);
       await request.continue();
     });
-    const isStyleSheetLoaded = page.waitForEvent('requestfinished', (request) =>
+    const styleSheetLoaded = page.waitForEvent('requestfinished', (request) =>
       fontStyleSheet.test(request.url()),
     );
     await restart();
-    await isStyleSheetLoaded;
-    return () =>
-      page.evaluate(() =>
-        [...document.fonts].some((part) => /Noto Sans SC/.test(part.family) && part.status === 'loaded'),
-      );
-  };
-  const firstStart = await newPhone();
-  const hasFont = await restartSlowly(firstStart);
-  const expectNoFont = async () => {
-    await firstStart.page.getByTestId('consent').waitFor();
-    await firstStart.page.waitForTimeout(1000);
-    expect(await hasFont()).toBe(false);
-  };
-  await expectNoFont();
-  // At the next start, the style sheet comes from the cache, but the network still counts as slow.
-  await firstStart.page.unrouteAll();
-  await firstStart.restart();
-  await expectNoFont();
+    await styleSheetLoaded;
+  }
 
-  const isFontLoadedAfterLogin = await restartSlowly(await signedInPhone());
-  await expect.poll(isFontLoadedAfterLogin, longTimeout).toBe(true);
+  const isFontLoaded = ({ page }: Phone) =>
+    page.evaluate(() =>
+      [...document.fonts].some(({ family, status }) => /Noto Sans SC/.test(family) && status === 'loaded'),
+    );
+
+  async function expectNoFontOnFirstPage(phone: Phone): Promise<void> {
+    await phone.page.getByTestId('consent').waitFor();
+    await phone.page.waitForTimeout(1000);
+    expect(await isFontLoaded(phone)).toBe(false);
+  }
+
+  it('doesn’t load before the first page, even at the next start with a cached style sheet', async () => {
+    const phone = await newPhone();
+    await restartSlowly(phone);
+    await expectNoFontOnFirstPage(phone);
+    await phone.page.unrouteAll();
+    await phone.restart();
+    await expectNoFontOnFirstPage(phone);
+  });
+
+  it('loads after the root screen', async () => {
+    const phone = await signedInPhone();
+    await restartSlowly(phone);
+    await expect.poll(() => isFontLoaded(phone), longTimeout).toBe(true);
+  });
 });
 
-it('if the user refuses the consent, the app closes or returns to the page before it, also after a double tap', async () => {
-  const { page, restart } = await newPhone();
-  const app = page.url();
-  const refuse = (tab: Page) => tab.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
-  const previousPage = new URL('/app_icon.png', app).href;
-  // If each of the two taps went back, the browser would end up at this address.
-  await page.goto(`${previousPage}?earlier`);
-  await page.evaluate(() => {
-    for (let entry = 0; entry < 6; entry++) history.pushState(null, '');
-  });
-  await page.goto(previousPage);
-  await restart();
-  await page.route(previousPage, async (request) => {
-    await page.waitForTimeout(1000);
-    await request.continue();
-  });
-  await refuse(page);
-  await expect.poll(() => page.url()).toBe(previousPage);
+describe('if the user refuses the consent with a double tap', () => {
+  const refuse = (page: Page) => page.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
 
-  // In a new tab, there is no page before the app.
-  const newTab = await page.context().newPage();
-  await newTab.evaluate((address) => location.replace(address), app);
-  await refuse(newTab);
-  await expect.poll(() => newTab.url()).toBe('about:blank');
+  it('the browser returns to the page before the app, not further back', async () => {
+    const { page, restart } = await newPhone();
+    const previousPage = new URL('/app_icon.png', page.url()).href;
+    // If each of the two taps went back, the browser would end up at this URL.
+    await page.goto(`${previousPage}?earlier`);
+    await page.evaluate(() => {
+      for (let entry = 0; entry < 6; entry++) history.pushState(null, '');
+    });
+    await page.goto(previousPage);
+    await restart();
+    await page.route(previousPage, async (request) => {
+      await page.waitForTimeout(1000);
+      await request.continue();
+    });
+    await refuse(page);
+    await expect.poll(() => page.url()).toBe(previousPage);
+  });
+
+  it('the browser shows an empty page if the app was opened in a new tab', async () => {
+    const { page } = await newPhone();
+    const newTab = await page.context().newPage();
+    await newTab.evaluate((url) => location.replace(url), page.url());
+    await refuse(newTab);
+    await expect.poll(() => newTab.url()).toBe('about:blank');
+  });
 });
 
 it('if the app’s code fails to load, the app says so and offers a retry', async () => {

@@ -5,6 +5,7 @@ import type { NetworkFault } from '@/api/client/FaultyNetwork';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { ApplyClubReqSchema, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
@@ -39,35 +40,60 @@ afterEach(async () => {
   await world.end();
 });
 
-const plain = { mentions: {}, images: [], image: '', address: '', lat: 31.2, lng: 121.4, clubId: 0 };
+/** Fields that posts and comments have in common on the server. */
+const withoutAttachments = {
+  mentions: {},
+  images: [],
+  image: '',
+  address: '',
+  lat: 31.2,
+  lng: 121.4,
+  clubId: 0,
+};
 
 /** Publishes a post by Ann with a comment and so many replies that the app loads them in several pages. */
 function createCommentedPost() {
   const { posts } = world.backend;
-  const settings = { hiddenInMap: false, freeDownload: true, visible: PostVisible.PUBLIC };
-  const status = { replyPerm: PostReplyPerm.UNLIMITED, status: PostStatus.NORMAL, sourceId: 0 };
   const post = posts.publish({
+    ...withoutAttachments,
     author: ann.id,
     content: '早',
     adminCode: '',
-    ...plain,
-    ...settings,
-    ...status,
+    sourceId: 0,
+    status: PostStatus.NORMAL,
+    visible: PostVisible.PUBLIC,
+    replyPerm: PostReplyPerm.UNLIMITED,
+    freeDownload: true,
+    hiddenInMap: false,
   });
-  const say = (content: string, threadId: number) =>
-    posts.addComment({ postId: post.id, author: ann.id, ...plain, content, threadId, replyId: threadId });
-  const comment = say('有人吗', 0);
-  for (let count = 0; count < 14; count++) say(`第${count}句`, comment.id);
+  const addComment = (content: string, threadId: number) =>
+    posts.addComment({
+      ...withoutAttachments,
+      postId: post.id,
+      author: ann.id,
+      content,
+      threadId,
+      replyId: threadId,
+    });
+  const comment = addComment('有人吗', 0);
+  for (let count = 0; count < 14; count++) addComment(`第${count}句`, comment.id);
   return { postId: post.id, replyId: comment.id };
 }
 
 const draft = {
-  ...{ id: 1, text: '晚安 ', mentions: {}, media: [], visible: PostVisible.PUBLIC, hiddenInMap: false },
-  ...{ replyPerm: PostReplyPerm.UNLIMITED, freeDownload: true },
+  id: 1,
+  text: '晚安 ',
+  mentions: {},
+  media: [],
+  visible: PostVisible.PUBLIC,
+  hiddenInMap: false,
+  replyPerm: PostReplyPerm.UNLIMITED,
+  freeDownload: true,
 };
 const bar = create(ApplyClubReqSchema, { name: '月下酒窖', placeCategory: PlaceCategory.BAR });
 
-const submissions: Record<string, (services: Services) => Promise<unknown>> = {
+/** Submits one item of each kind. */
+const submit: Record<string, (services: Services) => Promise<unknown>> = {
   post: (services) =>
     postPublisherOf(services).publish({ post: draft, media: [], compressor: new MediaCompressor(services) }),
   comment: (services) =>
@@ -82,8 +108,11 @@ const submissions: Record<string, (services: Services) => Promise<unknown>> = {
     submissionsOf(services).submit(placeSubmission, messageToJsonMap(ApplyClubReqSchema, bar)),
 };
 
-/** Submit a picture without text that has already been uploaded. */
-const pictures: Record<string, (services: Services, picture: string, postId: number) => Promise<unknown>> = {
+/** Submits a picture without text. The picture has already been uploaded. */
+const submitPicture: Record<
+  string,
+  (services: Services, picture: string, postId: number) => Promise<unknown>
+> = {
   post(services, picture) {
     const media = [{ path: picture as LocalPath, width: 3, height: 4 }] as GalleryAsset[];
     const post = {
@@ -104,7 +133,7 @@ const pictures: Record<string, (services: Services, picture: string, postId: num
 };
 
 /** The number of posts, comments and places that Ben has created on the server. */
-const createdByBen = () => {
+const countCreatedByBen = () => {
   const { posts, clubs } = world.backend;
   const places = [...clubs.all.values()].filter(({ owner }) => owner === ben.id);
   return [...posts.of(ben.id), ...posts.commentsBy(ben.id), ...places].length;
@@ -115,41 +144,41 @@ const waitOneMinute = () => vi.setSystemTime(Date.now() + 60_000);
 
 type Fault = 'killed before sending' | 'killed before the reply' | 'reply lost' | 'offline';
 
+/** Causes a fault in the first call that submits something. */
 const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
   let isOver = false;
   return (next) => async (call) => {
-    if (isOver || !/^(publish|forward|applyClub)$/i.test(call.method.name)) return next(call);
+    const isSubmission = /^(publish|forward|applyClub)$/i.test(call.method.name);
+    if (isOver || !isSubmission) return next(call);
     isOver = true;
     if (fault === 'offline') throw new ConnectError('no network', Code.Unavailable);
-    const answer = fault === 'killed before sending' ? undefined : await next(call);
+    if (fault !== 'killed before sending') await next(call);
     onFault();
-    if (answer && fault === 'reply lost') throw new ConnectError('too late', Code.DeadlineExceeded);
+    if (fault === 'reply lost') throw new ConnectError('too late', Code.DeadlineExceeded);
     return new Promise(() => {});
   };
 };
 
 it.each(
-  Object.keys(submissions).flatMap((kind) =>
+  Object.keys(submit).flatMap((kind) =>
     (['killed before sending', 'killed before the reply', 'reply lost', 'offline'] as const).map(
       (fault) => [kind, fault] as const,
     ),
   ),
 )('creates a %s exactly once despite this fault: %s', async (kind, fault) => {
   const phoneStorage = new PhoneStorage();
-  let kill = () => {};
-  const killed = new Promise<void>((resolve) => {
-    kill = resolve;
-  });
+  const killed = createDeferred();
   const onFault = () => {
     waitOneMinute();
-    if (fault.startsWith('killed')) kill();
+    if (fault.startsWith('killed')) killed.resolve();
   };
   const { services } = await world.openApp(ben, { phoneStorage, interceptors: [faultOnce(fault, onFault)] });
-  await Promise.race([submissions[kind]!(services), killed]);
-  const next = await world.openApp(ben, { phoneStorage });
-  await resumeSubmissions(next.services);
-  expect(createdByBen()).toBe(1);
-  expect(submissionsOf(next.services).hasPending).toBe(false);
+  await Promise.race([submit[kind]!(services), killed.promise]);
+
+  const restarted = await world.openApp(ben, { phoneStorage });
+  await resumeSubmissions(restarted.services);
+  expect(countCreatedByBen()).toBe(1);
+  expect(submissionsOf(restarted.services).hasPending).toBe(false);
 });
 
 it.each([
@@ -160,34 +189,30 @@ it.each([
   'tells the user days later that a %s was never sent because the app was closed, and restores it',
   async (kind, toast) => {
     const phoneStorage = new PhoneStorage();
-    const killed = new Promise<void>((kill) => {
-      const interceptors = [faultOnce('killed before sending', kill)];
-      void world
-        .openApp(ben, { phoneStorage, interceptors })
-        .then(({ services }) => submissions[kind]!(services));
-    });
-    await killed;
+    const killed = createDeferred();
+    const interceptors = [faultOnce('killed before sending', killed.resolve)];
+    const firstRun = await world.openApp(ben, { phoneStorage, interceptors });
+    void submit[kind]!(firstRun.services);
+    await killed.promise;
+
     vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000);
     const { services } = await world.openApp(ben, { phoneStorage });
     await resumeSubmissions(services);
-    const post = postDraftsOf(services).latest?.text;
-    expect([createdByBen(), post, overlay.toast?.text]).toEqual([
-      0,
-      kind === 'post' ? draft.text : undefined,
-      toast,
-    ]);
+    expect(countCreatedByBen()).toBe(0);
+    expect(overlay.toast?.text).toBe(toast);
+    expect(postDraftsOf(services).latest?.text).toBe(kind === 'post' ? draft.text : undefined);
   },
 );
 
-it.each(Object.keys(pictures))(
+it.each(Object.keys(submitPicture))(
   'doesn’t mistake an earlier %s with a picture for the new one',
   async (kind) => {
     const { postId } = createCommentedPost();
     const first = await world.openApp(ben);
-    await pictures[kind]!(first.services, 'seed/posts/one.jpg', postId);
+    await submitPicture[kind]!(first.services, 'seed/posts/one.jpg', postId);
     const { services } = await world.openApp(ben, { interceptors: [faultOnce('offline', () => {})] });
-    await pictures[kind]!(services, 'seed/posts/other.jpg', postId);
-    expect(createdByBen()).toBe(2);
+    await submitPicture[kind]!(services, 'seed/posts/other.jpg', postId);
+    expect(countCreatedByBen()).toBe(2);
   },
 );
 
@@ -228,24 +253,23 @@ it.each(
   void field.send();
   await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
 
-  let continueSending = () => {};
-  const mayContinue = new Promise<void>((resolve) => (continueSending = resolve));
-  const slow: Interceptor = (next) => async (call) => {
+  const answer = createDeferred();
+  const answerLate: Interceptor = (next) => async (call) => {
     if (call.method.name !== 'Publish') return next(call);
-    await mayContinue;
+    await answer.promise;
     if (outcome === 'is accepted') return next(call);
     throw new ConnectError(outcome, outcome === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
   };
-  const { services } = await world.openApp(ben, { phoneStorage, interceptors: [slow] });
-  const resumed = resumeSubmissions(services);
-  const again = fields[kind](services, scene);
-  expect(again.read()).toBe('');
-  again.write('吗');
-  continueSending();
-  await resumed;
-  expect([again.read(), visibleFromBen().length]).toEqual(
-    outcome === 'is accepted' ? ['吗', 1] : ['在吗', 0],
-  );
+  const { services } = await world.openApp(ben, { phoneStorage, interceptors: [answerLate] });
+  const resuming = resumeSubmissions(services);
+  const reopenedField = fields[kind](services, scene);
+  expect(reopenedField.read()).toBe('');
+  reopenedField.write('吗');
+  answer.resolve();
+  await resuming;
+  const isCreated = outcome === 'is accepted';
+  expect(reopenedField.read()).toBe(isCreated ? '吗' : '在吗');
+  expect(visibleFromBen()).toHaveLength(isCreated ? 1 : 0);
 });
 
 /**
@@ -341,5 +365,6 @@ it('warns that the first version of a comment exists when the user sends a corre
 it('publishes a corrected post without a warning if the first version never reached the server', async () => {
   const draft = await publishWithoutReply('offline');
   await draft['corrected and sent']();
-  expect([visibleFromBen().map(({ content }) => content), navigator.top]).toEqual([['晚安'], undefined]);
+  expect(visibleFromBen()).toMatchObject([{ content: '晚安' }]);
+  expect(navigator.top).toBeUndefined();
 });
