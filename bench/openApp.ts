@@ -5,7 +5,10 @@ import { storeLogin } from '../journeys/support/signIn';
 import type { TestServers } from '../scripts/testServers';
 
 interface PhoneOptions extends BrowserContextOptions {
-  /** A folder for the browser's data. Without one, the data is in memory, where the database writes more slowly. */
+  /**
+   * A folder for the browser's data. Without one, the data is in
+   * memory, where the database writes more slowly.
+   */
   profile?: string;
   /** An MJPEG file that the phone's camera shows. */
   cameraVideo?: string;
@@ -39,7 +42,7 @@ export async function openApp(
   await restartApp(app, page);
 }
 
-/** Loads the app anew, as after the phone has closed it. */
+/** Closes the app and starts it again. */
 export async function restartApp(app: string, page: Page): Promise<void> {
   await page.goto('about:blank');
   await page.goto(app);

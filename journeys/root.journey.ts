@@ -27,7 +27,8 @@ it('the user can switch tabs while the current tab is still scrolling, without a
   await me.getByText('早').waitFor();
   await me.locator('[data-scroller]').evaluate(async (scroller) => {
     scroller.scrollTo({ top: 400, behavior: 'smooth' });
-    // Like a user's tap, this click comes between two frames. A tap by Playwright could come after the animation.
+    // Like a user's tap, this click comes between two frames. A tap
+    // by Playwright could come after the animation.
     while (scroller.scrollTop < 100) await new Promise((resolve) => setTimeout(resolve, 5));
     document.querySelector<HTMLElement>('[data-testid="tab_map"]')!.click();
   });

@@ -11,8 +11,8 @@ const WARM =
   '<linearGradient id="g" x2="1" y2=".6"><stop stop-color="#FA3E4F"/><stop offset=".62" stop-color="#FF7A45"/><stop offset="1" stop-color="#FFC24B"/></linearGradient>';
 
 /**
- * Badges with "VIP" and the member's level: in warm colours, in white for photographs, and in white with the
- * verification seal.
+ * Badges with "VIP" and the member's level: in warm colours, in
+ * white for photographs, and in white with the verification seal.
  */
 export function badges() {
   return ['', 1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((level) => {

@@ -1,6 +1,6 @@
 // npm run assets: writes the icons of icons.txt and the VIP badges into assets/, and renders the drawings of
-// pictures/ as bitmaps, because browsers take too long to draw their gradients and blurs. All other pictures in
-// assets/ are originals.
+// pictures/ as bitmaps, because browsers take too long to draw their gradients and blurs. All other pictures
+// in assets/ are originals.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import sharp from 'sharp';
 import { badges } from './badges.mjs';

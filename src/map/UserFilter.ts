@@ -82,7 +82,7 @@ type RequestFields = Partial<Pick<QueryNearbyUserReq, RequestFieldName>>;
 /** Users with so many map pins may find the same people as members. */
 const PINS_LIKE_MEMBERSHIP = 5;
 
-/** If false, the user only finds people who are active now. */
+/** Whether the user may find people who aren't active now. */
 export const mayFindInactivePeople = ({ vipLevel, shadowCount }: GetProfileReply) =>
   vipLevel !== 0 || shadowCount >= PINS_LIKE_MEMBERSHIP;
 
@@ -117,6 +117,8 @@ function rangeFields(filter: UserFilter, name: RangeName) {
   return low === min && high === max ? {} : { [`${name}Min`]: low, [`${name}Max`]: high };
 }
 
-/** If false, the user sees only the first people nearby, blurred and without names. */
+/**
+ * Whether the user may see everybody nearby. All others see only the first people, blurred and without names.
+ */
 export const mayBrowseNearby = ({ isVerified, vipLevel, shadowCount }: GetProfileReply) =>
   isVerified || vipLevel !== 0 || shadowCount >= PINS_LIKE_MEMBERSHIP;

@@ -1,5 +1,5 @@
 import { create, type DescMessage, fromBinary, type MessageInitShape, toBinary } from '@bufbuild/protobuf';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { Club } from './gen/club/v1/club_pb';
 import {
@@ -68,7 +68,7 @@ it('preserves 64-bit integers above 2^53 in binary form and in JSON', () => {
   expect(mergeProto3Json(MessageInfoSchema, create(MessageInfoSchema), json)).toEqual(message);
 });
 
-it('uses the JSON names of stored replies', () => {
+it('writes JSON with the field names under which phones have stored replies', () => {
   const privacy = create(GetUserPrivacySettingResponseSchema, { StealthMode: true });
   expect(messageToJsonMap(GetUserPrivacySettingResponseSchema, privacy)).toEqual({ StealthMode: true });
 
@@ -82,13 +82,18 @@ it('uses the JSON names of stored replies', () => {
   expect(messageToJsonMap(CmdMessageSchema, command)).toEqual({ cmd: 'PayCoin', param: { coin: 3 } });
 });
 
-it('ignores unknown fields of cached JSON, and rejects them otherwise', () => {
+describe('JSON with fields that the schema doesn’t know', () => {
   const json = { name: 'Bar', stars: 5, status: 'CLUB_STATUS_CLOSED_FOR_GOOD' };
-  const restored = mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json, {
-    ignoreUnknownFields: true,
+  const parse = (options?: { ignoreUnknownFields: boolean }) =>
+    mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json, options);
+
+  it('can be parsed without these fields, as for cached replies', () => {
+    expect(parse({ ignoreUnknownFields: true })).toMatchObject({ name: 'Bar', status: 0 });
   });
-  expect(restored).toMatchObject({ name: 'Bar', status: 0 });
-  expect(() => mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json)).toThrow('stars');
+
+  it('is an error by default', () => {
+    expect(() => parse()).toThrow('stars');
+  });
 });
 
 it('spells the method shareClub in lower case, as the gateway does', () => {

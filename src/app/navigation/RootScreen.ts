@@ -2,7 +2,7 @@ import type { Guide } from './guides';
 
 export type TabName = 'map' | 'near' | 'post' | 'chat' | 'me';
 
-/** What the tabs' pages and the banners can use of the root screen. */
+/** The part of the root screen that other subsystems can use. */
 export interface RootScreen {
   readonly shownTab: TabName;
   readonly showsSplashAd: boolean;

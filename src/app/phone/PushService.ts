@@ -22,7 +22,7 @@ const messageChannel = {
 };
 
 /**
- * Notifications while the app is in the background: from the
+ * Notifies the user of new messages while the app is in the background. The notifications come from the
  * phone's push service or, if there is none, from the app itself.
  */
 export class PushService {

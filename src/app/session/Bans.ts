@@ -35,8 +35,8 @@ export class Bans {
   }
 
   /**
-   * Always resolves with an item, whose `isBan` is false if there is no ban. Users without a ban don't wait
-   * for the server. The server doesn't report the end of a ban, so an active one is fetched again. If that
+   * Returns the user's ban of this type, or an item whose `isBan` is false. Users without a ban don't wait
+   * for the server. The server doesn't report the end of a ban, so an active one is fetched again; if that
    * fails, the ban's end time decides.
    */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
@@ -47,7 +47,7 @@ export class Bans {
     return isOver ? create(BanInfoItemSchema) : ban;
   }
 
-  /** For actions that are forbidden during any ban. */
+  /** Returns an active ban of any type, for actions that each ban forbids. */
   async findActive(): Promise<BanInfoItem | undefined> {
     await this.restore();
     await this.refresh();
@@ -63,8 +63,8 @@ export class Bans {
   }
 
   /**
-   * Sending a message doesn't wait until the bans are loaded,
-   * because the server rejects messages from banned users anyway.
+   * Returns the user's ban from chatting. Doesn't wait until the bans are loaded, because the server rejects
+   * messages from banned users anyway.
    */
   async checkImBan(): Promise<BanInfoItem> {
     await this.restore();

@@ -3,11 +3,11 @@ export interface ImSession {
   /** The observable number of unread messages in all conversations. */
   readonly totalUnread: number;
   /**
-   * Observable. Increases whenever the phone has synced the
-   * messages that it missed while it was disconnected.
+   * An observable counter, which increases whenever the phone has
+   * synced the messages that it missed while it was disconnected.
    */
   readonly syncCount: number;
-  /** The user has logged in on another device and hasn't returned to this one. */
+  /** Whether the user has logged in on another device and hasn't returned to this one. */
   readonly isUsedOnOtherDevice: boolean;
   /**
    * Connects the signed-in user. Further calls have no effect.

@@ -16,7 +16,10 @@ export function sessionScoped<Instance extends object>(
   };
 }
 
-/** The same as a React hook: `export const usePostStore = sessionHook(postStoreOf)`. */
+/**
+ * Creates a React hook that returns the instance of the current login, as in `export const usePostStore =
+ * sessionHook(postStoreOf)`.
+ */
 export function sessionHook<Instance>(instanceOf: (services: Services) => Instance) {
   return (): Instance => instanceOf(useServices());
 }

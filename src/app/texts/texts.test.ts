@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import english from './en.json';
 import { t, texts } from './texts';
 import chinese from './zh.json';
@@ -7,11 +7,20 @@ it('both languages have the same text keys', () => {
   expect(Object.keys(english)).toEqual(Object.keys(chinese));
 });
 
-it('t inserts values into a text, even directly before a letter, and ignores values that the text doesn’t use', async () => {
-  await texts.use('en');
-  expect(t('snapExpiresIn', { x: 10 })).toBe('Expiring in 10s');
-  expect(t('shareLinkMessage', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
-  expect(t('home', { x: 1 })).toBe('Home');
+describe('t', () => {
+  beforeEach(() => texts.use('en'));
+
+  it('inserts a value directly before a letter', () => {
+    expect(t('snapExpiresIn', { x: 10 })).toBe('Expiring in 10s');
+  });
+
+  it('inserts up to three values', () => {
+    expect(t('shareLinkMessage', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
+  });
+
+  it('ignores values that the text doesn’t use', () => {
+    expect(t('home', { x: 1 })).toBe('Home');
+  });
 });
 
 it('uses the language that was chosen last, whichever loads first', async () => {

@@ -14,8 +14,8 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /**
- * The user has two pins: one that others see in Hangzhou, and one that was never placed. `switchRequests` lists the
- * requests that switch a pin on or off.
+ * The user has two pins: one that others see in Hangzhou, and one that was never placed. `switchRequests`
+ * lists the requests that switch a pin on or off.
  */
 async function openPins() {
   const stored = [
@@ -89,7 +89,7 @@ describe('a pin', () => {
   });
 });
 
-describe('if the server refuses it, a pin', () => {
+describe('if the server refuses a change, a pin', () => {
   it('isn’t placed', async () => {
     const { pins, unplaced, server } = await openPins();
     server.state = 'refuses changes';
@@ -130,17 +130,17 @@ it('removes a pin without an error while the phone is offline, and updates its c
   expect(placed.city).toBe('');
 });
 
-describe('switching a pin', () => {
+describe('the switch of a pin', () => {
   const HIDE_FIRST_PIN = { pin: 701, isOn: false };
 
-  it('off is sent immediately, to protect the user', async () => {
+  it('hides the pin immediately, to protect the user', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('on and off again sends nothing more', async () => {
+  it('sends nothing more if the user quickly turns the pin on and off again', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
@@ -150,7 +150,7 @@ describe('switching a pin', () => {
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('on has no effect if the user removes the pin right afterwards', async () => {
+  it('has no effect if the user removes the pin right afterwards', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     pins.setOn(placed, true);
