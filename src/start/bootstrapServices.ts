@@ -42,11 +42,35 @@ export interface Phone {
   leaveApp(): void;
 }
 
-/**
- * Creates the permanent services, each after those that it needs. Services that read the phone's identity,
- * ads, analytics and crash reports are only created here; they start after the privacy consent.
- */
+/** Creates the permanent services and restores what the last run of the app has stored. */
 export async function bootstrapServices(phone: Phone): Promise<Services> {
+  const services = await createServices(phone);
+  const { device, store, settings, location, currentUser, links, im, reportError } = services;
+  connectApi(services);
+  connectNavigator(services);
+  reaction(
+    () => currentUser.loggingOut,
+    (isLoggingOut) => (isLoggingOut ? showLoading() : hideLoading()),
+  );
+  currentUser.onLogout(() => im.end());
+
+  await location.start().catch(reportError);
+  await Promise.all([settings.loadTexts(), currentUser.restore()]);
+  links.listen(device.appLinks);
+  device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));
+  if (hasAcceptedConsent(store)) {
+    // If the phone's own initialisation fails, the app starts anyway.
+    await device.channel.agreeInit().catch(reportError);
+    await startAfterConsent(services);
+  }
+  return services;
+}
+
+/**
+ * Creates the services, each after those that it needs. Ads, analytics, crash reports and the service that
+ * reads the phone's identity don't start before the privacy consent.
+ */
+async function createServices(phone: Phone): Promise<Services> {
   const { device, leaveApp } = phone;
   const reportError = createErrorReporter(device.crashReporting);
   const [store, replies, imUsers] = await Promise.all([
@@ -56,15 +80,52 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   ]);
   const cache = new LocalCacheService(replies, imUsers);
   const settings = new AppSettingsService(store, phone.display);
-  const deviceInfo = new DeviceInfoService(store, device.channel, phone.readDeviceModel);
-  const currentUser = new CurrentUserController(store, cache, reportError, () =>
-    Promise.all([
+  const removeFiles = async () => {
+    const removeUnneededPhotos = async () =>
+      device.gallery.removeAllOutside(await referencedFiles({ store, cache }));
+    await Promise.all([
       device.removePrivateFiles(),
       device.mediaCache.clear(),
-      referencedFiles({ store, cache }).then((needed) => device.gallery.removeAllOutside(needed)),
+      removeUnneededPhotos(),
       notifications.clear(),
-    ]),
-  );
+    ]);
+  };
+  const currentUser = new CurrentUserController(store, cache, reportError, removeFiles);
+  const links = new AppLinks(currentUser, { openAppLink, openOutsideLink });
+  const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
+  const services: Services = {
+    device,
+    notifications,
+    store,
+    cache,
+    settings,
+    location: new LocationService(store, device.positioning),
+    currentUser,
+    bans: new Bans(currentUser, cache),
+    deviceInfo: new DeviceInfoService(store, device.channel, phone.readDeviceModel),
+    im: new LazyIm(
+      () => loadIm(services),
+      () => store.has(currentUser.userKey('_im_token')),
+    ),
+    ads: new AdController(device.ads, store, currentUser, settings),
+    analytics: new AnalyticsService(device.analytics),
+    links,
+    push: new PushService(device.push, notifications, links),
+    openMedia: (reference, fromCacheOnly) => openMedia({ device, currentUser }, reference, fromCacheOnly),
+    streamMedia: (reference) => streamMedia(currentUser, reference),
+    reportError,
+    leaveApp,
+  };
+  return services;
+}
+
+async function loadIm(services: Services) {
+  const [{ imOf }] = await Promise.all([import('@/im/service/imOf'), fetchCode(storeCode)]);
+  return imOf(services);
+}
+
+/** Gives the API client access to the session, the stores and the screen. */
+function connectApi({ device, currentUser, deviceInfo, im, store, cache }: Services): void {
   configureApi({
     transport: device.gateway,
     session: currentUser,
@@ -88,51 +149,9 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
       },
     },
   });
-  reaction(
-    () => currentUser.loggingOut,
-    (isLoggingOut) => (isLoggingOut ? showLoading() : hideLoading()),
-  );
+}
+
+function connectNavigator({ store }: Services): void {
   navigator.showOpenFailure = showOpenFailure;
   navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
-
-  const im = new LazyIm(
-    async () => {
-      const [{ imOf }] = await Promise.all([import('@/im/service/imOf'), fetchCode(storeCode)]);
-      return imOf(services);
-    },
-    () => store.has(currentUser.userKey('_im_token')),
-  );
-  const links = new AppLinks(currentUser, { openAppLink, openOutsideLink });
-  const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
-  const services: Services = {
-    device,
-    notifications,
-    store,
-    cache,
-    settings,
-    location: new LocationService(store, device.positioning),
-    currentUser,
-    bans: new Bans(currentUser, cache),
-    deviceInfo,
-    im,
-    ads: new AdController(device.ads, store, currentUser, settings),
-    analytics: new AnalyticsService(device.analytics),
-    links,
-    push: new PushService(device.push, notifications, links),
-    openMedia: (reference, fromCacheOnly) => openMedia({ device, currentUser }, reference, fromCacheOnly),
-    streamMedia: (reference) => streamMedia(currentUser, reference),
-    reportError,
-    leaveApp,
-  };
-  currentUser.onLogout(() => im.end());
-  await services.location.start().catch(reportError);
-  await Promise.all([settings.loadTexts(), currentUser.restore()]);
-  links.listen(device.appLinks);
-  device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));
-  if (hasAcceptedConsent(store)) {
-    // If the phone's own initialisation fails, the app starts anyway.
-    await device.channel.agreeInit().catch(reportError);
-    await startAfterConsent(services);
-  }
-  return services;
 }
