@@ -77,15 +77,17 @@ it('pinching zooms the map around the fingers', async () => {
 });
 
 describe('a marker', () => {
-  /** Opens a map whose central marker disappears when it is tapped. */
-  async function openMapWithTarget() {
+  /** Opens a map whose markers disappear when they are tapped. */
+  async function openMapWithTargets() {
     const opened = await openMap();
-    await opened.central.evaluate((marker) => marker.addEventListener('click', () => marker.remove()));
+    await opened.markers.evaluateAll((markers) => {
+      for (const marker of markers) marker.addEventListener('click', () => marker.remove());
+    });
     return opened;
   }
 
   it('isn’t tapped by a drag that starts on it', async () => {
-    const { page, markers, central } = await openMapWithTarget();
+    const { page, markers, central } = await openMapWithTargets();
     const [x, y] = await centreOf(central);
     await drag(page, [x, y], [x, y + 40], { restMs: 150 });
     await page.waitForTimeout(100);
@@ -93,7 +95,7 @@ describe('a marker', () => {
   });
 
   it('isn’t tapped by a touch that stops the gliding map, but by the next one', async () => {
-    const { page, markers, central } = await openMapWithTarget();
+    const { page, markers, central } = await openMapWithTargets();
     const isGliding = async () => {
       const before = await centreOf(central);
       await page.waitForTimeout(50);

@@ -86,8 +86,11 @@ describe('if the user refuses the consent with a double tap', () => {
 
   it('the browser shows an empty page if the app was opened in a new tab', async () => {
     const { page } = await newPhone();
+    const app = page.url();
+    // The app can run in only one tab.
+    await page.goto('about:blank');
     const newTab = await page.context().newPage();
-    await newTab.evaluate((url) => location.replace(url), page.url());
+    await newTab.evaluate((url) => location.replace(url), app);
     await refuse(newTab);
     await expect.poll(() => newTab.url()).toBe('about:blank');
   });
