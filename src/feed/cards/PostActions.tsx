@@ -2,15 +2,15 @@ import { observer } from 'mobx-react-lite';
 import type { MouseEvent } from 'react';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
-import { Pressable, type PressableProps } from '@/ui_kit/buttons/Pressable';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { PostEntry } from '../store/PostStore';
 import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postNavigation';
+import { CountButton } from './CountButton';
 import { LikeButton } from './LikeButton';
-import { labelWithCount } from './labelWithCount';
 import styles from './PostCard.module.css';
 
 interface PostActionsProps {
@@ -28,8 +28,22 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
   };
   return (
     <footer className={styles.actions}>
-      <Action icon="share" name={t('forward')} count={forwardCount} onClick={() => sharePost(postId)} />
-      <Action icon="comment" name={t('comment')} count={commentCount} onClick={openIfCommentsAllowed} />
+      <CountButton
+        className={styles.action}
+        isSmall
+        icon="share"
+        name={t('forward')}
+        count={forwardCount}
+        onClick={() => sharePost(postId)}
+      />
+      <CountButton
+        className={styles.action}
+        isSmall
+        icon="comment"
+        name={t('comment')}
+        count={commentCount}
+        onClick={openIfCommentsAllowed}
+      />
       <LikeButton
         className={styles.action}
         isSmall
@@ -46,18 +60,3 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
     </footer>
   );
 });
-
-interface ActionProps extends PressableProps {
-  icon: 'share' | 'comment';
-  name: string;
-  count: number;
-}
-
-function Action({ icon, name, count, ...rest }: ActionProps) {
-  return (
-    <Pressable className={styles.action} isSmall label={labelWithCount(name, count)} {...rest}>
-      <Icon name={`assets/images/icon_${icon}_18.svg`} width={18} />
-      {count || name}
-    </Pressable>
-  );
-}

@@ -12,8 +12,8 @@ import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Viewer } from '@/ui_kit/viewer/Viewer';
 import { AuthorAvatar, AuthorName } from '../cards/Author';
+import { CountButton } from '../cards/CountButton';
 import { LikeButton } from '../cards/LikeButton';
-import { labelWithCount } from '../cards/labelWithCount';
 import type { Post } from '../store/Post';
 import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postNavigation';
@@ -143,23 +143,21 @@ const Actions = observer(function Actions({ post, onOpen }: { post: Post; onOpen
       >
         {likeCount || t('like')}
       </LikeButton>
-      <Pressable
+      <CountButton
         className={styles.action}
-        label={labelWithCount(t('comment'), commentCount)}
+        icon="comment"
+        name={t('comment')}
+        count={commentCount}
         aria-disabled={!canComment}
         onClick={() => canComment && onOpen()}
-      >
-        <Icon name="assets/images/icon_comment_18.svg" width={18} />
-        {commentCount || t('comment')}
-      </Pressable>
-      <Pressable
+      />
+      <CountButton
         className={styles.action}
-        label={labelWithCount(t('forward'), forwardCount)}
+        icon="share"
+        name={t('forward')}
+        count={forwardCount}
         onClick={() => sharePost(postId)}
-      >
-        <Icon name="assets/images/icon_share_18.svg" width={18} />
-        {forwardCount || t('forward')}
-      </Pressable>
+      />
     </div>
   );
 });

@@ -5,8 +5,8 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
+import { CountButton } from '@/feed/cards/CountButton';
 import { LikeButton } from '@/feed/cards/LikeButton';
-import { labelWithCount } from '@/feed/cards/labelWithCount';
 import { PlaceLink } from '@/feed/cards/PlaceLink';
 import { PostMedia } from '@/feed/cards/PostBody';
 import { FollowButton } from '@/feed/cards/PostHead';
@@ -127,15 +127,14 @@ const Counts = observer(function Counts({ post, onLike }: PartWithLikeProps) {
       >
         {likeCount || t('like')}
       </LikeButton>
-      <Pressable
+      <CountButton
         className={styles.count}
         isSmall
-        label={labelWithCount(t('forward'), forwardCount)}
+        icon="share"
+        name={t('forward')}
+        count={forwardCount}
         onClick={() => sharePost(postId)}
-      >
-        <Icon name="assets/images/icon_share_18.svg" width={18} />
-        {forwardCount || t('forward')}
-      </Pressable>
+      />
     </footer>
   );
 });

@@ -26,7 +26,7 @@ export class PostDraft {
   replyPerm = PostReplyPerm.UNLIMITED;
   freeDownload = true;
   hiddenInMap = false;
-  // Only the publisher changes these fields, in the stored draft.
+  // The publisher sets these fields in the stored draft. The form only has to keep them.
   private arrived?: StoredPostDraft['arrived'] = undefined;
   private sent?: StoredPostDraft = undefined;
 

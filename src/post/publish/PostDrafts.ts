@@ -29,11 +29,14 @@ export interface StoredPostDraft {
 }
 
 /**
- * The place that the author has chosen, or has chosen to hide. Undefined for a place without an address: that
- * was only the author's position at the last attempt, and may have changed by the next one.
+ * Returns the place that the author has chosen. Without a choice, a submitted draft contains only their
+ * position, which may be outdated at the next attempt. A hidden location has neither an address nor a
+ * position.
  */
-export const chosenPlace = ({ place }: Pick<StoredPostDraft, 'place'>) =>
-  place?.address || !place?.latitude ? place : undefined;
+export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLocation | undefined {
+  const isPositionOnly = place !== undefined && !place.address && place.latitude !== 0;
+  return isPositionOnly ? undefined : place;
+}
 
 /** A trimmed video and its cover, as files on the phone. */
 export interface StoredVideo {
