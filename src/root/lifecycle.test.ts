@@ -75,9 +75,12 @@ it('connects the next account after a logout in the background', async () => {
   await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
 });
 
-it.each([true, false])('locates a returning user only if they have agreed to it: %s', async (agreed) => {
+it.each([
+  ['locates a returning user who has agreed to it', true],
+  ['doesn’t locate a returning user who hasn’t agreed to it', false],
+])('%s', async (_, hasAgreed) => {
   const { services, calls, enterState } = await startTestApp({
-    preferences: { permission_location: agreed },
+    preferences: { permission_location: hasAgreed },
   });
   const position = { latitude: 39.9, longitude: 116.4 };
   // As after a new installation: the phone remembers its own answer.
@@ -86,7 +89,7 @@ it.each([true, false])('locates a returning user only if they have agreed to it:
   enterState('hidden');
   enterState('resumed');
   await expect.poll(() => calls).toContain('SaveDataWithProvinceCode');
-  expect(services.location.position).toEqual(agreed ? position : undefined);
+  expect(services.location.position).toEqual(hasAgreed ? position : undefined);
 });
 
 it('sends no position after the user has moved on to another device', async () => {
@@ -95,10 +98,8 @@ it('sends no position after the user has moved on to another device', async () =
   const ann = world.person('安');
   const { services, im, enterState } = await world.startApp(ann);
   await services.im.ensureStarted();
-  const reportedPosition = () => {
-    const { lat, lng } = world.backend.users.presence(ann.id)!;
-    return [lat, lng];
-  };
+  const expectReportedLatitude = (latitude: number) =>
+    expect(world.backend.users.presence(ann.id)).toMatchObject({ lat: latitude, lng: 121.4 });
   const moveTo = (latitude: number) =>
     Promise.all([
       services.store.setDouble('location_latitude', latitude),
@@ -106,7 +107,7 @@ it('sends no position after the user has moved on to another device', async () =
     ]);
   await moveTo(31.2);
   await services.bans.refresh();
-  expect(reportedPosition()).toEqual([31.2, 121.4]);
+  expectReportedLatitude(31.2);
 
   await world.connectOtherDevice(ann);
   await eventually(() => expect(im.isUsedOnOtherDevice).toBe(true));
@@ -114,5 +115,5 @@ it('sends no position after the user has moved on to another device', async () =
   trackLifecycle(services);
   for (const state of ['hidden', 'resumed'] as const) enterState(state);
   await services.currentUser.refreshCurrentUserIfSet();
-  expect(reportedPosition()).toEqual([31.2, 121.4]);
+  expectReportedLatitude(31.2);
 });

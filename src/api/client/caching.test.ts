@@ -1,5 +1,5 @@
 import type { ConnectRouter } from '@connectrpc/connect';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Product as ProductService } from '@/api/schema/gen/product/v1/product_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
@@ -13,7 +13,7 @@ import { Search } from './search';
 import { SnsBlacklist, SnsLike, SnsRelation } from './sns';
 import { TrackOnline } from './track';
 
-/** A fake server whose lists have this many items. */
+/** Creates the routes of a fake server whose lists have this many items. */
 const listsOf = (length: number) => (router: ConnectRouter) => {
   const list = Array.from({ length }, () => ({}));
   const reply = () => ({ list });
@@ -30,34 +30,47 @@ const listsOf = (length: number) => (router: ConnectRouter) => {
   router.service(Online, { getAdminCodeByGeo: () => ({ adminCode: length ? '310000' : '' }) });
 };
 
-it.each<[title: string, call: () => Promise<unknown>, itemCount: number, key?: string]>([
-  ['an empty Follow feed', () => FeedPost.getListByFollow(0), 0, '7_follow_post_list'],
-  ['the second page of the Follow feed', () => FeedPost.getListByFollow(3.5), 20],
-  ['a full page of the HOT feed', () => FeedPost.getListByPublic(3.5), 16, 'public_post_list'],
-  ['a short page of the HOT feed', () => FeedPost.getListByPublic(0), 15],
-  ['the user’s own posts', () => FeedPost.getListBySelf(10, 0), 1, '7_my_post_list'],
-  ['the second page of the user’s own posts', () => FeedPost.getListBySelf(10, 3.5), 1],
-  ['the posts of a place', () => FeedPost.getListByClubId(4, 0), 1, 'club_post_list_4'],
-  ['followers', () => SnsRelation.getFollower(0), 1, '7_fans_list'],
-  ['the posts of a user who has deleted all of them', () => FeedPost.getListByUser(5, 0), 0, 'post_list_5'],
-  ['the second page of followers', () => SnsRelation.getFollower(12.5), 1],
-  ['an empty list of likes', () => SnsLike.getLikedList(0), 0, '7_belike_list'],
-  ['all users to mention', () => SnsRelation.getMentionList('', 1), 0, 'at_users_list'],
-  ['users to mention by name', () => SnsRelation.getMentionList('a', 1), 1],
-  ['users nearby', () => Search.queryNearbyUser({ page: 1 }), 1, 'nearby_list'],
-  ['the second page of users nearby', () => Search.queryNearbyUser({ page: 2 }), 1],
-  [
-    'an empty list of users in a region',
-    () => Search.queryUserByCode({ adminCode: '330000' }),
-    0,
-    'nearby_user_list_330000',
-  ],
-  ['the region of a position', () => TrackOnline.getAdminCodeByGeo(), 1, 'my_area'],
-  ['a position without a region', () => TrackOnline.getAdminCodeByGeo(), 0],
-])('caches only replies that a page can show first when it opens: %s', async (_, call, itemCount, key) => {
-  const app = fakeApi(listsOf(itemCount));
-  await call();
-  expect([...app.cached.keys()]).toEqual(key ? [key] : []);
+describe('so that a page can show it when it opens again, the API client caches', () => {
+  it.each<[title: string, itemCount: number, call: () => Promise<unknown>, key: string]>([
+    ['the first page of the Follow feed', 20, () => FeedPost.getListByFollow(0), '7_follow_post_list'],
+    ['an empty Follow feed', 0, () => FeedPost.getListByFollow(0), '7_follow_post_list'],
+    ['any full page of the HOT feed', 16, () => FeedPost.getListByPublic(3.5), 'public_post_list'],
+    ['the user’s own posts', 1, () => FeedPost.getListBySelf(10, 0), '7_my_post_list'],
+    ['the posts of a place', 1, () => FeedPost.getListByClubId(4, 0), 'club_post_list_4'],
+    ['the posts of a user who has deleted all of them', 0, () => FeedPost.getListByUser(5, 0), 'post_list_5'],
+    ['followers', 1, () => SnsRelation.getFollower(0), '7_fans_list'],
+    ['an empty list of likes', 0, () => SnsLike.getLikedList(0), '7_belike_list'],
+    ['all users to mention', 0, () => SnsRelation.getMentionList('', 1), 'at_users_list'],
+    ['users nearby', 1, () => Search.queryNearbyUser({ page: 1 }), 'nearby_list'],
+    [
+      'an empty list of users in a region',
+      0,
+      () => Search.queryUserByCode({ adminCode: '330000' }),
+      'nearby_user_list_330000',
+    ],
+    ['the region of a position', 1, () => TrackOnline.getAdminCodeByGeo(), 'my_area'],
+  ])('%s', async (_, itemCount, call, key) => {
+    const app = fakeApi(listsOf(itemCount));
+    await call();
+    expect([...app.cached.keys()]).toEqual([key]);
+  });
+});
+
+describe('the API client doesn’t cache', () => {
+  it.each<[title: string, itemCount: number, call: () => Promise<unknown>]>([
+    ['the second page of the Follow feed', 20, () => FeedPost.getListByFollow(3.5)],
+    ['a short page of the HOT feed', 15, () => FeedPost.getListByPublic(0)],
+    ['the second page of the user’s own posts', 1, () => FeedPost.getListBySelf(10, 3.5)],
+    ['the second page of followers', 1, () => SnsRelation.getFollower(12.5)],
+    ['users to mention by name', 1, () => SnsRelation.getMentionList('a', 1)],
+    ['the second page of users nearby', 1, () => Search.queryNearbyUser({ page: 2 })],
+    ['a position without a region', 0, () => TrackOnline.getAdminCodeByGeo()],
+  ])('%s', async (_, itemCount, call) => {
+    const app = fakeApi(listsOf(itemCount));
+    await call();
+    expect(app.calls).toHaveLength(1);
+    expect([...app.cached.keys()]).toEqual([]);
+  });
 });
 
 it('cachedReply returns the cached reply of the same request without sending it', async () => {
