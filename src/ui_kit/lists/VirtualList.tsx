@@ -1,9 +1,9 @@
-import { type ReactElement, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { Virtualizer, type VirtualizerHandle } from 'virtua';
+import { findMovedRow, type RowList, type RowPosition } from './findMovedRow';
 import { useScrollAnchor } from './useScrollAnchor';
 
-interface VirtualListProps<Row> {
-  rows: readonly Row[];
+interface VirtualListProps<Row> extends RowList<Row> {
   scroller: RefObject<HTMLElement | null>;
   /** The distance in pixels from the top of the scrolled content to the list. */
   offset?: number;
@@ -11,14 +11,6 @@ interface VirtualListProps<Row> {
   holdsAtTop?: boolean;
   /** The indexes of rows that are rendered even if they are far from the viewport. */
   keepMounted?: readonly number[];
-  /** Renders a row. The element needs a unique key. */
-  children: (row: Row, index: number) => ReactElement;
-}
-
-interface RowPosition {
-  index: number;
-  /** How far the row's top is above the top of the viewport, in pixels. Negative if it is below. */
-  above: number;
 }
 
 /**
@@ -37,10 +29,8 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
   const showsNewRows = isAtTop && !holdsAtTop;
   const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
-  // If rows were only added above, the virtualizer itself keeps the visible ones in place.
-  const addedCount = rows.length - previousProps.current.rows.length;
-  const isShifted =
-    movedRow !== undefined && addedCount > 0 && movedRow.index === movedRow.previousIndex + addedCount;
+  /** Whether the virtualizer itself keeps the visible rows in place. It can do so if rows are added above. */
+  const isShifted = movedRow?.isPushedDown ?? false;
 
   const scrollRowTo = ({ index, above }: RowPosition) => {
     const view = scroller.current!;
@@ -89,25 +79,4 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
       {children}
     </Virtualizer>
   );
-}
-
-type Rows<Row> = Pick<VirtualListProps<Row>, 'rows' | 'children'>;
-
-const keyAt = <Row,>({ rows, children }: Rows<Row>, index: number) =>
-  index < rows.length ? children(rows[index]!, index).key : undefined;
-
-/**
- * Finds the first visible row that still exists, and returns its old position with its new index. Returns
- * undefined if the topmost visible row has the same index as before.
- */
-function findMovedRow<Row>(previous: Rows<Row>, current: Rows<Row>, visibleRows: readonly RowPosition[]) {
-  const { index: topIndex } = visibleRows[0]!;
-  if (previous.rows === current.rows || keyAt(previous, topIndex) === keyAt(current, topIndex))
-    return undefined;
-  const indexByKey = new Map(current.rows.map((_, index) => [keyAt(current, index), index]));
-  for (const { index: previousIndex, above } of visibleRows) {
-    const index = indexByKey.get(keyAt(previous, previousIndex));
-    if (index !== undefined) return { index, above, previousIndex };
-  }
-  return undefined;
 }

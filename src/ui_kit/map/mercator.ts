@@ -1,4 +1,5 @@
 import type { Position } from '@/device/positioning';
+import { clamp } from '../gestures/clamp';
 
 /** A point in the Mercator projection. Both coordinates go from 0 to 1, west to east and north to south. */
 export interface WorldPoint {
@@ -10,7 +11,7 @@ export interface WorldPoint {
 const MAX_LATITUDE = 85.05112878;
 
 export function toWorld({ latitude, longitude }: Position): WorldPoint {
-  const limited = Math.min(Math.max(latitude, -MAX_LATITUDE), MAX_LATITUDE);
+  const limited = clamp(latitude, -MAX_LATITUDE, MAX_LATITUDE);
   const sine = Math.sin((limited * Math.PI) / 180);
   return { x: longitude / 360 + 0.5, y: 0.5 - Math.atanh(sine) / (2 * Math.PI) };
 }

@@ -1,0 +1,43 @@
+import type { ReactElement } from 'react';
+
+export interface RowList<Row> {
+  rows: readonly Row[];
+  /** Renders a row. The element needs a unique key. */
+  children: (row: Row, index: number) => ReactElement;
+}
+
+export interface RowPosition {
+  index: number;
+  /** How far the row's top is above the top of the viewport, in pixels. Negative if it is below. */
+  above: number;
+}
+
+interface MovedRow extends RowPosition {
+  /** Whether the row has moved down by as many rows as the list has grown, so all new rows are above it. */
+  isPushedDown: boolean;
+}
+
+/**
+ * Finds the first visible row that still exists, and returns its old position with its new index. Returns
+ * undefined if the topmost visible row has the same index as before.
+ */
+export function findMovedRow<Row>(
+  previous: RowList<Row>,
+  current: RowList<Row>,
+  visibleRows: readonly RowPosition[],
+): MovedRow | undefined {
+  const topIndex = visibleRows[0]!.index;
+  if (previous.rows === current.rows || keyAt(previous, topIndex) === keyAt(current, topIndex))
+    return undefined;
+  const indexByKey = new Map(current.rows.map((_, index) => [keyAt(current, index), index]));
+  const addedCount = current.rows.length - previous.rows.length;
+  for (const { index: previousIndex, above } of visibleRows) {
+    const index = indexByKey.get(keyAt(previous, previousIndex));
+    if (index === undefined) continue;
+    return { index, above, isPushedDown: addedCount > 0 && index === previousIndex + addedCount };
+  }
+  return undefined;
+}
+
+const keyAt = <Row>({ rows, children }: RowList<Row>, index: number) =>
+  index < rows.length ? children(rows[index]!, index).key : undefined;
