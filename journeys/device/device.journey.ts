@@ -242,7 +242,7 @@ describe('a media file', () => {
         return {
           picture: await outcome(mediaCache.load(address, 'a')),
           upload: await outcome(http.upload(address, new Blob(['a']))),
-          video: await http.isInReach(http.upstreamAddress(address)),
+          video: await http.isMediaServerReachable(http.proxyUrl(address)),
           map: await outcome(mapTiles(false, 'zh')(1, 0, 0)),
         };
       });
@@ -343,7 +343,7 @@ describe('a media file', () => {
     await page.clock.install();
     const sizes = page.evaluate(async () => {
       const { http, mediaCache } = window.device;
-      const appCode = http.receive(http.upstreamAddress('https://cdn.quon.test/code'), 15_000);
+      const appCode = http.downloadAppFile(http.proxyUrl('https://cdn.quon.test/code'), 15_000);
       const files = await Promise.all([mediaCache.load('https://cdn.quon.test/a', 'a'), appCode]);
       return files.map(({ size }) => size);
     });

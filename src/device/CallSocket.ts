@@ -9,24 +9,26 @@ interface PendingCall {
 const NUMBER_BYTES = 4;
 /** Routers silently drop connections that stay idle for longer than this. */
 const IDLE_TIMEOUT_MS = 120_000;
-/** If the host doesn't confirm a cancelled call by then, the connection is dead. */
+/** If the host doesn't confirm a cancelled call within this time, the connection is dead. */
 const CANCEL_TIMEOUT_MS = 2000;
 
 /**
- * Multiplexes all API calls over one WebSocket to `proxyCalls` in the host. A request is [number of the call, path and
- * headers as a line of JSON, message], a response is [number, message], and the number alone cancels a call. The
- * socket opens with the first call, and again with the next call after a connection failure.
+ * Multiplexes all API calls over one WebSocket to `proxyCalls` in the host. Every message starts with the
+ * number of its call. A request continues with a line of JSON, which contains the path and headers, and the
+ * request's body. A response continues with its body. A message with only the number cancels the call.
+ *
+ * The socket opens with the first call, and again with the next call after a connection failure.
  */
 export class CallSocket {
   private socket: WebSocket | undefined;
   private calls = 0;
   private lastReceivedAt = 0;
-  /** Pending while it is unclear whether the connection is dead. New calls wait for it. */
+  /** Pending while it is unclear whether the connection is dead. New calls wait for this promise. */
   private connectionCheck: Promise<void> | undefined;
   private endCheck = () => {};
   private readonly pending = new Map<number, PendingCall>();
 
-  constructor(private readonly address: string) {
+  constructor(private readonly url: string) {
     // When the network is lost, a WebSocket can stay open for minutes.
     globalThis.addEventListener?.('offline', () => this.disconnect());
   }
@@ -74,7 +76,7 @@ export class CallSocket {
 
   private open(): WebSocket {
     if (this.socket) return this.socket;
-    const socket = openWebSocket(this.address);
+    const socket = openWebSocket(this.url);
     socket.onopen = () => this.onReceived();
     socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.onResponse(data);
     socket.onclose = () => this.disconnect();
@@ -88,8 +90,9 @@ export class CallSocket {
   }
 
   /**
-   * Closes the connection unless the host responds soon. The host confirms even a cancelled call, so silence means that
-   * the connection is dead. An attempt to connect is ended, too: without a signal, browsers retry less and less often.
+   * Closes the connection unless the host responds soon. The host confirms cancelled calls, so silence means
+   * that the connection is dead. This also ends an attempt to connect, because browsers retry less and less
+   * often without a signal.
    */
   private async checkConnection(): Promise<void> {
     const timer = setTimeout(() => this.disconnect(), CANCEL_TIMEOUT_MS);
@@ -110,9 +113,11 @@ export class CallSocket {
 
   /** Closes the socket. Pending calls fail with a message that callers recognize as a connection failure. */
   private disconnect(): void {
-    if (this.socket) this.socket.onclose = null;
-    this.socket?.close();
-    this.socket = undefined;
+    if (this.socket) {
+      this.socket.onclose = null;
+      this.socket.close();
+      this.socket = undefined;
+    }
     this.endCheck();
     const calls = [...this.pending.values()];
     this.pending.clear();

@@ -3,7 +3,8 @@ import { download, type HttpRequest } from './http';
 const RETRIES = 3;
 const RETRY_PAUSE_MS = 100;
 /**
- * A connection can die unnoticed, for example while the phone sleeps. Its download must not block the queue.
+ * Connections can die unnoticed, for example while the phone sleeps. A dead download must not block the
+ * queue.
  */
 const IDLE_TIMEOUT_MS = 15_000;
 /** Browsers open at most six connections to a host. The others stay free for more urgent requests. */
@@ -14,7 +15,10 @@ export class DownloadQueue {
   private readonly waiting: { key: string; start: () => void }[] = [];
   private freeSlots = PARALLEL_DOWNLOADS;
 
-  /** Files are `isAbandoned` when the user has left the page that needs them. They are downloaded last. */
+  /**
+   * `isAbandoned` returns whether the user has left the page that needs a file. Such files are downloaded
+   * last.
+   */
   constructor(private readonly isAbandoned: (key: string) => boolean) {}
 
   async download(url: string, key: string, headers: Pick<HttpRequest, 'referer'>): Promise<Blob> {

@@ -1,7 +1,7 @@
 /**
- * Receives links that open the app, such as quonapp://post?id=12. They arrive in the hash of the app's address, when it
- * starts or while it runs: http://localhost:8080/#quonapp://post?id=12. A hash like #/me_setting_theme opens a page by
- * its route.
+ * Receives links that open a page of the app, such as quonapp://post?id=12 or /me_setting_theme. Links arrive
+ * in the hash of the app's URL, when the app starts or while it runs:
+ * http://localhost:8080/#quonapp://post?id=12.
  */
 export class AppLinkSource {
   /** A link that arrived before `listen` was called. */
@@ -23,7 +23,7 @@ export class AppLinkSource {
   }
 }
 
-/** Removes the link from the address, so that a reload doesn't open it again. */
+/** Returns the link in the app's URL. Removes it there, so that a reload doesn't open it again. */
 function takeLink(): string | undefined {
   const link = location.hash.slice(1);
   if (!/^\/|:\/\//.test(link)) return undefined;

@@ -1,13 +1,18 @@
 const BOTTOM = 'bottom';
 const TOP = 'top';
-/** While the page is busy, users press again. Without spare history entries, this would leave the app. */
+/**
+ * Users press the button repeatedly while the page is busy. Spare history entries prevent this from leaving
+ * the app.
+ */
 const SPARE_ENTRIES = 5;
 
 /**
- * Handles the phone's back button and gesture. The app adds a few entries to the browser's history. A press goes back
- * by one entry, and the app then goes forward to the top again. Adding a new entry instead wouldn't work: browsers skip
- * entries that were added without a tap, and would leave the app. That is also why a press before the user's first tap
- * leaves it. Several presses while the page is busy count as one.
+ * Handles the phone's back button and gesture. The app adds a few entries to the browser's history. A press
+ * goes back by one entry, and the app then goes forward to the top entry again. Several presses while the
+ * page is busy count as one.
+ *
+ * Adding a new entry after each press wouldn't work: browsers skip entries that were added without a tap, and
+ * would leave the app. For the same reason, a press before the user's first tap leaves the app.
  */
 export class BackButton {
   constructor(private readonly onPress: () => void) {
@@ -19,7 +24,10 @@ export class BackButton {
     window.addEventListener('popstate', this.onPopState);
   }
 
-  /** Closes the window or, if the browser doesn't allow that, returns to the page that was open before the app. */
+  /**
+   * Closes the window or, if the browser doesn't allow that, returns to the page that was open before the
+   * app.
+   */
   async leave(): Promise<void> {
     window.removeEventListener('popstate', this.onPopState);
     window.close();
@@ -27,7 +35,8 @@ export class BackButton {
     if (!('navigation' in window)) return location.replace('about:blank');
     const first = navigation.entries().find((entry) => entry.sameDocument)!;
     await navigation.traverseTo(first.key).finished;
-    // A new entry removes all later ones. The history's length then tells whether there is a page before the app.
+    // A new entry removes all later ones. The history's length then tells whether there is a page before the
+    // app.
     history.pushState(null, '');
     if (history.length > 2) history.go(-2);
     else location.replace('about:blank');
@@ -43,10 +52,10 @@ export class BackButton {
 
 const overlayHandlers: (() => void)[] = [];
 
-/** What the back button and Escape do while a screen covers the whole app. */
+/** Returns what the back button and Escape do while a screen covers the whole app. */
 export const overlayBackHandler = (): (() => void) | undefined => overlayHandlers.at(-1);
 
-/** For screens that cover the whole app, such as an SDK's. Returns a disposer. */
+/** Handles the back button while a screen covers the whole app, such as an SDK's. Returns a disposer. */
 export function onBackButton(onPress: () => void): () => void {
   overlayHandlers.push(onPress);
   return () => overlayHandlers.splice(overlayHandlers.lastIndexOf(onPress), 1);

@@ -12,7 +12,7 @@ const hasImageCapture = 'ImageCapture' in globalThis;
 const hasTrackProcessor = 'MediaStreamTrackProcessor' in globalThis;
 
 export interface FrameReader {
-  /** Resolves to no value when the camera has stopped. */
+  /** Resolves to an object without a value when the camera has stopped. */
   read(): Promise<{ value?: VideoFrame | ImageBitmap }>;
   cancel(): Promise<void>;
 }
@@ -25,6 +25,14 @@ export interface CameraAbilities {
   flashes: readonly Flash[];
 }
 
+/** Standard capabilities that are missing in TypeScript's types. */
+interface CameraCapabilities extends MediaTrackCapabilities {
+  zoom?: Range;
+  exposureCompensation?: Range;
+  torch?: boolean;
+  focusMode?: string[];
+}
+
 /** Standard constraints that are missing in TypeScript's types. */
 interface CameraSettings {
   zoom?: number;
@@ -35,31 +43,37 @@ interface CameraSettings {
   pointsOfInterest?: { x: number; y: number }[];
 }
 
+/** The photo modes of ImageCapture. The torch stays on by itself. */
+const fillLightModes: Partial<Record<Flash, FillLightMode>> = { always: 'flash', auto: 'auto' };
+
 /** The phone's cameras. Callers must `stop` the streams that they `open`. */
 export const camera = {
-  /** Recording needs every frame of the camera. */
+  /** The recorder needs a MediaStreamTrackProcessor to read every frame. */
   canRecord: hasTrackProcessor,
 
   /** Rejects with a NotFoundError if there is no camera. */
   async open(lens: Lens, { sound = false, height = 1080 } = {}): Promise<MediaStream> {
     const facingMode = lens === 'back' ? 'environment' : 'user';
-    // Use the camera's own format. To match this size exactly, browsers would crop a portrait picture to a square.
-    const video = {
+    const video: MediaTrackConstraints & { resizeMode: string } = {
       facingMode,
       width: { ideal: (height * 16) / 9 },
       height: { ideal: height },
-      ...{ resizeMode: 'none' },
+      // Use the camera's own format. Otherwise browsers would crop portrait pictures to match this size
+      // exactly.
+      resizeMode: 'none',
     };
     try {
       return await navigator.mediaDevices.getUserMedia({ audio: sound, video });
     } catch (error) {
       if (!sound || (error as DOMException).name === 'NotAllowedError') throw error;
-      // During a call the microphone is in use, but photos need no sound.
+      // The microphone is in use, for example by a call. The camera still works without sound.
       return navigator.mediaDevices.getUserMedia({ video });
     }
   },
 
-  /** Resolves when another app takes the camera, or when the microphone is gone, for example with a headset. */
+  /**
+   * Resolves when the camera or microphone is lost, for example to another app or with an unplugged headset.
+   */
   lost(stream: MediaStream): Promise<void> {
     return new Promise((resolve) => {
       for (const track of stream.getTracks())
@@ -75,16 +89,14 @@ export const camera = {
     return new Set(cameras.map((device) => device.getCapabilities?.().facingMode?.[0])).size > 1;
   },
 
-  /** Also true for webcams, which don't report a direction. */
+  /** Whether this is a front camera or a webcam. Webcams don't report a direction. */
   facesUser(stream: MediaStream): boolean {
     return stream.getVideoTracks()[0]!.getSettings().facingMode !== 'environment';
   },
 
   async abilities(stream: MediaStream): Promise<CameraAbilities> {
     const track = stream.getVideoTracks()[0]!;
-    const { zoom, exposureCompensation, torch, focusMode } = track.getCapabilities() as {
-      [Name in 'zoom' | 'exposureCompensation']?: Range;
-    } & { torch?: boolean; focusMode?: string[] };
+    const { zoom, exposureCompensation, torch, focusMode }: CameraCapabilities = track.getCapabilities();
     const photo = hasImageCapture
       ? await new ImageCapture(track).getPhotoCapabilities().catch(() => undefined)
       : undefined;
@@ -96,7 +108,7 @@ export const camera = {
     return { zoom, exposure: exposureCompensation, focuses: !!focusMode?.includes('continuous'), flashes };
   },
 
-  /** Settings that the camera doesn't support are ignored. */
+  /** Changes settings of the camera. Unsupported settings are ignored. */
   async set(stream: MediaStream, settings: CameraSettings): Promise<void> {
     const advanced = [settings as MediaTrackConstraintSet];
     await stream
@@ -108,7 +120,7 @@ export const camera = {
   /** Takes a photo in full resolution, or the current video frame if the camera can't take photos. */
   async takePhoto(stream: MediaStream, flash: Flash): Promise<Blob> {
     if (!hasImageCapture) return this.takePicture(stream);
-    const fillLightMode = flash === 'always' ? 'flash' : flash === 'auto' ? 'auto' : undefined;
+    const fillLightMode = fillLightModes[flash];
     const capture = new ImageCapture(stream.getVideoTracks()[0]!);
     return capture.takePhoto(fillLightMode && { fillLightMode }).catch(() => this.takePicture(stream));
   },

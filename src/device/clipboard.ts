@@ -1,6 +1,6 @@
 /**
- * Copies text. If the browser blocks the clipboard API, the old copy command still works within a few seconds of a tap.
- * After that, this rejects.
+ * Copies text to the clipboard. If the browser blocks the clipboard API, this uses the old copy command,
+ * which only works within a few seconds of a tap. Rejects if the text can't be copied.
  */
 export async function copyText(text: string): Promise<void> {
   await navigator.clipboard.writeText(text).catch((error) => {

@@ -9,13 +9,15 @@ const kinds: Record<string, NetworkKind> = {
 
 /** The types of the phone's current networks, or "none". */
 export async function networkKinds(): Promise<readonly NetworkKind[]> {
-  if (!navigator.onLine && !(await hostAnswers())) return ['none'];
+  if (!navigator.onLine && !(await isHostReachable())) return ['none'];
   const { connection } = navigator as { connection?: { type?: string } };
   return [kinds[connection?.type ?? ''] ?? 'other'];
 }
 
-/** All connections go through the host, which can be reachable without a network: on this machine or over USB. */
-export const hostAnswers = (signal?: AbortSignal) =>
+/**
+ * The host can be reachable without a network, because it may run on this machine or be connected over USB.
+ */
+export const isHostReachable = (signal?: AbortSignal) =>
   fetch('/', { method: 'HEAD', cache: 'no-store', signal }).then(
     ({ ok }) => ok,
     () => false,
@@ -26,12 +28,13 @@ const MAX_CONNECTIONS = 6;
 const REPLY_TIMEOUT_MS = 2000;
 
 /**
- * Routers silently drop idle connections, and requests on them would hang for minutes. This sends a request over each
- * connection, and aborts those without a quick reply, so that the browser opens new connections.
+ * Makes the browser replace dead connections. Routers silently drop idle ones, and requests on them would
+ * hang for minutes. This function sends a request over each connection, and aborts the requests that get no
+ * quick reply.
  */
 export async function dropDeadConnections(): Promise<void> {
   await Promise.all(
-    Array.from({ length: MAX_CONNECTIONS }, () => hostAnswers(AbortSignal.timeout(REPLY_TIMEOUT_MS))),
+    Array.from({ length: MAX_CONNECTIONS }, () => isHostReachable(AbortSignal.timeout(REPLY_TIMEOUT_MS))),
   );
 }
 

@@ -17,13 +17,16 @@ import { ConsoleCrashReporting, type CrashReporting } from './sdk/crashReporting
 import { NoPush, type Push } from './sdk/push';
 import { type QqSdk, SimulatedQq } from './sdk/qq';
 import { SimulatedSmsCodes, type SmsCodeSdk } from './sdk/sms';
-import { FetchedSmsMessages, type SmsMessages } from './sdk/smsMessages';
+import { SimulatedSmsMessages, type SmsMessages } from './sdk/smsMessages';
 import { SimulatedWeChat, type WeChatSdk } from './sdk/wechat';
 import { ProtectedStorage, type SealedText } from './storage/ProtectedStorage';
 import { openTable } from './storage/Table';
 import { PlainStorage, type TextStorage } from './storage/TextStorage';
 
-/** The phone's services that are opened once, when the app starts. All others are imported where they are used. */
+/**
+ * The services of the phone that are created once, when the app starts. Stateless ones are imported where
+ * needed.
+ */
 export interface Device {
   gateway: Transport;
   lifecycle: Lifecycle;
@@ -35,7 +38,9 @@ export interface Device {
   gallery: Gallery;
   mediaCache: MediaCache;
   removePrivateFiles: typeof removePrivateFiles;
-  /** Asks the browser not to delete the app's data when storage runs low. Some browsers ask the user first. */
+  /**
+   * Asks the browser not to delete the app's data when storage runs low. Some browsers ask the user first.
+   */
   keepStorage(): Promise<boolean>;
   objectUrls: ObjectUrls;
   positioning: typeof positioning;
@@ -83,7 +88,7 @@ export async function openDevice(): Promise<Device> {
     ads: new SampleAds(),
     push: new NoPush(),
     smsCodes: new SimulatedSmsCodes(),
-    smsMessages: new FetchedSmsMessages(),
+    smsMessages: new SimulatedSmsMessages(),
     carrierLogin: new SimulatedCarrierLogin(getInstallationId),
     weChat: new SimulatedWeChat(getInstallationId),
     alipay: new SimulatedAlipay(),

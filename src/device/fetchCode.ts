@@ -1,37 +1,40 @@
-import { receive } from './http';
+import { downloadAppFile } from './http';
 
-/** A connection without data for this long is dead. The next request then opens a new one. */
+/** A connection that delivers no data for this long is considered dead. */
 const IDLE_TIMEOUT_MS = 15_000;
 
 const fetched = new Map<string, Promise<void>>();
 let isEnabled = false;
 
-/** Before this call, `fetchCode` does nothing: that is faster, and the user can reload an app that fails to start. */
+/**
+ * Until this is called, `fetchCode` does nothing. This makes the start faster, and users can reload an app
+ * that fails to start.
+ */
 export const enableFetchCode = (): void => {
   isEnabled = true;
 };
 
 /**
- * Downloads code into the browser's cache before it is imported. Browsers request each module only once, so an import
- * without an answer would hang until the app is reloaded.
+ * Downloads code into the browser's cache before it is imported. A direct import could hang until the app is
+ * reloaded: browsers request each module only once, even if the server never responds.
  */
-export async function fetchCode(addresses: readonly string[]): Promise<void> {
+export async function fetchCode(urls: readonly string[]): Promise<void> {
   await Promise.all(
-    addresses.map((address) => {
-      const fetching = fetched.get(address) ?? fetchFile(address);
-      fetched.set(address, fetching);
+    urls.map((url) => {
+      const fetching = fetched.get(url) ?? fetchFile(url);
+      fetched.set(url, fetching);
       return fetching;
     }),
   );
 }
 
-async function fetchFile(address: string): Promise<void> {
+async function fetchFile(url: string): Promise<void> {
   if (!isEnabled) return;
   try {
-    await receive(address, IDLE_TIMEOUT_MS);
+    await downloadAppFile(url, IDLE_TIMEOUT_MS);
   } catch (cause) {
-    fetched.delete(address);
+    fetched.delete(url);
     // A TypeError marks this as a network failure.
-    throw new TypeError(`${address} didn't arrive`, { cause });
+    throw new TypeError(`${url} didn't arrive`, { cause });
   }
 }

@@ -2,8 +2,8 @@ import { serverNow } from './serverClock';
 import type { Table } from './storage/Table';
 
 /**
- * The id of a file that the app has stored on the phone. Drafts and messages refer to files by it, because the
- * browser's object URLs become invalid when the app is closed.
+ * The id of a file that the app has stored on the phone. Drafts and messages refer to files by it, because
+ * the browser's object URLs become invalid when the app is closed.
  */
 export type LocalPath = `local:${string}`;
 
@@ -19,7 +19,10 @@ export interface LocalFile {
 
 const MAX_AGE_MS = 90 * 24 * 60 * 60 * 1000;
 
-/** Files that the app has stored on the phone. Callers delete their own files; `removeOld` deletes forgotten ones. */
+/**
+ * Files that the app has stored on the phone. Callers delete their own files; `removeOld` deletes forgotten
+ * ones.
+ */
 export class LocalFiles {
   constructor(private readonly files: Table<Blob>) {}
 
@@ -37,7 +40,7 @@ export class LocalFiles {
     return this.files.remove(paths);
   }
 
-  async removeAllBut(needed: ReadonlySet<string>): Promise<void> {
+  async removeAllExcept(needed: ReadonlySet<string>): Promise<void> {
     await this.files.remove((await this.files.keys()).filter((path) => !needed.has(path)));
   }
 

@@ -16,9 +16,12 @@ export interface GalleryEntry {
   thumbnail: LocalPath;
   /** A copy of the picture in screen size, or the video itself. */
   preview: LocalPath;
-  /** When it was last added to the gallery. */
+  /** When the picture or video was last added to the gallery. */
   time: number;
-  /** The size of all its files, in bytes. Missing in entries from older versions of the app. */
+  /**
+   * The total size of the original, thumbnail and preview, in bytes. Older versions of the app didn't store
+   * it.
+   */
   size?: number;
   /** Identifies the user's original file. Missing for photos taken in the app, which have no other copy. */
   source?: string;
@@ -78,10 +81,13 @@ export class Gallery {
 
   /** Deletes all local files, except those that belong to the gallery and those in `needed`. */
   async removeAllOutside(needed: readonly LocalPath[]): Promise<void> {
-    await this.files.removeAllBut(new Set([...needed, ...(await this.allFiles())]));
+    await this.files.removeAllExcept(new Set([...needed, ...(await this.allFiles())]));
   }
 
-  /** Deletes copies beyond the limits, and old files that are neither in the gallery nor in `needed`. */
+  /**
+   * Deletes the oldest copies if there are too many, and old files that are neither in the gallery nor in
+   * `needed`.
+   */
   async tidy(needed: readonly LocalPath[]): Promise<void> {
     await this.remove(await this.findRemovable(needed, { maxCopies: MAX_COPIES, maxBytes: MAX_BYTES }));
     await this.files.removeOld(new Set([...needed, ...(await this.allFiles())]));
@@ -143,7 +149,7 @@ export class Gallery {
   }
 }
 
-/** Recognizes a file that the user picks again. Undefined for photos taken in the app, which have no name. */
+/** Identifies a file that the user has picked. Undefined for photos taken in the app, which have no name. */
 const sourceOf = (file: Blob) =>
   file instanceof File ? `${file.name} ${file.size} ${file.lastModified}` : undefined;
 

@@ -4,8 +4,8 @@ import { CallSocket } from './CallSocket';
 import { syncServerClockSince } from './serverClock';
 
 /** Opens the transport for API calls. The host forwards them to the gateway as gRPC. */
-export function openGateway(hostAddress = ''): Transport {
-  const socket = new CallSocket(`${hostAddress}/rpc`);
+export function openGateway(hostUrl = ''): Transport {
+  const socket = new CallSocket(`${hostUrl}/rpc`);
   const transport = createGrpcWebTransport({
     baseUrl: '/',
     fetch: (path, { headers, body, signal } = {}) =>

@@ -8,44 +8,49 @@ export interface HttpRequest extends RequestInit {
 export class HttpError extends Error {
   constructor(
     readonly status: number,
-    path: string,
+    url: string,
   ) {
-    super(`HTTP ${status} for ${path}`);
+    super(`HTTP ${status} for ${url}`);
   }
 }
 
 const TOO_MANY_REQUESTS = 429;
 
-/** Whether a request can succeed later: there was no answer, or the server is overloaded or failing. */
+/** Whether a failed request can succeed later: the server was unreachable, overloaded or failing. */
 export const isTemporaryFailure = (error: unknown): boolean =>
   error instanceof TypeError ||
   (error instanceof HttpError && (error.status >= 500 || error.status === TOO_MANY_REQUESTS));
 
-/** Public Wi-Fi answers every request with its login page and status 200 until the user has logged in. */
+/**
+ * Public Wi-Fi networks answer every request with their login page and status 200 until the user has logged
+ * in.
+ */
 const isLoginPage = (type: string | null) => type?.startsWith('text/html') ?? false;
 
 const REPLY_TIMEOUT_MS = 10_000;
 
 /** Whether the server of a media file can be reached, even if the file no longer exists there. */
-export const isInReach = (address: string): Promise<boolean> =>
-  fetch(address, {
+export async function isMediaServerReachable(url: string): Promise<boolean> {
+  const firstByte = {
     headers: { range: 'bytes=0-0' },
     cache: 'no-store',
     signal: AbortSignal.timeout(REPLY_TIMEOUT_MS),
-  }).then(
-    ({ ok, status, headers }) =>
-      !(ok && isLoginPage(headers.get('content-type'))) &&
-      !isTemporaryFailure(new HttpError(status, address)),
-    () => false,
-  );
+  } as const;
+  const response = await fetch(url, firstByte).catch(() => undefined);
+  if (!response) return false;
+  if (response.ok) return !isLoginPage(response.headers.get('content-type'));
+  return !isTemporaryFailure(new HttpError(response.status, url));
+}
 
 /** Like `fetch`, for the product's servers. The request goes through the host. */
 export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
-  return fetch(upstreamAddress(url, { referer, userAgent }), init);
+  return fetch(proxyUrl(url, { referer, userAgent }), init);
 }
 
-/** The URL under which the host passes on a request to `url`. Videos use it to play while they load. */
-export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest = {}): string {
+/**
+ * Returns the URL under which the host forwards a request to `url`. Video players can use it as their source.
+ */
+export function proxyUrl(url: string, { referer, userAgent }: HttpRequest = {}): string {
   const query = new URLSearchParams({ url });
   if (referer) query.set('referer', referer);
   if (userAgent) query.set('user-agent', userAgent);
@@ -53,40 +58,47 @@ export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest
 }
 
 /**
- * Downloads a file without storing it in the browser's HTTP cache, which a logout can't clear. Rejects if no data
- * arrives for `idleTimeoutMs`.
+ * Downloads a file without storing it in the browser's HTTP cache, which a logout can't clear. Rejects if no
+ * data arrives for `idleTimeoutMs`.
  */
 export const download = (url: string, headers: HttpRequest, idleTimeoutMs: number): Promise<Blob> =>
-  receive(upstreamAddress(url, headers), idleTimeoutMs, { path: url.split('?', 1)[0], isSecret: true });
+  receive(proxyUrl(url, headers), idleTimeoutMs, { name: url.split('?', 1)[0]!, isPrivate: true });
 
-/** The app's own files may have to wait for other downloads, so progress of any download restarts their timers. */
+/** Downloads a file of the app itself, such as a script, into the browser's HTTP cache. */
+export const downloadAppFile = (url: string, idleTimeoutMs: number): Promise<Blob> =>
+  receive(url, idleTimeoutMs, { name: url, isPrivate: false });
+
+/**
+ * The app's own files may have to wait for other downloads, so progress of any download restarts their
+ * timers.
+ */
 const timerRestarts = new Set<() => void>();
 
-/** Like `download`, for the app's own files. The browser caches them unless `isSecret`. */
-export function receive(
-  address: string,
+function receive(
+  url: string,
   idleTimeoutMs: number,
-  { path = address, isSecret = false } = {},
+  { name, isPrivate }: { name: string; isPrivate: boolean },
 ): Promise<Blob> {
   return new Promise((resolve, reject) => {
-    // Unlike fetch, XMLHttpRequest reports progress without handling every chunk in JavaScript. Scrolling stays smooth.
+    // Unlike fetch, XMLHttpRequest reports progress without handling every chunk in JavaScript. Scrolling
+    // stays smooth.
     const get = new XMLHttpRequest();
-    get.open('GET', address);
-    if (isSecret) get.setRequestHeader('cache-control', 'no-store');
+    get.open('GET', url);
+    if (isPrivate) get.setRequestHeader('cache-control', 'no-store');
     get.responseType = 'blob';
     let timer: ReturnType<typeof setTimeout> | undefined;
     const restartTimer = () => {
       clearTimeout(timer);
       timer = setTimeout(() => get.abort(), idleTimeoutMs);
     };
-    if (!isSecret) timerRestarts.add(restartTimer);
+    if (!isPrivate) timerRestarts.add(restartTimer);
     get.onprogress = () => {
       restartTimer();
       for (const restart of timerRestarts) restart();
     };
     const fail = () => reject(new TypeError('The download was interrupted'));
     get.onload = () => {
-      if (get.status !== 200) reject(new HttpError(get.status, path));
+      if (get.status !== 200) reject(new HttpError(get.status, name));
       else if (isLoginPage(get.getResponseHeader('content-type')) || get.response.size === 0) fail();
       else resolve(get.response);
     };
@@ -126,7 +138,7 @@ export function upload(
     signal?.throwIfAborted();
     // fetch doesn't report the progress of an upload.
     const put = new XMLHttpRequest();
-    put.open('PUT', upstreamAddress(url));
+    put.open('PUT', proxyUrl(url));
     for (const [name, value] of Object.entries(headers)) put.setRequestHeader(name, value);
     put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
     const fail = () => reject(new Error('The upload was interrupted'));

@@ -41,7 +41,10 @@ export class QuonChannel {
 
   constructor(private readonly storage: TextStorage) {}
 
-  /** Called when the user has accepted the privacy terms. Native apps may then start their SDKs; a browser has none. */
+  /**
+   * Called when the user has accepted the privacy terms. Native apps may then start their SDKs; a browser has
+   * none.
+   */
   async agreeInit(): Promise<void> {}
 
   /** A random id that stays the same for this installation. */

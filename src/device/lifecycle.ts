@@ -1,12 +1,18 @@
-/**
- * resumed: visible and focused. inactive: visible, but another window has the focus. hidden: in the background.
- * paused: frozen by the system. detached: about to be closed.
- */
-export type AppState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached';
+export type AppState =
+  /** Visible and focused. */
+  | 'resumed'
+  /** Visible, but another window has the focus. */
+  | 'inactive'
+  /** In the background. */
+  | 'hidden'
+  /** Frozen by the system. */
+  | 'paused'
+  /** About to be closed. */
+  | 'detached';
 
 export const isAppVisible = (state: AppState) => state === 'resumed' || state === 'inactive';
 
-/** After this time in the background, the app refreshes its data: other people and posts may be nearby. */
+/** After this time in the background, the people and posts on the screen are probably outdated. */
 const LONG_ABSENCE_MS = 30 * 60_000;
 
 export class Lifecycle {
@@ -23,7 +29,8 @@ export class Lifecycle {
     document.addEventListener('freeze', () => this.enter('paused'));
     window.addEventListener('focus', update);
     window.addEventListener('blur', update);
-    // When a page is closed, visibilitychange comes too late for listeners that save data when the app is hidden.
+    // When a page is closed, visibilitychange comes too late for listeners that save data when the app is
+    // hidden.
     window.addEventListener('pagehide', () => {
       this.enter('hidden');
       this.enter('detached');
@@ -41,7 +48,10 @@ export class Lifecycle {
     return () => this.listeners.delete(listener);
   }
 
-  /** Calls `begin` each time the app becomes visible, and the function that it returns when the app is hidden again. */
+  /**
+   * Calls `begin` each time the app becomes visible. The function that `begin` returns is called when the app
+   * is hidden.
+   */
   whileVisible(begin: () => (() => unknown) | undefined): () => void {
     let end: (() => unknown) | undefined;
     const update = (state: AppState) => {

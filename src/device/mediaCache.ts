@@ -6,12 +6,14 @@ import { cachedDays, evictOldestMedia, mediaCacheName, writeWithEviction } from 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const MAX_AGE_DAYS = 7;
 export const MAX_CACHED_BYTES = 500 * 1024 ** 2;
-/** Adding up the sizes of thousands of files takes half a second, so it isn't done for each new file. */
+/**
+ * The cache's size isn't checked for each new file, because adding up thousands of sizes takes half a second.
+ */
 const BYTES_BETWEEN_SIZE_CHECKS = MAX_CACHED_BYTES / 10;
 
 interface PendingFile {
   file: Promise<Blob>;
-  /** Aborted if the file is removed from the cache before it has arrived. It must not be stored then. */
+  /** Aborted if the file is removed before it is cached. The file must not be cached then. */
   removal: AbortController;
 }
 
@@ -23,7 +25,7 @@ export class MediaCache {
   private readonly pending = new Map<string, PendingFile>();
   private readonly downloads: DownloadQueue;
   private openedCache: { day: number; cache: Promise<Cache> } | undefined;
-  /** The first file after the app's start triggers a check. */
+  /** Starts at the limit, so that the first new file triggers a check. */
   private bytesSinceSizeCheck = BYTES_BETWEEN_SIZE_CHECKS;
 
   constructor(isAbandoned: (key: string) => boolean) {
@@ -57,7 +59,7 @@ export class MediaCache {
     return cached?.blob();
   }
 
-  /** Removes a file in all sizes: their keys all start with `key`. */
+  /** Removes a picture in all its sizes, whose keys start with `key`. */
   async remove(key: string): Promise<void> {
     this.abandonPending(key);
     await this.forEachCache(async (cache) => {
@@ -81,9 +83,7 @@ export class MediaCache {
     return sum;
   }
 
-  /**
-   * Pending files whose key starts with `prefix` are still returned to their callers, but no longer stored.
-   */
+  /** Keeps pending files whose key starts with `prefix` out of the cache. Their callers still get them. */
   private abandonPending(prefix = ''): void {
     for (const [key, { removal }] of this.pending) {
       if (!key.startsWith(prefix)) continue;
@@ -96,7 +96,7 @@ export class MediaCache {
     const cached = await this.find(key);
     if (cached) return cached;
     const file = await create();
-    // Without space for the file, it is still returned.
+    // If the phone has no space to cache the file, the caller still gets it.
     if (!removal.aborted) await this.store(key, file).catch(() => {});
     return file;
   }
@@ -117,7 +117,10 @@ export class MediaCache {
     while ((await this.size()) > MAX_CACHED_BYTES) await evictOldestMedia();
   }
 
-  /** Each day's files have a `Cache` of their own, which is deleted as a whole once it is too old. */
+  /**
+   * Opens the `Cache` for files that are added today. Each day has its own, which is deleted once it is too
+   * old.
+   */
   private todaysCache(): Promise<Cache> {
     const day = Math.floor(Date.now() / DAY_MS);
     if (this.openedCache?.day === day) return this.openedCache.cache;

@@ -1,4 +1,6 @@
-/** The first bytes of each file type. SVG and HTML are missing on purpose, because they can contain scripts. */
+/**
+ * The first bytes of each file type. SVG and HTML are missing on purpose, because they can contain scripts.
+ */
 const signatures: [type: string, signature: RegExp][] = [
   ['image/jpeg', /^\xff\xd8\xff/],
   ['image/png', /^\x89PNG/],
@@ -32,8 +34,9 @@ export async function mediaType(file: Blob): Promise<string | undefined> {
 }
 
 /**
- * Creates an object URL for a picture, video or sound. Callers must revoke it. Other files are rejected, whatever type
- * they declare: an object URL belongs to the app's origin, so a script in such a file could access the app's data.
+ * Creates an object URL for a picture, video or sound. Callers must revoke it. Other files are rejected,
+ * whatever type they declare: an object URL belongs to the app's origin, so a script in such a file could
+ * access the app's data.
  */
 export async function createMediaUrl(file: Blob): Promise<MediaUrl> {
   const type = await mediaType(file);

@@ -1,4 +1,5 @@
-// This service worker passes the payload of a tapped notification to the app's window, and focuses the window.
+// This service worker passes the payload of a tapped notification to the app's window, and focuses the
+// window.
 
 interface TapEvent extends Event {
   notification: Notification;
@@ -12,10 +13,13 @@ interface AppWindow {
 
 declare const clients: {
   matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<AppWindow[]>;
-  openWindow(address: string): Promise<unknown>;
+  openWindow(url: string): Promise<unknown>;
 };
 
-/** The payload of the notification that opened the app. It isn't part of the URL, which any website could open. */
+/**
+ * The payload of the notification that opened the app. The app requests it with a message. Don't pass it in
+ * the URL, which any website could open.
+ */
 let tapped: string | undefined;
 
 addEventListener('notificationclick', (event) => {

@@ -1,5 +1,5 @@
 import { hasJustTapped } from './hasJustTapped';
-import workerAddress from './notificationWorker?worker&url';
+import workerUrl from './notificationWorker?worker&url';
 
 export interface LocalNotification {
   /** A notification replaces an earlier one with the same id. */
@@ -11,7 +11,7 @@ export interface LocalNotification {
   payload: string;
 }
 
-/** The phone's notifications. They go through a service worker, because phones don't show any others. */
+/** The phone's notifications. Phones only show those that a service worker creates. */
 export class Notifications {
   constructor(onTap: (payload: string) => void) {
     navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<{ tapped?: string }>) => {
@@ -20,7 +20,7 @@ export class Notifications {
     void findWorker().then((registration) => registration?.active?.postMessage('opened'));
   }
 
-  /** Waits for the user's next tap, because Firefox and Safari ignore the request at any other time. */
+  /** Asks the user at their next tap, because Firefox and Safari ignore requests at any other time. */
   async requestPermission(): Promise<boolean> {
     if (globalThis.Notification?.permission !== 'default') return isAllowed();
     if (!hasJustTapped())
@@ -55,11 +55,11 @@ export class Notifications {
 /** iPhones only have `Notification` when the app was added to the home screen. */
 const isAllowed = () => globalThis.Notification?.permission === 'granted';
 
-/** The worker may be left from an earlier run. It controls no page, so it is looked up by its own URL. */
-const findWorker = async () => navigator.serviceWorker?.getRegistration(workerAddress);
+/** Finds the service worker, which may still run since an earlier start of the app. */
+const findWorker = async () => navigator.serviceWorker?.getRegistration(workerUrl);
 
 async function startWorker(): Promise<ServiceWorkerRegistration> {
-  const registration = await navigator.serviceWorker.register(workerAddress, { type: 'module' });
+  const registration = await navigator.serviceWorker.register(workerUrl, { type: 'module' });
   const starting = registration.installing ?? registration.waiting;
   while (starting && !registration.active) {
     await new Promise((resolve) => starting.addEventListener('statechange', resolve, { once: true }));

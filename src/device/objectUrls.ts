@@ -12,7 +12,7 @@ interface ShownMedia {
 interface Entry {
   url?: string;
   loaded: Promise<string>;
-  /** Keeps the picture in memory. Otherwise the browser would read the file again for each view. */
+  /** Keeps the picture in memory, so that the browser needn't read the file again for each view. */
   picture?: HTMLImageElement;
   viewCount: number;
   unusedTimer?: ReturnType<typeof setTimeout>;
@@ -24,13 +24,15 @@ const MAX_UNUSED_MS = 30_000;
 const MAX_UNUSED_PICTURE_MS = 10 * 60_000;
 const MAX_UNUSED_PICTURES = 200;
 
-/** Shares one object URL between all views of a file, and revokes it some time after the last view is gone. */
+/**
+ * Shares one object URL between all views of a file, and revokes it some time after the last view is gone.
+ */
 export class ObjectUrls {
   private readonly entries = new Map<string, Entry>();
-  /** Least recently used first. */
+  /** Pictures that no view shows, with their keys. Least recently used first. */
   private readonly unusedPictures = new Map<Entry, string>();
 
-  /** Undefined unless a view shows the file or has recently shown it. */
+  /** Returns the object URL of a file that a view shows or has recently shown. */
   urlOf(key: string): string | undefined {
     return this.entries.get(key)?.url;
   }
@@ -84,7 +86,7 @@ export class ObjectUrls {
       });
     const entry: Entry = { loaded, viewCount: 0 };
     this.entries.set(key, entry);
-    // Waiting views get the error themselves. The next view tries again.
+    // Views that wait for `loaded` handle the error. The next view tries again.
     loaded.catch(() => this.drop(key, entry));
     return entry;
   }

@@ -1,19 +1,22 @@
-/** Opens addresses outside the app: web pages in the browser, phone numbers in the dialler. */
+/** Opens URLs outside the app: web pages in the browser, phone numbers in the dialler. */
 export const outsideApps = {
-  /** A guess: browsers don't tell whether an app for an address is installed. Phones are assumed to have one. */
-  canOpen(address: string): boolean {
-    if (/^https?:\/\//i.test(address)) return true;
-    return /^(tel|sms|mailto|geo):/i.test(address) && isPhone();
+  /**
+   * Browsers don't report whether an app for a URL is installed. Assume that phones have one and computers
+   * don't.
+   */
+  canOpen(url: string): boolean {
+    if (/^https?:\/\//i.test(url)) return true;
+    return /^(tel|sms|mailto|geo):/i.test(url) && isPhone();
   },
 
-  /** Returns false if nothing can open the address, or if the browser blocked the new window. */
-  open(address: string): boolean {
-    if (!this.canOpen(address)) return false;
-    if (!/^http/i.test(address)) {
-      location.href = address;
+  /** Returns false if no app can open the URL, or if the browser blocked the new window. */
+  open(url: string): boolean {
+    if (!this.canOpen(url)) return false;
+    if (!/^http/i.test(url)) {
+      location.href = url;
       return true;
     }
-    const opened = window.open(address, '_blank');
+    const opened = window.open(url, '_blank');
     if (opened) opened.opener = null;
     return opened !== null;
   },

@@ -1,7 +1,7 @@
 /**
- * Keeps the app working when the browser translates the page. Browsers replace text nodes with `<font>` elements, but
- * React still updates and removes the original nodes, which would leave old texts on the screen or throw errors. Here
- * these changes are applied to the replacements.
+ * Keeps the app working when the browser translates the page. Browsers replace text nodes with `<font>`
+ * elements, but React still updates and removes the original nodes, which would leave old texts on the screen
+ * or throw errors. Here these changes are applied to the replacements.
  */
 export function supportPageTranslation(): void {
   const translations = new WeakMap<Node, ChildNode>();

@@ -1,6 +1,6 @@
-/** Each function resolves to whether the app has the permission, and asks the user first if necessary. */
+/** Each function asks the user for a permission if necessary, and resolves to whether the app has it. */
 export const permissions = {
-  /** Always allowed: browsers only give a page the files that the user picks. */
+  /** Browsers need no permission for this, because a page only gets the files that the user picks. */
   album: async () => true,
   camera: () => requestAccess('camera', { video: true }),
   microphone: () => requestAccess('microphone', { audio: true }),
@@ -14,7 +14,7 @@ async function requestAccess(name: string, devices: MediaStreamConstraints): Pro
     for (const track of stream.getTracks()) track.stop();
     return true;
   } catch (error) {
-    // A device that is missing or in use isn't a refusal. Opening it reports that error.
+    // The user hasn't refused if the device is missing or in use. Callers get that error when they open it.
     return ['NotFoundError', 'NotReadableError'].includes((error as DOMException).name);
   }
 }

@@ -4,7 +4,7 @@ export interface Position {
   longitude: number;
 }
 
-/** Tried one after the other: a precise position, a rough one, which works indoors, and the last known one. */
+/** The attempts to find a precise position, a rough one, which also works indoors, and the last known one. */
 const attempts: PositionOptions[] = [
   { enableHighAccuracy: true, timeout: 5000 },
   { timeout: 10_000 },
@@ -13,18 +13,21 @@ const attempts: PositionOptions[] = [
 
 /** The phone's position, and the permission to read it. */
 export const positioning = {
-  /** Undefined if the user hasn't decided yet and `mayAsk` is false. */
+  /**
+   * Whether the app may read the position. Undefined if the user hasn't decided yet and `mayAsk` is false.
+   */
   async isAllowed({ mayAsk }: { mayAsk: boolean }): Promise<boolean | undefined> {
     const { state } = await navigator.permissions.query({ name: 'geolocation' });
     if (state !== 'prompt') return state === 'granted';
     if (!mayAsk) return undefined;
-    // Browsers only ask when a page requests a position. If the user agrees but none is found, this is still allowed.
+    // Browsers only ask the user when a page requests a position. The user may agree even if no position is
+    // found.
     const options = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
     const errorCode = await read(options).catch((error) => error.code);
     return errorCode !== GeolocationPositionError.PERMISSION_DENIED;
   },
 
-  /** Also reports changes that the user makes in the browser's settings. */
+  /** Calls `listener` when the user changes the permission, also in the browser's settings. */
   async onPermissionChange(listener: () => unknown): Promise<void> {
     const permission = await navigator.permissions.query({ name: 'geolocation' });
     permission.addEventListener('change', listener);

@@ -1,12 +1,12 @@
-/** Smaller differences come from the time that a response takes. */
+/** Smaller differences are ignored, because they can come from the time that a response takes. */
 const MIN_DIFFERENCE_MS = 60_000;
 
 /** How far the servers' clock is ahead of the phone's. */
 let offsetMs = 0;
 
 /**
- * The current time on the servers' clock, for dates that servers set or check, such as those of messages and uploads.
- * The phone's own clock may be wrong.
+ * The current time on the servers' clock, for dates that servers set or check, such as those of messages and
+ * uploads. The phone's own clock may be wrong.
  */
 export const serverNow = () => Date.now() + offsetMs;
 

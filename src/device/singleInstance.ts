@@ -3,13 +3,14 @@ const LOCK_NAME = 'quon running';
 /** After a reload on a busy phone, the old page may still hold the lock for a moment. */
 const LOCK_TIMEOUT_MS = 1500;
 
-/** Lets the app run in only one window, because two would write to the same data. `onLost` must stop the app. */
+/** Lets the app run in only one window at a time, because two windows would overwrite each other's data. */
 export const singleInstance = {
-  /** Resolves to false if the app is running in another window. */
+  /** Resolves to false if the app is running in another window. `onLost` must stop the app. */
   claim(onLost: () => void): Promise<boolean> {
     return hold({ signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) }, onLost);
   },
 
+  /** Stops the app in the other window. `onLost` must stop the app in this one. */
   async takeOver(onLost: () => void): Promise<void> {
     await hold({ steal: true }, onLost);
   },

@@ -4,7 +4,7 @@ import { openWebSocket } from './openWebSocket';
 interface TcpSocket {
   /** Must be called once, as soon as the socket is open, so that no data gets lost. */
   listen(listeners: SocketListeners): void;
-  /** Resolves when the host has sent the bytes. */
+  /** Resolves when the host has forwarded the bytes to the server. */
   write(bytes: Uint8Array): Promise<void>;
   close(): void;
 }
@@ -18,8 +18,9 @@ export interface SocketListeners {
 const NORMAL_CLOSURE = 1000;
 
 /**
- * Opens a TCP connection through the host, which only allows the IM server's address. Callers must abort an attempt
- * that takes too long: browsers open WebSockets to a host one after the other, so it would block all others.
+ * Opens a TCP connection through the host, which only allows the IM server's address. Callers must abort an
+ * attempt that takes too long, because browsers open WebSockets one after the other: a pending one would
+ * block all others.
  */
 export async function openSocket(host: string, port: number, signal?: AbortSignal): Promise<TcpSocket> {
   const address = host.includes(':') ? `[${host}]:${port}` : `${host}:${port}`;
@@ -31,8 +32,9 @@ export async function openSocket(host: string, port: number, signal?: AbortSigna
 }
 
 /**
- * Tunnels a TCP connection through a WebSocket to `tunnelConnection` in the host. Binary messages contain the data.
- * Text messages contain the number of bytes that the host has sent on so far, first "0" when the connection is open.
+ * Tunnels a TCP connection through a WebSocket to `tunnelConnection` in the host. Binary messages contain the
+ * data. The host also sends text messages with the number of bytes that it has forwarded so far. The first
+ * one is "0" and means that the TCP connection is open.
  */
 class TunnelledSocket implements TcpSocket {
   readonly opened: Promise<void>;

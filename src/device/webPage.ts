@@ -1,36 +1,37 @@
 import { HttpError, request } from './http';
 
 const RESOURCES = 'img[src], script[src], link[rel="stylesheet"][href]';
-/** Accepted, since a page stays readable without a missing image or script. */
 const NOT_FOUND = 404;
 
 /**
- * Loads a page of the product's websites and inlines its images, scripts and styles, because the sandboxed frame that
- * shows it can't load them through the host. `adapt` rewrites its external scripts. Rejects if anything fails to load.
+ * Loads a page of the product's websites and inlines its images, scripts and styles, because the sandboxed
+ * frame that shows it can't load them through the host. `adapt` rewrites its external scripts. Rejects if
+ * anything fails to load.
  */
-export async function loadWebPage(address: string, adapt: (script: string) => string): Promise<Document> {
-  const response = await read(address);
+export async function loadWebPage(url: string, adapt: (script: string) => string): Promise<Document> {
+  const response = await read(url);
   const type = response.headers.get('content-type') ?? '';
-  if (!type.startsWith('text/html')) throw new Error(`${address} isn't an HTML page but ${type}`);
+  if (!type.startsWith('text/html')) throw new Error(`${url} isn't an HTML page but ${type}`);
   const page = new DOMParser().parseFromString(await response.text(), 'text/html');
-  await Promise.all([...page.querySelectorAll(RESOURCES)].map((element) => embed(element, address, adapt)));
+  await Promise.all([...page.querySelectorAll(RESOURCES)].map((element) => embed(element, url, adapt)));
   return page;
 }
 
 async function embed(element: Element, page: string, adapt: (script: string) => string): Promise<void> {
-  const name = element.tagName === 'LINK' ? 'href' : 'src';
-  const address = new URL(element.getAttribute(name)!, page);
-  if (address.protocol === 'data:') return;
-  const file = await (await read(address.href)).blob();
+  const attribute = element.tagName === 'LINK' ? 'href' : 'src';
+  const url = new URL(element.getAttribute(attribute)!, page);
+  if (url.protocol === 'data:') return;
+  const file = await (await read(url.href)).blob();
   const isScript = element.tagName === 'SCRIPT';
-  const shown = isScript ? new Blob([adapt(await file.text())], { type: file.type }) : file;
-  element.setAttribute(name, await toDataUrl(shown));
+  const adapted = isScript ? new Blob([adapt(await file.text())], { type: file.type }) : file;
+  element.setAttribute(attribute, await toDataUrl(adapted));
 }
 
-async function read(address: string): Promise<Response> {
+async function read(url: string): Promise<Response> {
   // The app's language can differ from the browser's.
-  const response = await request(address, { headers: { 'accept-language': document.documentElement.lang } });
-  if (!response.ok && response.status !== NOT_FOUND) throw new HttpError(response.status, address);
+  const response = await request(url, { headers: { 'accept-language': document.documentElement.lang } });
+  // A page stays readable if an image or script is missing.
+  if (!response.ok && response.status !== NOT_FOUND) throw new HttpError(response.status, url);
   return response;
 }
 

@@ -9,18 +9,18 @@ interface TaskOptions<Update> {
   signal?: AbortSignal;
 }
 
-async function startWorker(address: string): Promise<Worker> {
-  await fetchCode([address]);
-  return new Worker(address, { type: 'module' });
+async function startWorker(url: string): Promise<Worker> {
+  await fetchCode([url]);
+  return new Worker(url, { type: 'module' });
 }
 
 /** Runs one task in a new worker, and then terminates the worker to free its memory. */
 export async function runInWorker<Result, Update = never>(
-  address: string,
+  url: string,
   work: unknown,
   options: TaskOptions<Update> = {},
 ): Promise<Result> {
-  const worker = await startWorker(address);
+  const worker = await startWorker(url);
   try {
     return await runTask<Result, Update>(worker, work, [], options);
   } finally {
@@ -37,7 +37,7 @@ export class WorkerPool {
   private readonly queue: (() => void)[] = [];
 
   constructor(
-    private readonly address: string,
+    private readonly url: string,
     private freeSlots: number,
   ) {}
 
@@ -64,7 +64,7 @@ export class WorkerPool {
   private async acquireWorker(): Promise<Worker> {
     const idle = this.idle.pop();
     clearTimeout(idle?.timer);
-    return idle?.worker ?? startWorker(this.address);
+    return idle?.worker ?? startWorker(this.url);
   }
 
   private releaseWorker(worker: Worker): void {
@@ -81,7 +81,7 @@ export class WorkerPool {
 export function handleTasks<Work, Result, Update = never>(
   work: (order: Work, sendUpdate: (update: Update) => void) => Promise<Result>,
 ): void {
-  // A library may fail in a promise that nobody awaits. The task would then never end.
+  // A library may cause an unhandled rejection. Without this listener, the task would never end.
   self.onunhandledrejection = (event) => {
     event.preventDefault();
     self.postMessage({ failure: String(event.reason) });

@@ -1,7 +1,7 @@
 import { isSigned, mediaHosts } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
-import { upstreamAddress } from '@/device/http';
+import { proxyUrl } from '@/device/http';
 import { buildReferer } from '@/ui_kit/images/buildReferer';
 import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 import { signUrlIfNeeded, webAddressOf } from './signedUrls';
@@ -30,7 +30,7 @@ export async function openMedia(
 /** Returns an address from which a video or voice message can be played while it is still loading. */
 export async function streamMedia({ userId }: Services['currentUser'], reference: string): Promise<string> {
   const url = requireFound(await signUrlIfNeeded(webAddressOf(reference)));
-  return upstreamAddress(url, { referer: buildReferer(userId) });
+  return proxyUrl(url, { referer: buildReferer(userId) });
 }
 
 function requireFound<Value>(value: Value | undefined): Value {

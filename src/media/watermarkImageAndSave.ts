@@ -1,6 +1,6 @@
 import type { Services } from '@/app/services';
 import { createMediaUrl } from '@/device/mediaFile';
-import { stampImage } from '@/device/pictures/pictures';
+import { watermarkImage } from '@/device/pictures/pictures';
 import { assetUrl, preloadPictures } from '@/ui_kit/images/assets';
 import { saveToAlbum } from './saveToAlbum';
 
@@ -31,7 +31,7 @@ export const watermarkImageAndSave = (
     const file = await services.openMedia(picture).catch(() => services.openMedia(webReference));
     const unit = (await widthOf(file)) / 375;
     const mark = await drawWatermark(`@${nickname}`, unit);
-    const watermarked = await stampImage({
+    const watermarked = await watermarkImage({
       file,
       mark,
       right: MARGIN_RIGHT * unit,

@@ -4,8 +4,8 @@ import { createMediaUrl } from '../mediaFile';
 const MAX_PIXELS = 50_000_000;
 
 /**
- * Rejects a picture that would freeze the phone: a file of a few kilobytes can decode to a gigabyte. Browsers know the
- * size of a picture before they decode it.
+ * Rejects a picture that would freeze the phone: a file of a few kilobytes can decode to a gigabyte. Browsers
+ * know the size of a picture before they decode it.
  */
 export async function checkPixels(file: Blob): Promise<void> {
   const { url, type } = await createMediaUrl(file);

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
 import { compressToSize } from './compressToSize';
 
-/** Compresses a picture. Each pass produces a file of the next of these `sizes`, and the last size repeats. */
+/**
+ * Compresses a picture. Each pass produces a file of the next of these `sizes`, and the last size repeats.
+ */
 async function passesFor(size: number, ...sizes: number[]) {
   const passes: string[] = [];
   const encode = async (quality: number, { width, height }: { width: number; height: number }) => {

@@ -3,7 +3,7 @@ export interface Bounds {
   height: number;
 }
 
-/** Encodes the picture with a quality from 0 to 100. It is scaled down, but still covers the bounds. */
+/** Encodes the picture with a quality from 0 to 100, scaled down as far as it still covers the bounds. */
 type Encode = (quality: number, bounds: Bounds) => Promise<Blob>;
 
 const usualBounds: Bounds = { width: 1920, height: 1080 };
@@ -11,8 +11,8 @@ const smallestBounds: Bounds = { width: 800, height: 600 };
 const MAX_PASSES = 20;
 
 /**
- * Compresses a picture to less than `target` bytes. Lowers the quality first, then the size. If the picture is still
- * too large after the last pass, it is returned anyway.
+ * Compresses a picture of `size` bytes to less than `target` bytes. Lowers the quality first, then the
+ * dimensions. The result is larger than the target if even the last pass doesn't reach it.
  */
 export async function compressToSize(
   size: number,

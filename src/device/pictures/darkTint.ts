@@ -1,11 +1,14 @@
+/** The picture is scaled down to a square with this side, because its details don't matter. */
 const SIDE = 48;
+/** Colours whose parts lie in the same range of this size count as similar. */
+const SIMILAR_COLOURS = 32;
 
 /** Darkens the colour, so that white text is readable even on the lightest part of the picture. */
 const DARKENING = 0.6;
 
 /**
- * Returns a dark shade of a picture's dominant colour. Undefined if the picture can't be decoded, or if it is light,
- * because its dark shade would look dirty.
+ * Returns a dark shade of a picture's dominant colour. Undefined if the picture can't be decoded, or if it is
+ * light, because its dark shade would look dirty.
  */
 export async function darkTint(file: Blob): Promise<string | undefined> {
   const size = { resizeWidth: SIDE, resizeHeight: SIDE };
@@ -20,22 +23,24 @@ export async function darkTint(file: Blob): Promise<string | undefined> {
 
 type Colour = [red: number, green: number, blue: number];
 
-/** Groups similar colours, and returns the average of the largest group. */
-export function dominantColour(pixels: ArrayLike<number>): Colour {
-  const groups = new Map<number, [count: number, ...sum: Colour]>();
-  for (let at = 0; at < pixels.length; at += 4) {
-    const [red, green, blue] = [pixels[at]!, pixels[at + 1]!, pixels[at + 2]!];
-    const key = ((red >> 5) << 6) | ((green >> 5) << 3) | (blue >> 5);
-    const group = groups.get(key) ?? [0, 0, 0, 0];
-    groups.set(key, [group[0] + 1, group[1] + red, group[2] + green, group[3] + blue]);
+/** Groups similar colours, and returns the average of the largest group. `pixels` contains RGBA values. */
+function dominantColour(pixels: ArrayLike<number>): Colour {
+  const groups = new Map<string, { count: number; red: number; green: number; blue: number }>();
+  for (let index = 0; index < pixels.length; index += 4) {
+    const colour: Colour = [pixels[index]!, pixels[index + 1]!, pixels[index + 2]!];
+    const key = colour.map((part) => Math.floor(part / SIMILAR_COLOURS)).join(' ');
+    const group = groups.get(key) ?? { count: 0, red: 0, green: 0, blue: 0 };
+    group.count++;
+    group.red += colour[0];
+    group.green += colour[1];
+    group.blue += colour[2];
+    groups.set(key, group);
   }
-  const [count, red, green, blue] = [...groups.values()].reduce((one, other) =>
-    other[0] > one[0] ? other : one,
-  );
-  return [red / count, green / count, blue / count];
+  const largest = [...groups.values()].reduce((one, other) => (other.count > one.count ? other : one));
+  return [largest.red / largest.count, largest.green / largest.count, largest.blue / largest.count];
 }
 
-/** Uses the relative luminance that WCAG defines. */
+/** Compares the colour by its relative luminance, which WCAG defines. */
 function isDark(colour: Colour): boolean {
   const [red, green, blue] = colour.map((part) => {
     const share = part / 255;

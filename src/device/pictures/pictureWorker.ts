@@ -3,11 +3,11 @@ import { type Bounds, compressToSize } from './compressToSize';
 
 // Decodes, scales and encodes pictures in a worker, because this work would freeze the app.
 
-/** The shorter side of a thumbnail, in pixels. Albums show four thumbnails in a row. */
+/** The shorter side of a thumbnail, in pixels. */
 const THUMBNAIL_SIDE = 320;
 /**
- * The number of pixels in a preview, which fills the screen. Larger pictures make animations stutter. The sides aren't
- * limited, so that long screenshots stay readable.
+ * The maximum number of pixels in a preview, which fills the screen. Larger pictures make animations stutter.
+ * There is no limit for a single side, so that long screenshots stay readable.
  */
 const PREVIEW_PIXELS = 2048 * 1536;
 
@@ -17,31 +17,31 @@ export const tasks = {
     const picture = await decode(file);
     // Most passes differ only in quality. They reuse the scaled picture.
     let drawn: { factor: number; canvas: OffscreenCanvas } | undefined;
-    const encode = async (quality: number, least: Bounds) => {
-      const factor = Math.min(1, Math.max(...ratios(least, picture)));
+    const encode = async (quality: number, minSize: Bounds) => {
+      const factor = Math.min(1, Math.max(...ratios(minSize, picture)));
       if (drawn?.factor !== factor) drawn = { factor, canvas: draw(await scale(picture, factor)) };
       return encodeJpeg(drawn.canvas, quality);
     };
     return compressToSize(file.size, target, encode, bounds);
   },
 
-  /** Cuts out an area, given in the picture's own pixels, and scales it down if it is larger than `most`. */
-  async crop(order: { file: Blob; area: Area; most: Bounds }): Promise<Bounds & { file: Blob }> {
-    const { file, area, most } = order;
+  /**
+   * Cuts out an area, given in the picture's own pixels, and scales it down if it is larger than `maxSize`.
+   */
+  async crop(order: { file: Blob; area: Area; maxSize: Bounds }): Promise<Bounds & { file: Blob }> {
+    const { file, area, maxSize } = order;
     // Don't pass the area to `createImageBitmap`: for a rotated photo, Chromium would return another area.
     const part = openCanvas(area);
     part.drawImage(await decode(file), -area.x, -area.y);
-    const picture = await scale(
-      await closeAfterTask(Promise.resolve(part.canvas.transferToImageBitmap())),
-      Math.min(...ratios(most, area)),
-    );
+    const cropped = await closeAfterTask(part.canvas.transferToImageBitmap());
+    const picture = await scale(cropped, Math.min(...ratios(maxSize, area)));
     const { width, height } = picture;
     return { file: await encodeJpeg(draw(picture), 90), width, height };
   },
 
   /**
-   * Returns a picture's size and thumbnail. Large pictures also get a smaller preview. So do pictures that may be
-   * transparent: the preview shows them as the JPEG that will be sent.
+   * Returns a picture's size and thumbnail. Large pictures also get a smaller preview. So do pictures that
+   * may be transparent: the preview shows them as the JPEG that will be sent.
    */
   async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob; preview?: Blob }> {
     const picture = await decode(file);
@@ -57,16 +57,16 @@ export const tasks = {
     };
   },
 
-  /** Scales a picture down to this share of its pixels. Transparent pixels stay transparent. */
-  async lighten({ file, share }: { file: Blob; share: number }): Promise<Blob> {
+  /** Scales a picture down to a share of its pixels, from 0 to 1. Transparent pixels stay transparent. */
+  async shrink({ file, share }: { file: Blob; share: number }): Promise<Blob> {
     const picture = await scale(await decode(file), Math.sqrt(share));
     const context = openCanvas(picture);
     context.drawImage(picture, 0, 0);
     return context.canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
   },
 
-  /** Returns a PNG with a mark in its lower right corner, at the given distances from the edges. */
-  async stamp(order: { file: Blob; mark: ImageBitmap; right: number; bottom: number }): Promise<Blob> {
+  /** Adds a watermark in the lower right corner, at the given distances from the edges. Returns a PNG. */
+  async watermark(order: { file: Blob; mark: ImageBitmap; right: number; bottom: number }): Promise<Blob> {
     const { file, mark, right, bottom } = order;
     const picture = await decode(file);
     const { width, height } = picture;
@@ -82,7 +82,10 @@ export interface Area extends Bounds {
   y: number;
 }
 
-/** The bitmaps of the current task. They are closed after it, because the browser would free their memory much later. */
+/**
+ * The bitmaps of the current task. They are closed after the task, because browsers free their memory much
+ * later.
+ */
 const bitmaps: ImageBitmap[] = [];
 
 handleTasks(async ({ task, order }: { task: keyof typeof tasks; order: never }): Promise<unknown> => {
@@ -93,14 +96,16 @@ handleTasks(async ({ task, order }: { task: keyof typeof tasks; order: never }):
   }
 });
 
-/** Also applies the rotation that is stored in the file. */
+/** Decodes a picture. Browsers apply the rotation that is stored in the file. */
 const decode = (file: Blob) => closeAfterTask(createImageBitmap(file));
 
-async function closeAfterTask(picture: Promise<ImageBitmap>): Promise<ImageBitmap> {
-  bitmaps.push(await picture);
+async function closeAfterTask(creation: ImageBitmap | Promise<ImageBitmap>): Promise<ImageBitmap> {
+  const picture = await creation;
+  bitmaps.push(picture);
   return picture;
 }
 
+/** How much larger the bounds are than the picture, horizontally and vertically. */
 const ratios = (bounds: Bounds, picture: Bounds) => [
   bounds.width / picture.width,
   bounds.height / picture.height,
@@ -118,8 +123,8 @@ function scale(picture: ImageBitmap, factor: number): ImageBitmap | Promise<Imag
 }
 
 /**
- * Creates a canvas in main memory. On the graphics card, its pixels can get lost while the app is in the background,
- * and the photo would be sent black.
+ * Creates a canvas in main memory. On the graphics card, its pixels can get lost while the app is in the
+ * background, and the photo would be sent black.
  */
 const openCanvas = ({ width, height }: Bounds) =>
   new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;

@@ -1,13 +1,16 @@
 import { WorkerPool } from '../workers';
 import type { Bounds } from './compressToSize';
 import type { tasks } from './pictureWorker';
-import workerAddress from './pictureWorker?worker&url';
+import workerUrl from './pictureWorker?worker&url';
 
 type Tasks = typeof tasks;
 
 const MEGABYTE = 1_048_576;
 
-/** Compresses a picture to a smaller JPEG. Like all functions here, it rejects if the picture can't be decoded. */
+/**
+ * Compresses a picture to a JPEG of the given size, if possible. Like all functions in this file, it rejects
+ * if the picture can't be decoded.
+ */
 export const compressImageToSize = (file: Blob, megabytes: number, bounds?: Bounds) =>
   runTask('compress', { file, target: megabytes * MEGABYTE, bounds });
 
@@ -15,17 +18,18 @@ export const cropImage = (order: Parameters<Tasks['crop']>[0]) => runTask('crop'
 
 export const inspectImage = (file: Blob) => runTask('inspect', file);
 
-export const stampImage = (order: Parameters<Tasks['stamp']>[0]) => runTask('stamp', order);
+export const watermarkImage = (order: Parameters<Tasks['watermark']>[0]) => runTask('watermark', order);
 
-/** Scales down a picture of more than 1 MB, so that it is drawn faster. A picture of 2 MB keeps half of its pixels. */
-export async function lightenImage(file: Blob): Promise<Blob> {
+/** Scales a picture of more than 1 MB down, so that browsers draw it faster. */
+export async function shrinkLargeImage(file: Blob): Promise<Blob> {
   const isStill = /^image\/(jpeg|png|webp)/.test(file.type);
   if (!isStill || file.size <= MEGABYTE) return file;
-  return runTask('lighten', { file, share: MEGABYTE / file.size });
+  return runTask('shrink', { file, share: MEGABYTE / file.size });
 }
 
-/** At most two pictures at a time, because each takes up to 100 MB of memory. */
-const workers = new WorkerPool(workerAddress, 2);
+/** Each worker processes one picture at a time, which takes up to 100 MB of memory. */
+const MAX_WORKERS = 2;
+const workers = new WorkerPool(workerUrl, MAX_WORKERS);
 
 const runTask = <Task extends keyof Tasks>(task: Task, order: Parameters<Tasks[Task]>[0]) =>
   workers.run<Awaited<ReturnType<Tasks[Task]>>>({ task, order });

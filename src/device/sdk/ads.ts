@@ -1,7 +1,7 @@
 import styles from './sampleAd.module.css';
-import { say } from './vendorScreen';
+import { inPhoneLanguage } from './vendorScreen';
 
-/** Data about the user and the app for the SDK, and which other data the SDK may read. */
+/** What the SDK learns about the app and the user, and which data it may read from the phone. */
 export interface AdSettings {
   appIds: { android: string; ios: string };
   appName: string;
@@ -48,14 +48,16 @@ export interface AdSettings {
 
 type AdEvent = 'shown' | 'failed' | 'closed';
 
-/** The ad SDK. It renders an ad into an element of the page, and returns a disposer that removes the ad. */
+/** The ad SDK. */
 export interface Ads {
   register(settings: AdSettings): Promise<boolean>;
+  /** Renders an ad into `place`. Returns a disposer that removes the ad. */
   showSplash(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void;
+  /** Renders an ad into `place`. Returns a disposer that removes the ad. */
   showInFeed(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void;
 }
 
-/** Simulates the SDK. Shows a sample ad. */
+/** Simulates the SDK with a sample ad. */
 export class SampleAds implements Ads {
   async register(): Promise<boolean> {
     return true;
@@ -65,7 +67,7 @@ export class SampleAds implements Ads {
     const ad = drawSample(place, onEvent);
     const skip = document.createElement('button');
     skip.className = styles.skip!;
-    skip.textContent = say('跳过', 'Skip');
+    skip.textContent = inPhoneLanguage('跳过', 'Skip');
     skip.onclick = () => onEvent('closed');
     ad.append(skip);
     return () => ad.remove();
@@ -81,7 +83,7 @@ function drawSample(place: HTMLElement, onEvent: (event: AdEvent) => void): HTML
   const ad = document.createElement('div');
   ad.dataset.testid = 'sample_ad';
   ad.className = styles.ad!;
-  ad.textContent = say('示例广告', 'Sample ad');
+  ad.textContent = inPhoneLanguage('示例广告', 'Sample ad');
   place.append(ad);
   // Callers need the disposer before the first event.
   queueMicrotask(() => onEvent('shown'));

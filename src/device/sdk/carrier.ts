@@ -1,11 +1,11 @@
 import { type AuthPage, drawCarrierPage } from './carrierPage';
 import { Emitter } from './Emitter';
-import { callSimulatedServer, isMissing } from './simulation';
+import { callSimulatedServer, isSimulatedMissing } from './simulation';
 import { showVendorScreen } from './vendorScreen';
 
 /** An event of the SDK's login page. */
 export interface CarrierEvent {
-  /** The carrier's proof of the phone number, or the name of what the user did instead. */
+  /** The carrier's proof of the phone number, or "onOtherLogin" or "onUserCanceled". */
   ret?: string | { token: string; opToken: string; operator: string };
   err?: { message: string };
   /** Set when the user taps a control that the app has added to the page. */
@@ -19,7 +19,9 @@ export interface AuthPageLayout {
   androidLandscapeConfig: object;
 }
 
-/** The SDK for one-tap login: the mobile carrier confirms the phone number, so that the user needn't type it. */
+/**
+ * The SDK for one-tap login: the mobile carrier confirms the phone number, so that the user needn't type it.
+ */
 export interface CarrierLoginSdk {
   register(keys: { appKey: string; appSecret: string }): Promise<void>;
   uploadPrivacyStatus(consent: { status: boolean }): Promise<void>;
@@ -38,7 +40,9 @@ export interface CarrierLoginSdk {
 
 const noSim = { message: 'No SIM card' };
 
-/** Simulates the SDK. Derives the phone number from the installation id, so that it stays the same. */
+/**
+ * Simulates the SDK. The phone number depends on the installation id, so that it is the same at each login.
+ */
 export class SimulatedCarrierLogin implements CarrierLoginSdk {
   private readonly events = new Emitter<CarrierEvent>();
   private pageLayout: AuthPage | undefined;
@@ -50,7 +54,7 @@ export class SimulatedCarrierLogin implements CarrierLoginSdk {
   async uploadPrivacyStatus(): Promise<void> {}
 
   async preVerify() {
-    return isMissing('sim') ? { err: noSim } : { ret: {} };
+    return isSimulatedMissing('sim') ? { err: noSim } : { ret: {} };
   }
 
   async setAndroidLandscapeLayout(): Promise<void> {}
@@ -62,8 +66,8 @@ export class SimulatedCarrierLogin implements CarrierLoginSdk {
   async autoFinishOAuthPage(): Promise<void> {}
 
   async verify(): Promise<void> {
-    this.showAuthPage()
-      .catch((error) => ({ err: { message: String(error) } }))
+    void this.showAuthPage()
+      .catch((error): CarrierEvent => ({ err: { message: String(error) } }))
       .then((event) => this.events.emit(event));
   }
 
@@ -77,12 +81,13 @@ export class SimulatedCarrierLogin implements CarrierLoginSdk {
 
   private async showAuthPage(): Promise<CarrierEvent> {
     const { pageLayout } = this;
-    if (isMissing('sim') || !pageLayout) return { err: noSim };
+    if (isSimulatedMissing('sim') || !pageLayout) return { err: noSim };
     const phone = phoneNumberFor(await this.getInstallationId());
-    const ret = await showVendorScreen<CarrierEvent['ret']>((answer) =>
+    const ret = await showVendorScreen<CarrierEvent['ret']>((close) =>
       drawCarrierPage(pageLayout, phone, (choice) => {
-        if (choice === 'agree') answer(callSimulatedServer('carrier', { phone }));
-        else answer(choice === 'other' ? 'onOtherLogin' : undefined);
+        if (choice === 'login') close(callSimulatedServer('carrier', { phone }));
+        else if (choice === 'otherNumber') close('onOtherLogin');
+        else close();
       }),
     );
     return { ret: ret ?? 'onUserCanceled' };

@@ -1,7 +1,9 @@
 import styles from './carrierPage.module.css';
-import { build, button, say, simulationNote } from './vendorScreen';
+import { createButton, createElement, createSimulationNote, inPhoneLanguage } from './vendorScreen';
 
-/** The layout of the carrier's page: offsets from its top, sizes and texts. The SDK has many more options. */
+/**
+ * The layout of the carrier's page: distances from its top, sizes and texts. The SDK has many more options.
+ */
 export interface AuthPage {
   numberSize: number;
   numberOffsetY: number;
@@ -22,38 +24,43 @@ export interface AuthPage {
   [key: string]: string | number | boolean;
 }
 
-/** Draws the carrier's page: the masked phone number, a button to log in with it, and one to use another number. */
+export type CarrierPageChoice = 'login' | 'otherNumber' | 'cancel';
+
+/** Draws the carrier's page, on which the user logs in with the phone number of the SIM card. */
 export function drawCarrierPage(
   page: AuthPage,
   phone: string,
-  answer: (choice?: 'agree' | 'other') => void,
+  onChoice: (choice: CarrierPageChoice) => void,
 ): HTMLElement {
-  const close = button(styles.close, '‹', () => answer());
-  close.ariaLabel = say('返回', 'Back');
-  const login = button(styles.login, page.loginBtnTextStringName, () => answer('agree'));
-  login.style.width = units(page.loginBtnWidth);
-  login.style.height = units(page.loginBtnHeight);
-  const other = button('', page.switchAccText, () => answer('other'));
-  const carrier = say('中国移动', 'China Mobile');
-  const named = say('《中国移动认证服务条款》', '“China Mobile Verification Terms”');
-  const terms = `${page.agreementTextStartString}${named}${page.agreementTextEndString}`;
-  const number = build('p', styles.number, [phone.replace(/(?<=^\d{3})\d{4}/, '****')]);
-  const slogan = build('p', styles.faint, [say(`${carrier}提供认证服务`, `Verified by ${carrier}`)]);
-  return build('section', styles.page, [
+  const close = createButton(styles.close, '‹', () => onChoice('cancel'));
+  close.ariaLabel = inPhoneLanguage('返回', 'Back');
+  const login = createButton(styles.login, page.loginBtnTextStringName, () => onChoice('login'));
+  login.style.width = toCssLength(page.loginBtnWidth);
+  login.style.height = toCssLength(page.loginBtnHeight);
+  const other = createButton('', page.switchAccText, () => onChoice('otherNumber'));
+  const carrier = inPhoneLanguage('中国移动', 'China Mobile');
+  const termsTitle = inPhoneLanguage('《中国移动认证服务条款》', '“China Mobile Verification Terms”');
+  const terms = `${page.agreementTextStartString}${termsTitle}${page.agreementTextEndString}`;
+  const maskedPhone = phone.replace(/(?<=^\d{3})\d{4}/, '****');
+  const number = createElement('p', styles.number, [maskedPhone]);
+  const slogan = createElement('p', styles.faint, [
+    inPhoneLanguage(`${carrier}提供认证服务`, `Verified by ${carrier}`),
+  ]);
+  return createElement('section', styles.page, [
     close,
-    place(number, page.numberOffsetY, page.numberSize),
-    place(slogan, page.sloganOffsetY, page.sloganTextSize),
-    place(login, page.loginBtnOffsetY, page.loginBtnTextSize),
-    place(other, page.switchAccOffsetY, page.switchAccTextSize),
-    place(build('p', styles.faint, [terms]), page.agreementOffsetY, page.agreementTextSize),
-    place(simulationNote(carrier), page.agreementOffsetY - 30, 10),
+    positionAt(number, page.numberOffsetY, page.numberSize),
+    positionAt(slogan, page.sloganOffsetY, page.sloganTextSize),
+    positionAt(login, page.loginBtnOffsetY, page.loginBtnTextSize),
+    positionAt(other, page.switchAccOffsetY, page.switchAccTextSize),
+    positionAt(createElement('p', styles.faint, [terms]), page.agreementOffsetY, page.agreementTextSize),
+    positionAt(createSimulationNote(carrier), page.agreementOffsetY - 30, 10),
   ]);
 }
 
-function place(element: HTMLElement, top: number, size: number): HTMLElement {
-  element.style.top = units(top);
-  element.style.fontSize = units(size);
+function positionAt(element: HTMLElement, top: number, size: number): HTMLElement {
+  element.style.top = toCssLength(top);
+  element.style.fontSize = toCssLength(size);
   return element;
 }
 
-const units = (length: number) => `calc(${length} * var(--w))`;
+const toCssLength = (length: number) => `calc(${length} * var(--w))`;

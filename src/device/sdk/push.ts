@@ -1,4 +1,4 @@
-/** The app's keys for the push services of the phone makers. Huawei's service needs none here. */
+/** The app's keys for the push services of phone makers. Huawei's service needs none. */
 export type PushKeys = Record<'xiaomi' | 'meizu' | 'oppo', { appId: string; appKey: string }>;
 
 /** One interface for the push services of all phone makers. */
@@ -11,7 +11,7 @@ export interface Push {
     channelName: string;
     channelDescription: string;
   }): Promise<void>;
-  /** The address to which the back end sends notifications for this phone. Empty if it has no push service. */
+  /** Identifies this phone to the push service. Empty if the phone has no push service. */
   token(): Promise<string>;
 }
 

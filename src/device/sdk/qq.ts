@@ -1,8 +1,8 @@
 import { Emitter } from './Emitter';
-import { isMissing } from './simulation';
-import { loginAtVendor, type VendorApp } from './vendorLogin';
-import { say } from './vendorScreen';
-import { shareAtVendor } from './vendorShare';
+import { isSimulatedMissing } from './simulation';
+import { loginWithVendor, type VendorApp } from './vendorLogin';
+import { inPhoneLanguage } from './vendorScreen';
+import { shareWithVendor } from './vendorShare';
 
 export interface QqLoginResponse {
   /** 0 for success, or an error code. */
@@ -46,13 +46,14 @@ export class SimulatedQq implements QqSdk {
   async registerApp(): Promise<void> {}
 
   async isQQInstalled(): Promise<boolean> {
-    return !isMissing('qq');
+    return !isSimulatedMissing('qq');
   }
 
   async login(): Promise<void> {
-    loginAtVendor<{ openid: string }>('qq', qq, this.getInstallationId).then((proof) =>
-      this.responses.emit({ ret: proof ? 0 : USER_DENIED, ...proof }),
-    );
+    void loginWithVendor<{ openid: string }>('qq', qq, this.getInstallationId).then((proof) => {
+      if (proof) this.responses.emit({ ret: 0, openid: proof.openid });
+      else this.responses.emit({ ret: USER_DENIED });
+    });
   }
 
   onLoginResponse(listener: (response: QqLoginResponse) => void): () => void {
@@ -60,8 +61,10 @@ export class SimulatedQq implements QqSdk {
   }
 
   async shareWebPage({ title, summary, scene }: QqPage): Promise<void> {
-    const to =
-      scene === 'chat' ? say('发送给好友', 'Send to a friend') : say('分享到QQ空间', 'Share on Qzone');
-    await shareAtVendor(qq, to, `${title} ${summary}`);
+    const question =
+      scene === 'chat'
+        ? inPhoneLanguage('发送给好友', 'Send to a friend')
+        : inPhoneLanguage('分享到QQ空间', 'Share on Qzone');
+    await shareWithVendor(qq, question, `${title} ${summary}`);
   }
 }

@@ -15,9 +15,9 @@ export async function callSimulatedServer<Reply>(sdk: string, body: Record<strin
 }
 
 /**
- * Simulates a phone without certain apps or a SIM card, by an option in the app's address, such as
- * http://localhost:8080/?without=wechat,qq,sim. Without "sim", the carrier can't confirm the phone number.
+ * Whether to simulate a phone without WeChat, QQ or a SIM card. The option `without` in the app's URL lists
+ * what is missing, for example http://localhost:8080/?without=wechat,sim.
  */
-export function isMissing(part: 'wechat' | 'qq' | 'sim'): boolean {
+export function isSimulatedMissing(part: 'wechat' | 'qq' | 'sim'): boolean {
   return new URLSearchParams(location.search).get('without')?.split(',').includes(part) ?? false;
 }

@@ -1,6 +1,6 @@
 import { callSimulatedServer } from './simulation';
 import styles from './smsMessages.module.css';
-import { build, phoneScreen, say } from './vendorScreen';
+import { createElement, getPhoneScreen, inPhoneLanguage } from './vendorScreen';
 
 /** Suggests the verification code from a new SMS, so that the user needn't type it. */
 export interface SmsMessages {
@@ -10,28 +10,32 @@ export interface SmsMessages {
   dismiss(): void;
 }
 
-/** Fetches the SMS, because browsers can't receive any. Shows it at the bottom, where it covers no button. */
-export class FetchedSmsMessages implements SmsMessages {
+/** Fetches the code from the simulated back end, because browsers can't receive SMS. */
+export class SimulatedSmsMessages implements SmsMessages {
   private close = () => {};
-  private expected?: (code: string) => void;
+  /** The callback of the latest call of `expect`. */
+  private expectedBy?: (code: string) => void;
 
   async expect(phone: string, onPicked: (code: string) => void): Promise<void> {
-    this.expected = onPicked;
+    this.expectedBy = onPicked;
     const { code } = await callSimulatedServer<{ code?: string }>('messages', { phone });
-    if (code && this.expected === onPicked) this.show(code, onPicked);
+    if (code && this.expectedBy === onPicked) this.show(code, onPicked);
   }
 
   dismiss(): void {
-    this.expected = undefined;
+    this.expectedBy = undefined;
     this.close();
   }
 
   private show(code: string, onPicked: (code: string) => void): void {
     this.close();
-    const banner = build('button', styles.banner, [
-      build('b', '', [say('信息', 'Messages')]),
-      build('span', '', [
-        say(`【Quon】验证码 ${code}，轻触填入。`, `[Quon] ${code} is your code. Tap to fill it in.`),
+    const banner = createElement('button', styles.banner, [
+      createElement('b', '', [inPhoneLanguage('信息', 'Messages')]),
+      createElement('span', '', [
+        inPhoneLanguage(
+          `【Quon】验证码 ${code}，轻触填入。`,
+          `[Quon] ${code} is your code. Tap to fill it in.`,
+        ),
       ]),
     ]);
     banner.dataset.testid = 'sms_banner';
@@ -42,6 +46,6 @@ export class FetchedSmsMessages implements SmsMessages {
       this.close();
       onPicked(code);
     };
-    phoneScreen().append(banner);
+    getPhoneScreen().append(banner);
   }
 }

@@ -1,5 +1,5 @@
 import { callSimulatedServer } from './simulation';
-import { askForConsent, say, type VendorLook } from './vendorScreen';
+import { inPhoneLanguage, showConsentScreen, type VendorBrand } from './vendorScreen';
 
 /** The app's registration with a vendor, such as WeChat. */
 export interface VendorApp {
@@ -8,19 +8,20 @@ export interface VendorApp {
   universalLink: string;
 }
 
-/** Lets the user log in with WeChat or QQ. Resolves to undefined if the user declines or the request fails. */
-export async function loginAtVendor<Proof>(
+/**
+ * Lets the user log in with WeChat or QQ. Resolves to undefined if the user declines or the request fails.
+ */
+export async function loginWithVendor<Proof>(
   sdk: 'wechat' | 'qq',
-  vendor: VendorLook,
+  vendor: VendorBrand,
   getInstallationId: () => Promise<string>,
 ): Promise<Proof | undefined> {
-  const identify = async () => callSimulatedServer<Proof>(sdk, { account: await getInstallationId() });
-  const consent = {
+  return showConsentScreen({
     ...vendor,
-    question: say('Quon 申请使用', 'Quon would like to use'),
-    detail: say(`你的${vendor.company}昵称和头像`, `Your ${vendor.company} name and picture`),
-    yes: say('允许', 'Allow'),
-    no: say('拒绝', 'Deny'),
-  };
-  return askForConsent(consent, identify).catch(() => undefined);
+    question: inPhoneLanguage('Quon 申请使用', 'Quon would like to use'),
+    detail: inPhoneLanguage(`你的${vendor.company}昵称和头像`, `Your ${vendor.company} name and picture`),
+    acceptLabel: inPhoneLanguage('允许', 'Allow'),
+    declineLabel: inPhoneLanguage('拒绝', 'Deny'),
+    onAccept: async () => callSimulatedServer<Proof>(sdk, { account: await getInstallationId() }),
+  }).catch(() => undefined);
 }

@@ -1,107 +1,124 @@
 import { onBackButton } from '../backButton';
 import styles from './vendorScreen.module.css';
 
-/** The container for other companies' screens and for the phone's own messages, which cover the app. */
-export const phoneScreen = () => document.getElementById('screen') ?? document.body;
+/** Returns the container for screens that cover the app: those of other companies and of the phone itself. */
+export const getPhoneScreen = () => document.getElementById('screen') ?? document.body;
 
 /**
- * Shows another company's screen until `answer` is called. If `answer` gets a promise, the screen waits for it. The
- * back button and taps outside the screen close it with undefined.
+ * Shows another company's screen until `drawScreen` calls `close`. If the result is a promise, the screen
+ * shows a spinner until the promise settles. The back button and taps outside the screen close it without a
+ * result.
  */
-export function showVendorScreen<Answer>(
-  draw: (answer: (value?: Answer | Promise<Answer>) => void) => HTMLElement,
-): Promise<Answer | undefined> {
+export function showVendorScreen<Result>(
+  drawScreen: (close: (result?: Result | Promise<Result>) => void) => HTMLElement,
+): Promise<Result | undefined> {
   return new Promise((resolve, reject) => {
-    const close = (settle: () => void) => {
-      // The user may have pressed the back button while the promise was pending.
-      if (!scrim.isConnected) return;
+    const remove = () => {
       releaseBackButton();
       scrim.remove();
-      settle();
     };
-    const answer = (value?: Answer | Promise<Answer>) => {
-      if (value instanceof Promise) {
-        scrim.ariaBusy = 'true';
-        screen.inert = true;
-        value.then(answer, (error) => close(() => reject(error)));
-      } else close(() => resolve(value));
+    const close = (result?: Result | Promise<Result>) => {
+      if (result instanceof Promise) void waitFor(result);
+      else {
+        remove();
+        resolve(result);
+      }
     };
-    const releaseBackButton = onBackButton(() => answer());
-    const screen = draw(answer);
-    const scrim = build('div', styles.scrim, [screen]);
+    const waitFor = async (pendingResult: Promise<Result>) => {
+      scrim.ariaBusy = 'true';
+      screen.inert = true;
+      try {
+        const result = await pendingResult;
+        // The user may have closed the screen with the back button in the meantime.
+        if (scrim.isConnected) close(result);
+      } catch (error) {
+        if (scrim.isConnected) remove();
+        reject(error);
+      }
+    };
+    const releaseBackButton = onBackButton(() => close());
+    const screen = drawScreen(close);
+    const scrim = createElement('div', styles.scrim, [screen]);
     scrim.dataset.testid = 'vendor_screen';
-    scrim.onclick = ({ target }) => target === scrim && !screen.inert && answer();
-    phoneScreen().append(scrim);
+    scrim.onclick = ({ target }) => {
+      if (target === scrim && !screen.inert) close();
+    };
+    getPhoneScreen().append(scrim);
     // Keyboard users must continue on this screen, not on the app below it.
     scrim.tabIndex = -1;
     scrim.focus({ preventScroll: true, focusVisible: false });
   });
 }
 
-export interface VendorLook {
+export interface VendorBrand {
   company: string;
   colour: string;
   /** The path of the company's icon, relative to the app's base URL. */
   icon: string;
 }
 
-interface Consent extends VendorLook {
+interface ConsentScreen<Result> extends VendorBrand {
   question: string;
   detail: string;
-  yes: string;
-  no: string;
-  /** Simulate problems that users can't cause on the real screen. */
-  testOptions?: { label: string; answer: () => Promise<unknown> }[];
+  acceptLabel: string;
+  declineLabel: string;
+  /** Called when the user accepts. */
+  onAccept: () => Promise<Result>;
+  /** Buttons that simulate problems, which users can't cause on the real screen. */
+  testOptions?: { label: string; onClick: () => Promise<Result> }[];
 }
 
-/** Shows a company's screen that asks the user for consent. `consent` is called if the user agrees. */
-export function askForConsent<Proof>(
-  { company, colour, icon, question, detail, yes, no, testOptions = [] }: Consent,
-  consent: () => Promise<Proof>,
-): Promise<Proof | undefined> {
-  return showVendorScreen<Proof>((answer) => {
-    const picture = build('img', styles.icon);
-    picture.src = import.meta.env.BASE_URL + icon;
-    picture.style.background = colour;
-    const allow = button(styles.main, yes, () => answer(consent()));
-    allow.style.background = colour;
-    const sheet = build('section', styles.sheet, [
-      build('header', styles.company, [picture, company]),
-      build('h2', styles.question, [question]),
-      build('p', styles.detail, [detail]),
-      build('footer', styles.answers, [button(styles.other, no, () => answer()), allow]),
-      simulationNote(company),
+/** Shows a company's screen that asks the user for consent. Resolves to undefined if the user declines. */
+export function showConsentScreen<Result>(options: ConsentScreen<Result>): Promise<Result | undefined> {
+  const { company, colour, question, detail, testOptions = [] } = options;
+  return showVendorScreen<Result>((close) => {
+    const icon = createElement('img', styles.icon);
+    icon.src = import.meta.env.BASE_URL + options.icon;
+    icon.style.background = colour;
+    const declineButton = createButton(styles.other, options.declineLabel, () => close());
+    const acceptButton = createButton(styles.main, options.acceptLabel, () => close(options.onAccept()));
+    acceptButton.style.background = colour;
+    const sheet = createElement('section', styles.sheet, [
+      createElement('header', styles.company, [icon, company]),
+      createElement('h2', styles.question, [question]),
+      createElement('p', styles.detail, [detail]),
+      createElement('footer', styles.answers, [declineButton, acceptButton]),
+      createSimulationNote(company),
     ]);
     if (testOptions.length > 0) {
-      const buttons = testOptions.map(({ label, answer: simulate }) =>
-        button(styles.testOption, label, () => answer(simulate() as Promise<Proof>)),
+      const title = createElement('h3', styles.testTitle, [inPhoneLanguage('测试选项', 'Test options')]);
+      const buttons = testOptions.map(({ label, onClick }) =>
+        createButton(styles.testOption, label, () => close(onClick())),
       );
-      const title = build('h3', styles.testTitle, [say('测试选项', 'Test options')]);
-      sheet.append(build('section', styles.testOptions, [title, ...buttons]));
+      sheet.append(createElement('section', styles.testOptions, [title, ...buttons]));
     }
     return sheet;
   });
 }
 
-export const simulationNote = (company: string) =>
-  build('small', styles.note, [
-    say(
+export const createSimulationNote = (company: string) =>
+  createElement('small', styles.note, [
+    inPhoneLanguage(
       `这是演示用的模拟页面，并非真正的${company}`,
       `This is a simulation for demos, not the real ${company}`,
     ),
   ]);
 
 /** Other companies' screens use the phone's language, not the one that is set in the app. */
-export const say = (chinese: string, english: string) =>
+export const inPhoneLanguage = (chinese: string, english: string) =>
   navigator.language.startsWith('zh') ? chinese : english;
 
-export function button(className: string | undefined, label: string, onClick: () => void): HTMLElement {
-  const element = build('button', className, [label]);
-  element.onclick = onClick;
-  return element;
+export function createButton(
+  className: string | undefined,
+  label: string,
+  onClick: () => void,
+): HTMLButtonElement {
+  const button = createElement('button', className, [label]);
+  button.onclick = onClick;
+  return button;
 }
 
-export function build<Tag extends keyof HTMLElementTagNameMap>(
+export function createElement<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   className = '',
   content: (Node | string)[] = [],

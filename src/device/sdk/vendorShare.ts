@@ -1,13 +1,29 @@
-import { askForConsent, say, type VendorLook } from './vendorScreen';
+import { inPhoneLanguage, showConsentScreen, type VendorBrand } from './vendorScreen';
 
-/** Lets the user share a link with WeChat or QQ. Neither of them reports whether the user did. */
-export async function shareAtVendor(vendor: VendorLook, question: string, detail: string): Promise<void> {
-  const answers = { yes: say('发送', 'Send'), no: say('取消', 'Cancel') };
-  await askForConsent({ ...vendor, question, detail, ...answers }, async () => true);
+/** Lets the user share a link with WeChat or QQ. These apps don't report whether the user has shared it. */
+export async function shareWithVendor(vendor: VendorBrand, question: string, detail: string): Promise<void> {
+  await showConsentScreen({
+    ...vendor,
+    question,
+    detail,
+    acceptLabel: inPhoneLanguage('发送', 'Send'),
+    declineLabel: inPhoneLanguage('取消', 'Cancel'),
+    onAccept: async () => {},
+  });
 }
 
-/** A placeholder for a screen within another company's app. The user can only return from it. */
-export async function showAtVendor(vendor: VendorLook, question: string, detail: string): Promise<void> {
-  const answers = { yes: say('打开', 'Open'), no: say('返回 Quon', 'Back to Quon') };
-  await askForConsent({ ...vendor, question, detail, ...answers }, async () => true);
+/** Shows a placeholder for a screen within another company's app. The user can only return from it. */
+export async function showVendorPlaceholder(
+  vendor: VendorBrand,
+  question: string,
+  detail: string,
+): Promise<void> {
+  await showConsentScreen({
+    ...vendor,
+    question,
+    detail,
+    acceptLabel: inPhoneLanguage('打开', 'Open'),
+    declineLabel: inPhoneLanguage('返回 Quon', 'Back to Quon'),
+    onAccept: async () => {},
+  });
 }

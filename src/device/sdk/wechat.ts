@@ -1,13 +1,16 @@
 import { Emitter } from './Emitter';
-import { isMissing } from './simulation';
-import { loginAtVendor, type VendorApp } from './vendorLogin';
-import { type Payment, payAtVendor } from './vendorPay';
-import { say } from './vendorScreen';
-import { shareAtVendor, showAtVendor } from './vendorShare';
+import { isSimulatedMissing } from './simulation';
+import { loginWithVendor, type VendorApp } from './vendorLogin';
+import { type Payment, payWithVendor } from './vendorPay';
+import { inPhoneLanguage } from './vendorScreen';
+import { shareWithVendor, showVendorPlaceholder } from './vendorShare';
 
 export interface WeChatAuthResponse {
   errCode: number;
-  /** With this code, the back end can identify the user at WeChat once. Missing if the user has declined. */
+  /**
+   * The back end exchanges this one-time code for the user's WeChat account. Missing if the user has
+   * declined.
+   */
   code?: string;
 }
 
@@ -48,7 +51,11 @@ export interface WeChatSdk {
   onLaunchMessage(listener: (extMsg: string) => void): void;
 }
 
-const weChat = { company: say('微信', 'WeChat'), colour: '#07c160', icon: 'svgs/login_by_wechat.svg' };
+const weChat = {
+  company: inPhoneLanguage('微信', 'WeChat'),
+  colour: '#07c160',
+  icon: 'svgs/login_by_wechat.svg',
+};
 const USER_DENIED = -4;
 const paymentCodes: Record<Payment, number> = { paid: 0, cancelled: -2, failed: -1 };
 
@@ -60,13 +67,14 @@ export class SimulatedWeChat implements WeChatSdk {
   async registerApp(): Promise<void> {}
 
   async isWeChatInstalled(): Promise<boolean> {
-    return !isMissing('wechat');
+    return !isSimulatedMissing('wechat');
   }
 
   async sendAuth(): Promise<void> {
-    loginAtVendor<{ code: string }>('wechat', weChat, this.getInstallationId).then((proof) =>
-      this.responses.emit({ errCode: proof ? 0 : USER_DENIED, ...proof }),
-    );
+    void loginWithVendor<{ code: string }>('wechat', weChat, this.getInstallationId).then((proof) => {
+      if (proof) this.responses.emit({ errCode: 0, code: proof.code });
+      else this.responses.emit({ errCode: USER_DENIED });
+    });
   }
 
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void {
@@ -74,29 +82,31 @@ export class SimulatedWeChat implements WeChatSdk {
   }
 
   async shareWebPage({ title, description, scene }: WeChatPage): Promise<void> {
-    const to =
-      scene === 'chat' ? say('发送给朋友', 'Send to a friend') : say('分享到朋友圈', 'Share on Moments');
-    await shareAtVendor(weChat, to, `${title} ${description}`);
+    const question =
+      scene === 'chat'
+        ? inPhoneLanguage('发送给朋友', 'Send to a friend')
+        : inPhoneLanguage('分享到朋友圈', 'Share on Moments');
+    await shareWithVendor(weChat, question, `${title} ${description}`);
   }
 
   async launchMiniProgram({ userName, path }: { userName: string; path: string }): Promise<boolean> {
     if (!userName) return false;
-    void showAtVendor(weChat, say('小程序', 'Mini program'), `${userName} · ${path}`);
+    void showVendorPlaceholder(weChat, inPhoneLanguage('小程序', 'Mini program'), `${userName} · ${path}`);
     return true;
   }
 
   async pay({ prepayId }: WeChatOrder): Promise<{ errCode: number }> {
-    return { errCode: paymentCodes[await payAtVendor(weChat, { prepayId })] };
+    return { errCode: paymentCodes[await payWithVendor(weChat, { prepayId })] };
   }
 
-  /** To simulate such a message, open http://localhost:8080/?extMsg=user?id=5. */
+  /** To simulate a message in WeChat that opens the app, load http://localhost:8080/?extMsg=user?id=5. */
   onLaunchMessage(listener: (extMsg: string) => void): void {
-    const address = new URL(location.href);
-    const message = address.searchParams.get('extMsg');
+    const url = new URL(location.href);
+    const message = url.searchParams.get('extMsg');
     if (!message) return;
-    // Remove the message from the address, so that a reload doesn't open it again.
-    address.searchParams.delete('extMsg');
-    history.replaceState(history.state, '', address);
+    // Remove the message from the URL, so that a reload doesn't open it again.
+    url.searchParams.delete('extMsg');
+    history.replaceState(history.state, '', url);
     listener(message);
   }
 }

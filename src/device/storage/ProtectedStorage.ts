@@ -10,11 +10,14 @@ export interface SealedText {
 const MASTER = 'master';
 
 /**
- * Stores texts in encrypted form. Scripts can't read the encryption key. Entries that can't be decrypted, because they
- * are damaged or their key is lost, count as missing.
+ * Stores texts in encrypted form. Scripts can't read the encryption key. Entries that can't be decrypted,
+ * because they are damaged or their key is lost, count as missing.
  */
 export class ProtectedStorage implements TextStorage {
-  /** Changes wait for each other: encryption takes a moment, so an older text could overwrite a newer one. */
+  /**
+   * Each change waits for the previous one. Encryption takes time, so an older text could overwrite a newer
+   * one.
+   */
   private lastChange: Promise<unknown> = Promise.resolve();
 
   private constructor(
@@ -29,7 +32,7 @@ export class ProtectedStorage implements TextStorage {
         'encrypt',
         'decrypt',
       ]);
-      // If the storage is full, the key is lost when the app is closed, and with it the texts that it has encrypted.
+      // If the storage is full, the key and all encrypted texts are lost when the app is closed.
       await keys.write(new Map([[MASTER, master]])).catch(() => {});
     }
     return new ProtectedStorage(texts, master);
@@ -69,7 +72,7 @@ export class ProtectedStorage implements TextStorage {
   }
 }
 
-/** Authenticates the entry's key, too: a text that was moved to another key can't be decrypted. */
+/** Includes the entry's key, so that a text that was moved to another key can't be decrypted. */
 const cipher = (key: string, iv: BufferSource): AesGcmParams => ({
   name: 'AES-GCM',
   iv,

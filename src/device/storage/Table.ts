@@ -1,6 +1,6 @@
 import { writeWithEviction } from './writeWithEviction';
 
-/** A table in the phone's storage, with values by key. Completed writes survive even if the app is killed. */
+/** A key-value table in the phone's storage. Completed writes survive even if the app is killed. */
 export interface Table<Value> {
   read(key: string): Promise<Value | undefined>;
   readAll(): Promise<Map<string, Value>>;
@@ -49,11 +49,11 @@ async function openDatabase(): Promise<IDBDatabase> {
     if (error.name === 'VersionError') return result(indexedDB.open('quon'));
     throw error;
   });
-  // The next request opens a new connection.
+  /** Makes the next request open a new connection. */
   const reset = () => {
     database = undefined;
   };
-  // Browsers close the connection when the disk is full. Reads still work on a new one.
+  // Browsers close the connection when the disk is full. A new connection can still read.
   opened.onclose = reset;
   const disconnect = () => {
     opened.close();

@@ -9,12 +9,12 @@ export async function cachedDays(): Promise<number[]> {
   return names.map((name) => Number(name.slice(CACHE_PREFIX.length))).sort((a, b) => a - b);
 }
 
-/** A disk without any space left causes the last two, depending on what was written. */
+/** Browsers throw the last two if the disk, not only the app's quota, is full. */
 const FULL_STORAGE_ERRORS = ['QuotaExceededError', 'DataError', 'UnknownError'];
 
 /**
- * Writes something to the phone's storage. While the storage is full, deletes the oldest cached media and tries again.
- * Rejects with a `QuotaExceededError` if it is full without them.
+ * Writes to the phone's storage. If the storage is full, deletes the oldest cached media and tries again.
+ * Rejects with a `QuotaExceededError` if the storage is full although no media are cached.
  */
 export async function writeWithEviction<Result>(write: () => Promise<Result>): Promise<Result> {
   for (;;) {
@@ -41,7 +41,8 @@ export function evictOldestMedia(): Promise<boolean> {
 async function evict(): Promise<boolean> {
   for (const day of await cachedDays()) {
     const cache = await caches.open(mediaCacheName(day));
-    // Oldest first. Deleting the whole `Cache` would free no space until the last reference to it is garbage-collected.
+    // Oldest first. Deleting the whole `Cache` would free no space until the last reference to it is
+    // garbage-collected.
     const files = await cache.keys();
     if (files.length === 0) continue;
     await Promise.all(files.slice(0, Math.ceil(files.length / 2)).map((file) => cache.delete(file)));

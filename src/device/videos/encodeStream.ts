@@ -33,7 +33,8 @@ export async function encodeStream(stream: MediaStream) {
       sizeChangeBehavior: 'contain',
       onEncoderConfig: (config) => Object.assign(config, sizeFor(config, PICTURE.side)),
     },
-    // Use the camera's frame rate. For another one, the encoder would need a worker that the app's CSP forbids.
+    // Use the camera's frame rate. For another one, the encoder would need a worker that the app's CSP
+    // forbids.
     { frameRate: null },
   );
   output.addVideoTrack(video);

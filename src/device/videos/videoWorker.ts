@@ -26,12 +26,16 @@ import { sizeFor } from './sizeFor';
 
 /** A higher bitrate wouldn't look better on a phone. */
 const MAX_VIDEO_BITRATE = 2_500_000;
+const MIN_VIDEO_BITRATE = 128_000;
 const SOUND_BITRATE = 128_000;
-/** The share of the target size to aim for. Encoders often exceed their bitrate, and the container takes some space. */
+/**
+ * The share of the target size to aim for. Encoders often exceed their bitrate, and the container takes some
+ * space.
+ */
 const USABLE_SHARE = 0.92;
 /**
- * Recordings can contain up to this much before their start. If there is more, the video was trimmed without removing
- * that part: players skip it, but recipients of the file could still extract it.
+ * Recordings can contain up to this much before their start. A longer part was hidden when the video was
+ * trimmed. Such a file must be re-encoded, because its recipients could extract the hidden part.
  */
 const MAX_LEAD_SECONDS = 0.1;
 
@@ -41,7 +45,7 @@ export const tasks = {
     return copy(file, { start, end });
   },
 
-  /** Sends the frames at these times, each as soon as it is decoded. */
+  /** Sends the frame at each of the times as an update, as soon as it is decoded. */
   async frames(order: { file: Blob; times: number[]; width: number }, sendUpdate: SendUpdate): Promise<void> {
     const { file, times, width } = order;
     const track = await videoOf(open(file));
@@ -58,8 +62,8 @@ export const tasks = {
 
   /** Compresses a video to `target` bytes, or as close to that as two attempts get. */
   async compress({ file, target }: { file: Blob; target: number }, sendUpdate: SendUpdate): Promise<Blob> {
-    const isWhole = (await (await videoOf(open(file))).getFirstTimestamp()) > -MAX_LEAD_SECONDS;
-    if (file.size <= target && isWhole) return copy(file);
+    const hasHiddenPart = (await (await videoOf(open(file))).getFirstTimestamp()) <= -MAX_LEAD_SECONDS;
+    if (file.size <= target && !hasHiddenPart) return copy(file);
     const plan = videoCompressionPlan(file.size, target);
     const first = await encode(file, target, plan, sendUpdate);
     return first.size <= target ? first : encode(file, target, lowerPlan(plan), sendUpdate);
@@ -92,7 +96,10 @@ const newFile = (isWebM = false) =>
 const fileOf = (output: ReturnType<typeof newFile>) =>
   new Blob([output.target.buffer!], { type: output.format.mimeType });
 
-/** Copies a video without re-encoding it. Removes its metadata, because phones store there where it was recorded. */
+/**
+ * Copies a video without re-encoding it. Removes its metadata, because phones store there where it was
+ * recorded.
+ */
 async function copy(file: Blob, trim?: { start: number; end: number }): Promise<Blob> {
   const input = open(file);
   await videoOf(input);
@@ -110,11 +117,12 @@ async function encode(
   const input = open(file);
   const track = await videoOf(input);
   const duration = await input.computeDuration();
-  const room = (target * 8 * USABLE_SHARE) / duration - SOUND_BITRATE;
+  const availableBitrate = (target * 8 * USABLE_SHARE) / duration - SOUND_BITRATE;
+  const bitrate = Math.min(MAX_VIDEO_BITRATE, Math.max(availableBitrate, MIN_VIDEO_BITRATE));
   const output = newFile();
   const video = new VideoSampleSource({
     codec: 'avc',
-    quality: new Quality({ bitrate: Math.round(Math.min(MAX_VIDEO_BITRATE, Math.max(room, SOUND_BITRATE))) }),
+    quality: new Quality({ bitrate: Math.round(bitrate) }),
     // Let the encoder scale the frames. A canvas would take twice as long.
     onEncoderConfig: (config) => Object.assign(config, sizeFor(config, plan.side)),
   });
@@ -136,11 +144,11 @@ async function encodeFrames(
   frameRate: number,
   onTime: (time: number) => void,
 ): Promise<void> {
-  let next = Number.NEGATIVE_INFINITY;
+  let nextFrameTime = Number.NEGATIVE_INFINITY;
   for await (const sample of new VideoSampleSink(track).samples(0)) {
-    // A frame that is slightly early still counts as the next one.
-    if (sample.timestamp >= next - 0.25 / frameRate) {
-      next = Math.max(next, sample.timestamp) + 1 / frameRate;
+    // Accept frames that are slightly early.
+    if (sample.timestamp >= nextFrameTime - 0.25 / frameRate) {
+      nextFrameTime = Math.max(nextFrameTime, sample.timestamp) + 1 / frameRate;
       // Don't rotate the frames. The file contains the rotation for players.
       sample.setRotation(0);
       await video.add(sample);
@@ -151,28 +159,32 @@ async function encodeFrames(
   video.close();
 }
 
-/** Copies the sound if MP4 supports its format, or re-encodes it. Omits sound that the phone can't decode. */
+/**
+ * Copies the sound if MP4 supports its format, or re-encodes it. Undefined if the phone can't decode the
+ * sound.
+ */
 async function soundOf(input: Input) {
   const track = await input.getPrimaryAudioTrack();
   const codec = await track?.getCodec();
   if (!track || !codec) return undefined;
-  if (codec === 'aac' || codec === 'mp3' || codec === 'opus') return copied(track, codec);
-  return (await track.canDecode()) ? encoded(track) : undefined;
+  if (codec === 'aac' || codec === 'mp3' || codec === 'opus') return copySound(track, codec);
+  return (await track.canDecode()) ? encodeSound(track) : undefined;
 }
 
-function copied(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
+function copySound(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
   const source = new EncodedAudioPacketSource(codec);
   const fill = async () => {
     const decoderConfig = (await track.getDecoderConfig()) ?? undefined;
     const sink = new EncodedPacketSink(track);
-    for await (const packet of sink.packets((await sink.getPacket(-MAX_LEAD_SECONDS)) ?? undefined))
+    const firstPacket = await sink.getPacket(-MAX_LEAD_SECONDS);
+    for await (const packet of sink.packets(firstPacket ?? undefined))
       await source.add(packet, { decoderConfig });
     source.close();
   };
   return { source, fill };
 }
 
-function encoded(track: InputAudioTrack) {
+function encodeSound(track: InputAudioTrack) {
   const source = new AudioSampleSource({ codec: 'opus', quality: new Quality({ bitrate: SOUND_BITRATE }) });
   const fill = async () => {
     for await (const sample of new AudioSampleSink(track).samples(0)) {

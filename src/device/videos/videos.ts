@@ -1,7 +1,7 @@
 import { runInWorker } from '../workers';
-import conversionAddress from './conversionWorker?worker&url';
+import conversionWorkerUrl from './conversionWorker?worker&url';
 import type { tasks, VideoUpdate } from './videoWorker';
-import videoAddress from './videoWorker?worker&url';
+import videoWorkerUrl from './videoWorker?worker&url';
 
 type Tasks = typeof tasks;
 
@@ -17,15 +17,18 @@ const MEGABYTE = 1_048_576;
 /** False in browsers without WebCodecs. They can play videos, but not prepare them for sending. */
 export const canCompressVideos = (): boolean => 'VideoEncoder' in globalThis;
 
-let last: Promise<unknown> = Promise.resolve();
+let lastCompression: Promise<unknown> = Promise.resolve();
 
 /**
- * Compresses a video, and removes the place where it was recorded. Like all functions here, it rejects if the phone
- * can't decode the video. Videos are compressed one after the other, because two at once would both take twice as long.
+ * Compresses a video, and removes its metadata, which can contain the place where it was recorded. Videos are
+ * compressed one after the other, because two at once would both take twice as long. Like all functions in
+ * this file, it rejects if the phone can't decode the video.
  */
 export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoWork): Promise<Blob> {
-  const compressed = last.then(() => runTask('compress', { file, target: megabytes * MEGABYTE }, work));
-  last = compressed.catch(() => {});
+  const compressed = lastCompression.then(() =>
+    runTask('compress', { file, target: megabytes * MEGABYTE }, work),
+  );
+  lastCompression = compressed.catch(() => {});
   return compressed;
 }
 
@@ -33,13 +36,13 @@ export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoW
 export const trimVideo = (file: Blob, start: number, end: number) => runTask('trim', { file, start, end });
 
 /**
- * Converts a video that the browser can't play. Takes about as long as the video itself. Resolves to an empty file if
- * the format is unknown.
+ * Converts a video that the browser can't play. Takes about as long as the video itself. Resolves to an empty
+ * file if the format is unknown.
  */
 export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
-  runInWorker<Blob>(conversionAddress, file, { signal });
+  runInWorker<Blob>(conversionWorkerUrl, file, { signal });
 
-/** Passes the frames at these times to `onFrame`, each as soon as it is decoded. Times are in seconds and ascending. */
+/** Calls `onFrame` with the frame at each of the times, which are in seconds and ascending. */
 export const readVideoFrames = (
   order: { file: Blob; times: number[]; width: number },
   onFrame: (frame: Blob) => void,
@@ -57,7 +60,7 @@ function runTask<Task extends keyof Tasks>(
     else onFrame?.(update.frame);
   };
   return runInWorker<Awaited<ReturnType<Tasks[Task]>>, VideoUpdate>(
-    videoAddress,
+    videoWorkerUrl,
     { task, order },
     { onUpdate, signal },
   );

@@ -9,7 +9,10 @@ const SPEECH = { sampleRate: 8000, numberOfChannels: 1 } as const;
 const BITS_PER_SECOND = 16_000;
 const START_TIMEOUT_MS = 3000;
 
-/** Records the microphone as an M4A file. Rejects with a DOMException if the browser can't read the microphone. */
+/**
+ * Records the microphone as an M4A file. Rejects with a DOMException if the browser can't read the
+ * microphone.
+ */
 export async function encodeVoice(track: MediaStreamTrack) {
   const output = new Output({
     format: new Mp4OutputFormat({ fastStart: 'in-memory' }),

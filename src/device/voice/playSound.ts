@@ -17,19 +17,20 @@ export async function playSound(file: Blob): Promise<PlayingSound> {
   const listening = new AbortController();
   const stop = () => {
     listening.abort();
-    // Otherwise the phone would resume a sound that a call has interrupted.
+    // Remove the source, so that the phone doesn't resume the sound after a call.
     audio.removeAttribute('src');
     audio.load();
     URL.revokeObjectURL(url);
     finish();
   };
-  // The phone pauses a sound for a call, or when a headset is unplugged.
+  // Phones pause the sound during a call, or when the headset is unplugged.
   audio.onpause = stop;
   audio.onended = stop;
   audio.onerror = stop;
-  // Stop when a video starts to play with sound.
-  const onVideo = ({ target }: Event) => !(target as HTMLMediaElement).muted && stop();
-  document.addEventListener('play', onVideo, { capture: true, signal: listening.signal });
+  const stopForVideoWithSound = ({ target }: Event) => {
+    if (!(target as HTMLMediaElement).muted) stop();
+  };
+  document.addEventListener('play', stopForVideoWithSound, { capture: true, signal: listening.signal });
   try {
     await audio.play();
   } catch (error) {

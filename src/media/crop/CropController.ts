@@ -64,7 +64,7 @@ export class CropController {
   confirm(): Promise<void> {
     const { file } = this.options.picture;
     return this.action.run(async () => {
-      const cropped = await cropImage({ file, area: this.frame.area, most: this.maxSize });
+      const cropped = await cropImage({ file, area: this.frame.area, maxSize: this.maxSize });
       this.finish({ ...cropped, ...(await this.services.device.files.add(cropped.file)) });
     });
   }

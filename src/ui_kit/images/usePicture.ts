@@ -3,7 +3,7 @@ import { useLayoutEffect, useState } from 'react';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import { useServices } from '@/app/services';
 import { isTemporaryFailure } from '@/device/http';
-import { lightenImage } from '@/device/pictures/pictures';
+import { shrinkLargeImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
 export interface Picture {
@@ -43,7 +43,7 @@ export function usePicture(
     };
     const open = async (source: string) => {
       const file = await openMedia(source, fromCacheOnly);
-      return lightenImage(file).catch(() => file);
+      return shrinkLargeImage(file).catch(() => file);
     };
     const openUrlOrOrigin = () => (origin ? open(url).catch(() => open(origin)) : open(url));
     const load = () => {

@@ -1,6 +1,6 @@
 import { autorun, makeAutoObservable } from 'mobx';
 import { retryOnReconnect } from '@/api/client/untilReachable';
-import { isInReach } from '@/device/http';
+import { isMediaServerReachable } from '@/device/http';
 
 /** The part of a video element that `Playback` uses. */
 export type Player = Pick<
@@ -200,7 +200,7 @@ export class Playback {
     const { player } = this;
     const isStalled = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;
     if (!player || !isStalled()) return;
-    const isReachable = await isInReach(player.src);
+    const isReachable = await isMediaServerReachable(player.src);
     if (!isStalled()) return;
     if (isReachable) this.reload();
     else this.restartStallTimer();
@@ -210,7 +210,7 @@ export class Playback {
     const { player } = this;
     this.hasFailed = true;
     // If the server can be reached, the video itself is broken, and a retry wouldn't help.
-    if (!player || (await isInReach(player.src))) return;
+    if (!player || (await isMediaServerReachable(player.src))) return;
     if (this.player === player && this.hasFailed) this.stopWaitingForNetwork = retryOnReconnect(this.reload);
   }
 
