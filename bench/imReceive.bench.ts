@@ -6,7 +6,7 @@ import type { ImApi } from '@/im/client/messages/ImApi';
 import { memoryStores } from '@/im/client/store/memoryStores';
 import { messageFromPacket } from '@/im/client/store/messageFromServer';
 import { migrate } from '@/im/client/store/migrate';
-import { SqliteHandle } from '@/im/client/store/SqlHandle';
+import { SqlHandle } from '@/im/client/store/SqlHandle';
 import { schemaScripts } from '@/im/client/store/sql';
 import { messageColumns } from '@/im/client/store/tables';
 import { PacketType } from '@/im/client/wire/packets';
@@ -27,7 +27,7 @@ const nextTurn = () => new Promise((resolve) => setImmediate(resolve));
 /** Inserts the rows in batches of about as many messages as a chunk contains. */
 async function insertPlainly(): Promise<number> {
   const sqlite = await sqlite3InitModule();
-  const db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
+  const db = new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:'));
   migrate(db, schemaScripts, 0);
   const sql = `INSERT ${messageColumns.insert}`;
   const rows = packets.map((packet, index) =>

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { Backoff, retryOnReconnect } from '@/api/client/untilReachable';
 import { SingleFlight } from '@/app/SingleFlight';
-import type { MessageRecord } from '@/im/client/store/records';
+import { type MessageRecord, orderSeqOf } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 
@@ -44,7 +44,7 @@ export class ChatHistory {
   async fetchQuoted(message: MessageRecord): Promise<void> {
     const { im, channel, signal } = this.context;
     const { clientMsgNo, body } = message;
-    const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
+    const orderSeq = orderSeqOf(body.reply?.messageSeq ?? 0);
     if (orderSeq === 0 || this.requestedQuotes.has(clientMsgNo) || signal.aborted) return;
     this.requestedQuotes.add(clientMsgNo);
     const from = { orderSeq, isInclusive: true, size: 1 };

@@ -28,7 +28,7 @@ export class ConversationManager {
   /** Marks the conversation as read. With `newestRow`, only the messages that were stored up to that row. */
   async updateRedDot(channel: ChannelKey, newestRow?: number): Promise<void> {
     const conversation = await this.context.database.call('clearUnread', channel, newestRow);
-    if (conversation) this.context.events.refreshConversations([conversation]);
+    this.context.events.refreshConversation(conversation);
   }
 
   async clearAllUnread(): Promise<void> {

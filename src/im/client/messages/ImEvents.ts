@@ -73,6 +73,10 @@ export class ImEvents {
     }
   }
 
+  refreshConversation(changed: ConversationItem | undefined): void {
+    if (changed) this.refreshConversations([changed]);
+  }
+
   refreshConversations(conversations: readonly ConversationItem[]): void {
     if (conversations.length > 0) this.conversationsRefreshed.notify(conversations);
   }

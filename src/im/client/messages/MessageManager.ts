@@ -1,14 +1,15 @@
 import type { MessageContent } from '@/im/contents';
 import { errorType, logFailure } from '../connection/logFailure';
 import { type HistoryPage, type HistoryRequest, type MessageRange, PAGE_SIZE } from '../store/History';
-import type { MessageChanges } from '../store/ImStore';
 import {
   type ChannelKey,
   ChannelType,
   type ExtraChange,
+  type MessageChanges,
   type MessageRecord,
   type MessageSearchHit,
   MessageStatus,
+  orderSeqOf,
 } from '../store/records';
 import { ACCEPTED, type RecvPacket, type SendackPacket } from '../wire/packets';
 import type { ManagerContext } from './ManagerContext';
@@ -167,7 +168,7 @@ export class MessageManager {
     const deletion = await database.call('deleteMessage', clientMsgNo);
     if (!deletion?.isDeleted && !wasLogged) return;
     events.messageDeleted.notify(clientMsgNo);
-    if (deletion?.conversation) events.refreshConversations([deletion.conversation]);
+    events.refreshConversation(deletion?.conversation);
   }
 
   /** Call this if the server has refused to delete the message. */
@@ -176,7 +177,7 @@ export class MessageManager {
     const restored = await database.call('restoreMessage', clientMsgNo);
     if (!restored) return;
     events.newMessages.notify([restored.message], 'history');
-    events.refreshConversations([restored.conversation]);
+    events.refreshConversation(restored.conversation);
   }
 
   /** Deletes all messages up to the number `newestSeq`, and those that aren't sent yet. */
@@ -188,7 +189,7 @@ export class MessageManager {
     const clearing = await database.call('clearChannelMessages', channel, newestSeq);
     if (!clearing?.isCleared) return;
     events.channelCleared.notify(channel);
-    if (clearing.conversation) events.refreshConversations([clearing.conversation]);
+    events.refreshConversation(clearing.conversation);
   }
 
   // Called by the connection
@@ -204,7 +205,7 @@ export class MessageManager {
   onSendack({ messageId, messageSeq, reasonCode }: SendackPacket, message: MessageRecord): Promise<void> {
     const status = reasonCode;
     if (status !== ACCEPTED) return this.results.onSendResult({ ...message, status });
-    const orderSeq = messageSeq * 1000 || message.orderSeq;
+    const orderSeq = orderSeqOf(messageSeq) || message.orderSeq;
     // The server uses the time at which it accepted the message, also for the time limit of recalls.
     const timestamp = Math.floor(this.context.ports.clock.now() / 1000);
     return this.results.onSendResult({ ...message, messageId, messageSeq, orderSeq, timestamp, status });
@@ -245,5 +246,5 @@ export class MessageManager {
 
 /** Whether the message comes before the first missing one, in reading direction. */
 function liesBefore({ orderSeq }: MessageRecord, { start, direction }: MessageRange): boolean {
-  return direction === 'older' ? orderSeq > start * 1000 : orderSeq < start * 1000;
+  return direction === 'older' ? orderSeq > orderSeqOf(start) : orderSeq < orderSeqOf(start);
 }

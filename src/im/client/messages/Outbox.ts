@@ -74,7 +74,7 @@ export class Outbox {
     this.log.add(entry);
     const store = database.currentDb;
     if (!store || store !== this.readyStore) {
-      // Always odd, because multiples of 1000 belong to messages with a number from the server.
+      // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a number from the server.
       this.lastLoggedOrderSeq += 2;
       events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
       return { handedOff: Promise.resolve() };
@@ -143,7 +143,7 @@ export class Outbox {
     database.assertCurrent(store, 'message preparation');
     const stored = { ...message, ...assigned };
     listeners.notify(stored);
-    if (conversation) events.refreshConversations([conversation]);
+    events.refreshConversation(conversation);
     return stored;
   }
 
@@ -160,7 +160,7 @@ export class Outbox {
     if (message.status === MessageStatus.sent) return;
     this.results.forget(clientMsgNo);
     events.messageRefreshed.notify(message);
-    if (conversation) events.refreshConversations([conversation]);
+    events.refreshConversation(conversation);
     const isOld = this.now() - timestamp > MAX_UPLOAD_AGE_SECONDS;
     await this.deliver(isOld ? await this.forgetUpload(message, store) : message, store);
   }

@@ -54,7 +54,7 @@ export class SendResults {
         this.unsaved.delete(clientMsgNo);
         if (saved?.message.status === MessageStatus.sent) events.notifyAccepted(saved.message);
         else if (saved) events.messageRefreshed.notify(saved.message);
-        if (saved?.conversation) events.refreshConversations([saved.conversation]);
+        events.refreshConversation(saved?.conversation);
         return;
       } catch (error) {
         const attempt = `${index + 1}/${RETRY_DELAYS_MS.length}`;

@@ -1,3 +1,4 @@
+import type { JsonMap } from '@/im/contents/json';
 import { type ChannelChange, type ChannelKey, type ChannelRecord, ChannelType } from './records';
 import type { SqlHandle } from './SqlHandle';
 import { channelColumns, IN_CHANNEL } from './tables';
@@ -41,5 +42,13 @@ export class ChannelDao {
     const channel = { ...(this.get(change) ?? channelColumns.empty), ...change };
     this.db.run(`REPLACE ${channelColumns.insert}`, channelColumns.values(channel));
     return channel;
+  }
+
+  /** Deletes values that are null. Returns undefined if the channel isn't stored. */
+  updateExtra(key: ChannelKey, changes: JsonMap): ChannelRecord | undefined {
+    const channel = this.get(key);
+    if (!channel) return undefined;
+    const values = Object.entries({ ...channel.extra, ...changes }).filter(([, value]) => value !== null);
+    return this.save({ ...channel, extra: values.length > 0 ? Object.fromEntries(values) : null });
   }
 }

@@ -13,12 +13,14 @@ import { channelColumns, conversationColumns, IN_CHANNEL } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
 /** For UPDATE statements. Also clears `uncounted`, which only matters while messages are unread. */
-export const NOTHING_UNREAD = `unread_count = 0, extra = ''`;
+const NOTHING_UNREAD = `unread_count = 0, extra = ''`;
 
 export class ConversationDao {
   constructor(
     private readonly db: SqlHandle,
     private readonly messages: MessageDao,
+    /** The signed-in user, whose own messages are never unread. */
+    private readonly uid: string,
   ) {}
 
   /** Conversations with everything that a row of the chat list shows. */
@@ -90,23 +92,50 @@ export class ConversationDao {
   }
 
   /** Reduces the unread count if a recalled message was unread. Then returns the conversation. */
-  uncountRecalled(message: MessageRecord, uid: string): ConversationItem | undefined {
+  uncountRecalled(message: MessageRecord): ConversationItem | undefined {
     const conversation = this.get(message);
     if (!conversation) return undefined;
     const { unreadCount, extra } = conversation;
     const isKnown = message.messageSeq > readIntFromJson(extra ?? {}, 'uncountedTo');
     const uncounted = isKnown ? 0 : readIntFromJson(extra ?? {}, 'uncounted');
     // The unread messages are always the newest ones.
-    const newer = this.messages.queryNumber(
+    const newer = this.db.queryNumber(
       `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
         WHERE message.channel_id = ? AND message.channel_type = ?
           AND from_uid <> ? AND order_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
-      [message.channelId, message.channelType, uid, message.orderSeq],
+      [message.channelId, message.channelType, this.uid, message.orderSeq],
     );
     if (newer >= unreadCount + uncounted) return undefined;
     if (uncounted > 0) this.save({ ...conversation, extra: { ...extra, uncounted: uncounted - 1 } });
     else this.save({ ...conversation, unreadCount: unreadCount - 1 });
     return uncounted > 0 ? undefined : this.item(message);
+  }
+
+  /** Leaves out muted, hidden and deleted conversations, and those in `except`. */
+  totalUnread(except: readonly ChannelKey[]): number {
+    return this.db.queryNumber(
+      `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
+        WHERE conversation.is_deleted = 0 AND ifnull(channel.mute, 0) = 0
+          AND ifnull(iif(json_valid(channel.extra), channel.extra ->> 'hide', ''), '') <> last_client_msg_no
+          AND NOT EXISTS (SELECT 1 FROM json_each(?)
+            WHERE value ->> 'channelId' = channel_id AND value ->> 'channelType' = channel_type)`,
+      [JSON.stringify(except)],
+    );
+  }
+
+  /** Marks the messages that were stored up to this row as read. Returns the conversation if it has changed. */
+  clearUnread(channel: ChannelKey, newestRow: number): ConversationItem | undefined {
+    const inChannel = [channel.channelId, channel.channelType];
+    const later = `SELECT count(*) FROM message WHERE ${IN_CHANNEL} AND from_uid <> ? AND is_deleted = 0
+      AND message_seq > (SELECT ifnull(max(message_seq), 0) FROM message WHERE ${IN_CHANNEL} AND client_seq <= ?)`;
+    const left = this.db.queryNumber(later, [...inChannel, this.uid, ...inChannel, newestRow]);
+    const sql = `UPDATE conversation SET unread_count = ?1, extra = '' WHERE unread_count > ?1 AND ${IN_CHANNEL}`;
+    const changed = this.db.run(sql, [left, ...inChannel]);
+    return changed > 0 ? this.item(channel) : undefined;
+  }
+
+  clearAllUnread(): boolean {
+    return this.db.run(`UPDATE conversation SET ${NOTHING_UNREAD} WHERE unread_count > 0`) > 0;
   }
 
   /** Also marks its messages as read, because the user can't open the conversation any more. */
@@ -134,24 +163,24 @@ export class ConversationDao {
     const channel = [channelId, channelType];
     const synced = `SELECT message_seq FROM synced WHERE ${IN_CHANNEL}`;
     const here = `SELECT count(DISTINCT message_seq) FROM message WHERE ${IN_CHANNEL} AND message_seq > ? AND message_seq <= ?`;
-    const since = this.messages.queryNumber(synced, channel);
-    return this.messages.queryNumber(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
+    const since = this.db.queryNumber(synced, channel);
+    return this.db.queryNumber(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
   }
 
   /** Counts unread messages that arrived live after the server had written its reply. */
-  countLaterUnread(stored: ConversationRecord, { lastMsgSeq }: ConversationEnd, uid: string): number {
+  countLaterUnread(stored: ConversationRecord, { lastMsgSeq }: ConversationEnd): number {
     if (stored.lastMsgSeq <= lastMsgSeq) return 0;
-    const later = this.messages.queryNumber(
+    const later = this.db.queryNumber(
       `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
         WHERE message.channel_id = ? AND message.channel_type = ?
           AND from_uid <> ? AND message_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
-      [stored.channelId, stored.channelType, uid, lastMsgSeq],
+      [stored.channelId, stored.channelType, this.uid, lastMsgSeq],
     );
     return Math.min(later, stored.unreadCount);
   }
 
   hasSynced(): boolean {
-    return this.messages.queryNumber('SELECT EXISTS (SELECT 1 FROM synced)', []) === 1;
+    return this.db.queryNumber('SELECT EXISTS (SELECT 1 FROM synced)') === 1;
   }
 
   /** Marks the first sync as done, even if the account has no chats yet. */

@@ -1,5 +1,6 @@
 import type { MessageDao } from './MessageDao';
-import type { ChannelKey, MessageRecord } from './records';
+import { type ChannelKey, type MessageRecord, ORDER_SEQ_STEP } from './records';
+import type { SqlHandle } from './SqlHandle';
 import { IN_CHANNEL } from './tables';
 
 export const PAGE_SIZE = 20;
@@ -39,37 +40,43 @@ const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
  * message must be loaded.
  */
 export class History {
-  constructor(private readonly messages: MessageDao) {}
+  constructor(
+    private readonly db: SqlHandle,
+    private readonly messages: MessageDao,
+  ) {}
 
   page(request: HistoryRequest): HistoryPage {
     const { orderSeq, isInclusive, size = PAGE_SIZE } = request;
     const isOlder = request.direction === 'older';
     const comparison = `${isOlder ? '<' : '>'}${isInclusive ? '=' : ''}` as const;
     const page = this.messages.page(request, comparison, orderSeq || Number.MAX_SAFE_INTEGER, size);
-    const missing = this.missing(request, page);
+    const missing = this.findMissing(request, page);
     return { messages: isOlder ? page.reverse() : page, missing };
   }
 
-  private missing(request: HistoryRequest, page: readonly MessageRecord[]): MessageRange | undefined {
+  private findMissing(request: HistoryRequest, page: readonly MessageRecord[]): MessageRange | undefined {
     const { channelId, channelType, direction, size = PAGE_SIZE } = request;
-    const step = direction === 'older' ? -1 : 1;
     const isShort = page.length < size;
     const storedSeqs = this.storedSeqsAround(request, page, isShort);
-    const gaps = storedSeqs.slice(1).flatMap((end, index) => {
-      const start = this.firstMissingSeq(request, storedSeqs[index]!, end);
+    const gaps = this.findGaps(request, storedSeqs);
+    const range = { channelId, channelType, direction, limit: PAGE_SIZE };
+    if (!isShort)
+      return gaps.length > 0 ? { ...range, start: gaps[0]!.start, end: gaps.at(-1)!.end } : undefined;
+
+    // The chat may continue on the server, unless its first message is stored.
+    const last = storedSeqs.at(-1);
+    const isWholeChatStored = gaps.length === 0 && direction === 'older' && last === 1;
+    if (isWholeChatStored) return undefined;
+    const next = last === undefined ? 0 : last + stepOf(direction);
+    return { ...range, start: gaps[0]?.start ?? next, end: 0 };
+  }
+
+  /** Returns the numbers that aren't stored between two neighbours in this list. */
+  private findGaps(channel: ChannelKey, storedSeqs: readonly number[]): { start: number; end: number }[] {
+    return storedSeqs.slice(1).flatMap((end, index) => {
+      const start = this.firstMissingSeq(channel, storedSeqs[index]!, end);
       return start === undefined ? [] : [{ start, end }];
     });
-    const last = storedSeqs.at(-1);
-    const isComplete = gaps.length === 0 && (!isShort || (step < 0 && last === 1));
-    if (isComplete) return undefined;
-    return {
-      channelId,
-      channelType,
-      direction,
-      start: gaps[0]?.start ?? (last === undefined ? 0 : last + step),
-      end: isShort ? 0 : gaps.at(-1)!.end,
-      limit: PAGE_SIZE,
-    };
   }
 
   /**
@@ -97,8 +104,9 @@ export class History {
   /** The number just before the first one that the page should contain, in reading direction. */
   private seqBefore(request: HistoryRequest): number {
     const { orderSeq, isInclusive, direction } = request;
-    const step = direction === 'older' ? -1 : 1;
-    if (orderSeq % 1000 === 0) return orderSeq / 1000 - (isInclusive && orderSeq > 0 ? step : 0);
+    const step = stepOf(direction);
+    const startsAtNumber = orderSeq % ORDER_SEQ_STEP === 0;
+    if (startsAtNumber) return orderSeq / ORDER_SEQ_STEP - (isInclusive && orderSeq > 0 ? step : 0);
     // An unsent message has no number, so the page starts at the nearest message with a number.
     const nearest = this.nearestSeq(orderSeq, request);
     return nearest && nearest - step;
@@ -107,7 +115,7 @@ export class History {
   /** The nearest stored number beyond a position in the chat, or 0. */
   private nearestSeq(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
-    return this.messages.queryNumber(
+    return this.db.queryNumber(
       `SELECT message_seq ${FROM_CHANNEL} AND order_seq ${comparison} ? AND message_seq > 0
         ORDER BY message_seq ${order} LIMIT 1`,
       [channelId, channelType, orderSeq],
@@ -118,15 +126,13 @@ export class History {
   private furthestSeqBeyond(
     number: number | undefined,
     { channelId, channelType, direction }: HistoryRequest,
-  ) {
-    const [sql, bound] =
-      direction === 'older'
-        ? [
-            `SELECT min(message_seq) ${FROM_CHANNEL} AND message_seq > 0 AND message_seq < ?`,
-            number ?? Infinity,
-          ]
-        : [`SELECT max(message_seq) ${FROM_CHANNEL} AND message_seq > ?`, number ?? 0];
-    return this.messages.queryNumber(sql, [channelId, channelType, bound]);
+  ): number {
+    if (direction === 'older') {
+      const oldest = `SELECT min(message_seq) ${FROM_CHANNEL} AND message_seq > 0 AND message_seq < ?`;
+      return this.db.queryNumber(oldest, [channelId, channelType, number ?? Infinity]);
+    }
+    const newest = `SELECT max(message_seq) ${FROM_CHANNEL} AND message_seq > ?`;
+    return this.db.queryNumber(newest, [channelId, channelType, number ?? 0]);
   }
 
   /** The first number between `from` and `to` that isn't stored. */
@@ -143,8 +149,10 @@ export class History {
         ${FROM_CHANNEL} AND message_seq > ? AND message_seq < ? GROUP BY message_seq
       ) WHERE origin = ?`;
     const [low, high] = [Math.min(from, to), Math.max(from, to)];
-    const next =
-      from + step * (this.messages.queryNumber(sql, [channelId, channelType, low, high, from]) + 1);
+    const storedCount = this.db.queryNumber(sql, [channelId, channelType, low, high, from]);
+    const next = from + step * (storedCount + 1);
     return next === to ? undefined : next;
   }
 }
+
+const stepOf = (direction: HistoryRequest['direction']) => (direction === 'older' ? -1 : 1);

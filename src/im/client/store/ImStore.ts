@@ -3,38 +3,35 @@ import type { MessageContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 import type { RecvPacket } from '../wire/packets';
 import { ChannelDao } from './ChannelDao';
-import { ConversationDao, NOTHING_UNREAD } from './ConversationDao';
+import { ConversationDao } from './ConversationDao';
 import { History, type HistoryPage, type HistoryRequest } from './History';
 import { Arrivals, Inbox } from './Inbox';
 import { MessageDao, type SendResult } from './MessageDao';
 import { extraFromServer } from './messageFromServer';
+import { OutgoingMessages } from './OutgoingMessages';
 import { PackedHistories } from './PackedHistories';
-import {
-  type ChannelChange,
-  type ChannelKey,
-  type ChannelRecord,
-  type ConversationItem,
-  type ExtraChange,
-  type MessageRecord,
-  type MessageSearchHit,
-  MessageStatus,
-  MIN_SENDING_ORDER_SEQ,
-  type ReactionRecord,
-  type UnsentChats,
+import type {
+  ChannelChange,
+  ChannelKey,
+  ChannelRecord,
+  ConversationItem,
+  ExtraChange,
+  MessageChange,
+  MessageChanges,
+  MessageRecord,
+  MessageSearchHit,
+  ReactionRecord,
+  UnsentChats,
 } from './records';
 import { SearchDao } from './SearchDao';
 import type { SqlHandle } from './SqlHandle';
-import { IN_CHANNEL } from './tables';
 
 const UNPACKING_MS = 50;
 
-/** Changed messages, and the conversations that show one of them as their last message. */
-export interface MessageChanges {
-  messages: MessageRecord[];
-  conversations: ConversationItem[];
-}
-
-/** The message database of one account. Each public method runs as one transaction. */
+/**
+ * The message database of one account. Each public method runs as one transaction. The page calls them through
+ * a `StorePort`.
+ */
 export class ImStore {
   private readonly messages: MessageDao;
   private readonly conversations: ConversationDao;
@@ -42,18 +39,17 @@ export class ImStore {
   private readonly packed: PackedHistories;
   private readonly history: History;
   private readonly inbox: Inbox;
+  private readonly outgoing: OutgoingMessages;
   private readonly searches: SearchDao;
 
-  constructor(
-    private readonly db: SqlHandle,
-    private readonly uid: string,
-  ) {
+  constructor(db: SqlHandle, uid: string) {
     this.messages = new MessageDao(db);
-    this.conversations = new ConversationDao(db, this.messages);
+    this.conversations = new ConversationDao(db, this.messages, uid);
     this.channels = new ChannelDao(db);
     this.packed = new PackedHistories(db);
-    this.history = new History(this.messages);
+    this.history = new History(db, this.messages);
     this.inbox = new Inbox(uid, this.messages, this.conversations, this.channels, this.packed);
+    this.outgoing = new OutgoingMessages(this.messages, this.conversations, this.channels);
     this.searches = new SearchDao(db, this.channels);
   }
 
@@ -97,9 +93,8 @@ export class ImStore {
   }
 
   /** The version of the last known change to the channel's messages. The server sends all later changes. */
-  getMaxExtraVersion({ channelId, channelType }: ChannelKey): number {
-    const sql = `SELECT max(extra_version) FROM message_extra WHERE ${IN_CHANNEL}`;
-    return this.messages.queryNumber(sql, [channelId, channelType]);
+  getMaxExtraVersion(channel: ChannelKey): number {
+    return this.messages.extras.maxVersion(channel);
   }
 
   saveExtraSync(extras: readonly MessageExtra[], channel: ChannelKey): MessageChanges {
@@ -110,93 +105,34 @@ export class ImStore {
     return this.saveMessageExtras(changes);
   }
 
-  // Sending
+  // Messages from the user
 
-  /** Adds a message at the end of its chat, before it is sent. With `wasDraft`, deletes the chat's draft. */
-  storeOutgoing(
-    message: MessageRecord,
-    wasDraft = false,
-  ): {
-    assigned: Pick<MessageRecord, 'clientSeq' | 'orderSeq'>;
-    conversation?: ConversationItem;
-  } {
-    const orderSeq = this.messages.nextOrderSeq(message, true);
-    const clientSeq = this.messages.insert({ ...message, orderSeq });
-    if (clientSeq === undefined) throw new Error('Message was not persisted');
-    if (wasDraft && this.channels.get(message)?.extra?.draftText) {
-      this.updateChannelExtra(message, { draftText: null });
-    }
-    return { assigned: { clientSeq, orderSeq }, conversation: this.conversations.updateLastMessage(message) };
+  storeOutgoing(message: MessageRecord, wasDraft = false): ReturnType<OutgoingMessages['add']> {
+    return this.outgoing.add(message, wasDraft);
   }
 
-  /**
-   * Returns the updated message, and its conversation if that shows the message. Undefined if the message was
-   * marked as sent before.
-   */
-  saveSendResult(
-    result: SendResult & ChannelKey,
-  ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
-    const needsNewPosition = result.orderSeq > MIN_SENDING_ORDER_SEQ;
-    const orderSeq = needsNewPosition ? this.messages.nextOrderSeq(result) : result.orderSeq;
-    if (!this.messages.saveResult({ ...result, orderSeq })) return undefined;
-    const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
-    const before = this.conversations.get(result);
-    if (!before || before.isDeleted) return { message };
-    const conversation = this.conversations.updateLastMessage(result);
-    const isShown = [before.lastClientMsgNo, conversation?.lastClientMsgNo].includes(result.clientMsgNo);
-    return { message, conversation: isShown ? conversation : undefined };
+  saveSendResult(result: SendResult & ChannelKey): MessageChange | undefined {
+    return this.outgoing.saveResult(result);
   }
 
-  /**
-   * Moves a failed message to the end of its chat, as if it were written now. Undefined if it no longer
-   * exists. The time is in seconds.
-   */
-  startResend(
-    clientMsgNo: string,
-    timestamp: number,
-  ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
-    const message = this.messages.byClientMsgNo(clientMsgNo);
-    if (!message || message.status === MessageStatus.sent) return message && { message };
-    const orderSeq = this.messages.nextOrderSeq(message, true);
-    const sending = { ...message, orderSeq, timestamp, status: MessageStatus.sending };
-    this.messages.saveResult(sending);
-    return { message: sending, conversation: this.conversations.updateLastMessage(message) };
+  startResend(clientMsgNo: string, timestamp: number): MessageChange | undefined {
+    return this.outgoing.startResend(clientMsgNo, timestamp);
   }
 
-  /**
-   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the other
-   * unsent messages, oldest first.
-   */
   failUnsent(before: number): MessageRecord[] {
-    const unsent = this.messages.sending();
-    for (const message of unsent) {
-      if (message.timestamp < before) this.saveSendResult({ ...message, status: MessageStatus.failed });
-    }
-    return unsent.filter(({ timestamp }) => timestamp >= before);
+    return this.outgoing.failUnsent(before);
   }
 
-  /** Marks refused messages as failed, so that the user can send them again. */
   reopenRefused(channel: ChannelKey): MessageChanges {
-    const saved = this.messages
-      .refused(channel)
-      .flatMap((message) => this.saveSendResult({ ...message, status: MessageStatus.failed }) ?? []);
-    return {
-      messages: saved.map(({ message }) => message),
-      conversations: saved.flatMap(({ conversation }) => conversation ?? []),
-    };
+    return this.outgoing.reopenRefused(channel);
   }
 
   getUnsentChats(): UnsentChats {
-    return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
+    return this.outgoing.getUnsentChats();
   }
 
-  /** Restores unsent messages and drafts from a database that was deleted at a logout. */
-  addUnsentChats({ messages, drafts }: UnsentChats): void {
-    for (const draft of drafts) this.channels.save(draft);
-    for (const message of messages) {
-      const isNew = this.messages.insert({ ...message, clientSeq: 0 }) !== undefined;
-      if (isNew) this.conversations.updateLastMessage(message);
-    }
+  addUnsentChats(unsent: UnsentChats): void {
+    this.outgoing.addUnsentChats(unsent);
   }
 
   // Messages
@@ -210,11 +146,8 @@ export class ImStore {
     return this.messages.byClientMsgNo(clientMsgNo);
   }
 
-  getMaxMessageSeq({ channelId, channelType }: ChannelKey): number {
-    return this.messages.queryNumber(`SELECT max(message_seq) FROM message WHERE ${IN_CHANNEL}`, [
-      channelId,
-      channelType,
-    ]);
+  getMaxMessageSeq(channel: ChannelKey): number {
+    return this.messages.maxSeq(channel);
   }
 
   updateContent(clientMsgNo: string, content: MessageContent): MessageRecord | undefined {
@@ -225,17 +158,18 @@ export class ImStore {
 
   saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
     const channels = new Map(changes.map((change) => [change.channelId, change]));
-    for (const { channelId, channelType } of channels.values())
+    for (const { channelId, channelType } of channels.values()) {
       if (channelId && channelType) this.inbox.unpackHistory({ channelId, channelType });
-    const lessUnread = this.inbox.saveExtras(changes);
+    }
+    const withNewUnreadCount = this.inbox.saveExtras(changes);
     const messages = this.messages.byMessageIds(changes.map((change) => change.messageId));
-    const deleted = messages.filter((message) => message.extra.isMutualDeleted);
-    const movedBack = deleted.flatMap(
-      (message) => this.deleteMessage(message.clientMsgNo).conversation ?? [],
-    );
+    const withNewLastMessage = messages
+      .filter((message) => message.extra.isMutualDeleted)
+      .flatMap((message) => this.deleteMessage(message.clientMsgNo).conversation ?? []);
+    const withChangedLastMessage = this.conversations.findByLastMessage(messages);
     return {
       messages,
-      conversations: [...lessUnread, ...movedBack, ...this.conversations.findByLastMessage(messages)],
+      conversations: [...withNewUnreadCount, ...withNewLastMessage, ...withChangedLastMessage],
     };
   }
 
@@ -251,12 +185,10 @@ export class ImStore {
     return { isDeleted: true, conversation: conversation && this.conversations.updateLastMessage(message) };
   }
 
-  restoreMessage(
-    clientMsgNo: string,
-  ): { message: MessageRecord; conversation: ConversationItem } | undefined {
+  restoreMessage(clientMsgNo: string): MessageChange | undefined {
     if (!this.messages.restore(clientMsgNo)) return undefined;
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
-    return { message, conversation: this.conversations.updateLastMessage(message)! };
+    return { message, conversation: this.conversations.updateLastMessage(message) };
   }
 
   /** Hides all messages up to the number `newestSeq`, and messages that have no number yet. */
@@ -265,9 +197,7 @@ export class ImStore {
     newestSeq = Number.MAX_SAFE_INTEGER,
   ): { isCleared: boolean; conversation?: ConversationItem } {
     this.inbox.unpackHistory(channel);
-    const { channelId, channelType } = channel;
-    const where = `${IN_CHANNEL} AND message_seq <= ?`;
-    const isCleared = this.messages.hide(where, [channelId, channelType, newestSeq]);
+    const isCleared = this.messages.clear(channel, newestSeq);
     return { isCleared, conversation: this.conversations.item(channel) };
   }
 
@@ -285,16 +215,8 @@ export class ImStore {
     return this.conversations.item(channel);
   }
 
-  /** Leaves out muted, hidden and deleted conversations, and those in `except`. */
   getUnreadCount(except: readonly ChannelKey[] = []): number {
-    return this.messages.queryNumber(
-      `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
-        WHERE conversation.is_deleted = 0 AND ifnull(channel.mute, 0) = 0
-          AND ifnull(iif(json_valid(channel.extra), channel.extra ->> 'hide', ''), '') <> last_client_msg_no
-          AND NOT EXISTS (SELECT 1 FROM json_each(?)
-            WHERE value ->> 'channelId' = channel_id AND value ->> 'channelType' = channel_type)`,
-      [JSON.stringify(except)],
-    );
+    return this.conversations.totalUnread(except);
   }
 
   /**
@@ -302,17 +224,11 @@ export class ImStore {
    * conversation if its unread count has changed.
    */
   clearUnread(channel: ChannelKey, newestRow = Number.MAX_SAFE_INTEGER): ConversationItem | undefined {
-    const inChannel = [channel.channelId, channel.channelType];
-    const later = `SELECT count(*) FROM message WHERE ${IN_CHANNEL} AND from_uid <> ? AND is_deleted = 0
-      AND message_seq > (SELECT ifnull(max(message_seq), 0) FROM message WHERE ${IN_CHANNEL} AND client_seq <= ?)`;
-    const left = this.messages.queryNumber(later, [...inChannel, this.uid, ...inChannel, newestRow]);
-    const sql = `UPDATE conversation SET unread_count = ?1, extra = '' WHERE unread_count > ?1 AND ${IN_CHANNEL}`;
-    const changed = this.db.run(sql, [left, ...inChannel]);
-    return changed > 0 ? this.conversations.item(channel) : undefined;
+    return this.conversations.clearUnread(channel, newestRow);
   }
 
   clearAllUnread(): boolean {
-    return this.db.run(`UPDATE conversation SET ${NOTHING_UNREAD} WHERE unread_count > 0`) > 0;
+    return this.conversations.clearAllUnread();
   }
 
   deleteConversation(channel: ChannelKey): boolean {
@@ -329,11 +245,7 @@ export class ImStore {
     return changes.map((change) => this.channels.save(change));
   }
 
-  /** Deletes values that are null. */
   updateChannelExtra(channel: ChannelKey, changes: JsonMap): ChannelRecord | undefined {
-    const stored = this.channels.get(channel);
-    if (!stored) return undefined;
-    const values = Object.entries({ ...stored.extra, ...changes }).filter(([, value]) => value !== null);
-    return this.channels.save({ ...stored, extra: values.length > 0 ? Object.fromEntries(values) : null });
+    return this.channels.updateExtra(channel, changes);
   }
 }

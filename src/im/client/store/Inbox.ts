@@ -124,8 +124,8 @@ export class Inbox {
     this.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
     // A message may have been recalled after the server had written this reply. The phone already knows that.
-    return this.messages
-      .withExtras(messages)
+    return this.messages.extras
+      .mergeInto(messages)
       .map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
   }
 
@@ -135,8 +135,8 @@ export class Inbox {
     const newlyRecalled = this.messages
       .byMessageIds(recalled)
       .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
-    this.messages.saveExtras(changes);
-    return newlyRecalled.flatMap((message) => this.conversations.uncountRecalled(message, this.uid) ?? []);
+    this.messages.extras.save(changes);
+    return newlyRecalled.flatMap((message) => this.conversations.uncountRecalled(message) ?? []);
   }
 
   /** A message without a number from the server comes last in its chat. */
@@ -188,12 +188,7 @@ export class Inbox {
     };
     const stored = this.conversations.get(info);
     const merged = stored
-      ? mergeConversation(
-          incoming,
-          stored,
-          unseen,
-          this.conversations.countLaterUnread(stored, info, this.uid),
-        )
+      ? mergeConversation(incoming, stored, unseen, this.conversations.countLaterUnread(stored, info))
       : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.findLastShown(merged) });
   }

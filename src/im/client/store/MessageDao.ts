@@ -1,19 +1,20 @@
 import { type MessageContent, searchText } from '@/im/contents';
 import { parseJsonMap } from '@/im/contents/json';
 import { encodeMessagePayload } from '@/im/contents/payload';
+import { MessageExtraDao } from './MessageExtraDao';
 import { emptyMessage, readBody } from './messageFromServer';
 import {
   type ChannelKey,
   ChannelType,
   type ExtraChange,
-  type MessageExtraRecord,
   type MessageRecord,
   MessageStatus,
   MIN_SENDING_ORDER_SEQ,
+  ORDER_SEQ_STEP,
   type ReactionRecord,
 } from './records';
 import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
-import { extraColumns, messageColumns, reactionColumns } from './tables';
+import { extraColumns, IN_LIST, messageColumns, reactionColumns } from './tables';
 
 /**
  * For senders in a group, the name and picture from their own channel have priority over those in the group.
@@ -32,8 +33,6 @@ const IN_CHANNEL = 'message.channel_id = ? AND message.channel_type = ?';
 /** The messages that a chat shows. Type 99 is a command. */
 const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, 99)
   AND ifnull(message_extra.is_mutual_deleted, 0) = 0`;
-/** Takes a JSON array as one argument, so that lists of all lengths use the same prepared statement. */
-const IN_LIST = 'IN (SELECT value FROM json_each(?))';
 const WITH_ID = `message.message_id ${IN_LIST}`;
 
 export type SendResult = Pick<
@@ -50,7 +49,11 @@ export interface Delivered {
 }
 
 export class MessageDao {
-  constructor(private readonly db: SqlHandle) {}
+  readonly extras: MessageExtraDao;
+
+  constructor(private readonly db: SqlHandle) {
+    this.extras = new MessageExtraDao(db);
+  }
 
   /** `where` is the SQL text after WHERE. */
   find(where: string, args: readonly SqlValue[]): MessageRecord[] {
@@ -125,7 +128,7 @@ export class MessageDao {
 
   /**
    * Returns the position for a message without a number from the server. It comes after all messages that
-   * aren't being sent, and with `isSending` after those, too. Multiples of 1000 are reserved for messages
+   * aren't being sent, and with `isSending` after those, too. Multiples of `ORDER_SEQ_STEP` are reserved for messages
    * with a number: if two messages had the same position, a page that ends there would skip one of them.
    */
   nextOrderSeq({ channelId, channelType }: ChannelKey, isSending = false): number {
@@ -134,12 +137,17 @@ export class MessageDao {
     const [first, end] = isSending
       ? [MIN_SENDING_ORDER_SEQ, Number.MAX_SAFE_INTEGER]
       : [0, MIN_SENDING_ORDER_SEQ];
-    const next = Math.max(this.queryNumber(sql, [channelId, channelType, end]), first) + 1;
-    return next % 1000 === 0 ? next + 1 : next;
+    const next = Math.max(this.db.queryNumber(sql, [channelId, channelType, end]), first) + 1;
+    return next % ORDER_SEQ_STEP === 0 ? next + 1 : next;
   }
 
   newestRow(): number {
-    return this.queryNumber('SELECT max(client_seq) FROM message', []);
+    return this.db.queryNumber('SELECT max(client_seq) FROM message');
+  }
+
+  maxSeq({ channelId, channelType }: ChannelKey): number {
+    const sql = `SELECT max(message_seq) FROM message WHERE ${IN_CHANNEL}`;
+    return this.db.queryNumber(sql, [channelId, channelType]);
   }
 
   /** Returns the new row id, or undefined if there is already a message with this `clientMsgNo`. */
@@ -184,6 +192,7 @@ export class MessageDao {
     return this.db.run(sql, [encodeMessagePayload(content), searchText(content), clientMsgNo]) > 0;
   }
 
+  /** Deletes messages for the user. They stay in the table, so that `History` doesn't fetch them again. */
   hide(where: string, args: readonly SqlValue[]): boolean {
     return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${where}`, args) > 0;
   }
@@ -192,6 +201,11 @@ export class MessageDao {
   hideUpTo({ channelId, channelType }: ChannelKey, messageSeq: number): boolean {
     const where = `${IN_CHANNEL} AND message_seq BETWEEN 1 AND ?`;
     return messageSeq > 0 && this.hide(where, [channelId, channelType, messageSeq]);
+  }
+
+  /** Hides the channel's messages up to this number, and those without a number. */
+  clear({ channelId, channelType }: ChannelKey, newestSeq: number): boolean {
+    return this.hide(`${IN_CHANNEL} AND message_seq <= ?`, [channelId, channelType, newestSeq]);
   }
 
   restore(clientMsgNo: string): boolean {
@@ -205,35 +219,10 @@ export class MessageDao {
     if (ids.length > 0) this.hide(`message_id ${IN_LIST}`, [JSON.stringify(ids)]);
   }
 
-  saveExtras(changes: readonly ExtraChange[]): void {
-    const stored = new Map(
-      this.extras(changes.map((change) => change.messageId)).map((e) => [e.messageId, e]),
-    );
-    for (const change of changes) {
-      const before = stored.get(change.messageId) ?? extraColumns.empty;
-      // An opened picture stays opened, even if an older reply arrives later.
-      const extra = { ...before, ...change, revoker: change.revoker || before.revoker };
-      this.db.run(`REPLACE ${extraColumns.insert}`, extraColumns.values(extra));
-    }
-  }
-
-  /** Replaces the `extra` of messages from the server by the stored one, which may be newer. */
-  withExtras(messages: readonly MessageRecord[]): MessageRecord[] {
-    const stored = new Map(
-      this.extras(messages.map(({ messageId }) => messageId)).map((e) => [e.messageId, e]),
-    );
-    return messages.map((message) => ({ ...message, extra: stored.get(message.messageId) ?? message.extra }));
-  }
-
   saveReactions(reactions: readonly ReactionRecord[]): void {
     for (const reaction of reactions) {
       this.db.run(`REPLACE ${reactionColumns.insert}`, reactionColumns.values(reaction));
     }
-  }
-
-  /** Returns the first value of the first row, or 0. */
-  queryNumber(sql: string, args: readonly SqlValue[]): number {
-    return Number(this.db.all(sql, args)[0]?.[0]) || 0;
   }
 
   private select(where: string, args: readonly SqlValue[]): MessageRecord[] {
@@ -250,12 +239,6 @@ export class MessageDao {
       reactions: reactions.filter((reaction) => reaction.messageId === message.messageId),
       quoted: quoted.find((other) => isQuotedBy(other, message)),
     }));
-  }
-
-  private extras(messageIds: readonly string[]): MessageExtraRecord[] {
-    if (messageIds.length === 0) return [];
-    const sql = `SELECT ${extraColumns.list} FROM message_extra WHERE message_id ${IN_LIST}`;
-    return this.db.all(sql, [JSON.stringify(messageIds)]).map((row) => extraColumns.read(row));
   }
 
   private reactions(messageIds: readonly string[]): ReactionRecord[] {

@@ -5,23 +5,11 @@ export type SqlValue = string | number | boolean | null;
 export type SqlRow = SqlValue[];
 
 /**
- * An open database. All methods are synchronous, so that no other call can run in the middle of an operation.
+ * An open SQLite database. All methods are synchronous, so that no other call can run in the middle of an
+ * operation. Prepared statements are cached by their SQL text, so pass values as arguments instead of writing
+ * them into the text.
  */
-export interface SqlHandle {
-  /** Runs statements without arguments. */
-  exec(sql: string): void;
-  all(sql: string, args?: readonly SqlValue[]): SqlRow[];
-  /** Returns the number of changed rows. */
-  run(sql: string, args?: readonly SqlValue[]): number;
-  /** Returns the id of the new row, or undefined if a conflict prevented the insertion. */
-  insert(sql: string, args: readonly SqlValue[]): number | undefined;
-  /** Rolls back all changes if `work` throws. */
-  transaction<T>(work: () => T): T;
-  close(): void;
-}
-
-/** Caches prepared statements, so pass values as arguments instead of writing them into the SQL text. */
-export class SqliteHandle implements SqlHandle {
+export class SqlHandle {
   private readonly statements = new Map<string, PreparedStatement>();
 
   constructor(
@@ -31,6 +19,7 @@ export class SqliteHandle implements SqlHandle {
     database.createFunction('normalize_text', (_, text) => withoutMarkup(String(text)).toLowerCase());
   }
 
+  /** Runs statements without arguments. */
   exec(sql: string): void {
     this.database.exec(sql);
   }
@@ -43,16 +32,25 @@ export class SqliteHandle implements SqlHandle {
     return rows;
   }
 
+  /** Returns the first value of the first row as a number, or 0 if there is none. */
+  queryNumber(sql: string, args: readonly SqlValue[] = []): number {
+    const [firstRow] = this.all(sql, args);
+    return Number(firstRow?.[0]) || 0;
+  }
+
+  /** Returns the number of changed rows. */
   run(sql: string, args: readonly SqlValue[] = []): number {
     this.use(sql, args, (statement) => statement.step());
     return Number(this.database.changes());
   }
 
+  /** Returns the id of the new row, or undefined if a conflict prevented the insertion. */
   insert(sql: string, args: readonly SqlValue[]): number | undefined {
     if (this.run(sql, args) === 0) return undefined;
     return Number(this.sqlite.capi.sqlite3_last_insert_rowid(this.database));
   }
 
+  /** Rolls back all changes if `work` throws. */
   transaction<T>(work: () => T): T {
     this.exec('BEGIN IMMEDIATE');
     try {

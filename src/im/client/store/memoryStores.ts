@@ -1,5 +1,5 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
-import { SqliteHandle } from './SqlHandle';
+import { SqlHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { OpenStore, StoreArgs, StoreOperation, StorePort, StoreResult } from './StorePort';
 
@@ -7,10 +7,10 @@ const loading = sqlite3InitModule();
 
 /** In-memory databases for tests. When an account's database is opened again, it still contains its data. */
 export function memoryStores(): OpenStore {
-  const databases = new Map<string, SqliteHandle>();
+  const databases = new Map<string, SqlHandle>();
   return async (uid, storedVersion) => {
     const sqlite = await loading;
-    const database = databases.get(uid) ?? new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
+    const database = databases.get(uid) ?? new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:'));
     databases.set(uid, database);
     const host = new StoreHost(database, uid, storedVersion);
     return { store: new LocalStore(host), schemaVersion: host.schemaVersion };

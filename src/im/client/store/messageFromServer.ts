@@ -4,7 +4,14 @@ import { type JsonMap, parseJsonMap, readIntFromJson, readStringFromJson } from 
 import { CmdContent, UnknownContent } from '@/im/contents/kinds';
 import { decodeContent, stripLocalPaths } from '@/im/contents/payload';
 import { MessageFlag, type RecvPacket } from '../wire/packets';
-import { type ChannelKey, ChannelType, type ExtraChange, type MessageRecord, MessageStatus } from './records';
+import {
+  type ChannelKey,
+  ChannelType,
+  type ExtraChange,
+  type MessageRecord,
+  MessageStatus,
+  orderSeqOf,
+} from './records';
 import { extraColumns, messageColumns } from './tables';
 
 /** The type of a message whose payload can't be read. */
@@ -96,7 +103,7 @@ function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   return {
     ...message,
     status: MessageStatus.sent,
-    orderSeq: message.messageSeq * 1000,
+    orderSeq: orderSeqOf(message.messageSeq),
     fromUid,
     channelId: isToUser ? fromUid : message.channelId,
     type,

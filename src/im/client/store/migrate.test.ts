@@ -1,14 +1,14 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { beforeEach, expect, it } from 'vitest';
 import { migrate } from './migrate';
-import { SqliteHandle } from './SqlHandle';
+import { SqlHandle } from './SqlHandle';
 import { schemaScripts } from './sql';
 
 const sqlite = await sqlite3InitModule();
-let db: SqliteHandle;
+let db: SqlHandle;
 
 beforeEach(() => {
-  db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
+  db = new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:'));
 });
 
 const scripts = (...sqls: string[]) => sqls.map((sql, index) => ({ version: index + 1, sql }));

@@ -28,7 +28,7 @@ export interface MessageRow {
   /** The message's number in its channel, or 0 until the server has accepted the message. */
   messageSeq: number;
   /**
-   * The message's position in its chat: 1000 * `messageSeq`. Messages that are being sent come last, because
+   * The message's position in its chat, from `orderSeqOf(messageSeq)`. Messages that are being sent come last, because
    * their positions start at `MIN_SENDING_ORDER_SEQ`. A failed message gets the position after the last
    * message at that time.
    */
@@ -60,6 +60,14 @@ export interface MessageRow {
   /** The text that the message search looks at. */
   searchableWord: string;
 }
+
+/**
+ * The distance between the positions of two messages with consecutive numbers. Messages without a number get
+ * positions in between.
+ */
+export const ORDER_SEQ_STEP = 1000;
+
+export const orderSeqOf = (messageSeq: number): number => messageSeq * ORDER_SEQ_STEP;
 
 /** The lowest `orderSeq` of messages that are being sent. All other messages have a lower one. */
 export const MIN_SENDING_ORDER_SEQ = 1e15;
@@ -203,6 +211,18 @@ export const isSameChannel = (a: ChannelKey, b: ChannelKey): boolean =>
 /** The last message of a conversation when the server wrote its reply to a sync. */
 export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
+}
+
+/** A changed message, and its conversation if that shows the message in the chat list. */
+export interface MessageChange {
+  message: MessageRecord;
+  conversation?: ConversationItem;
+}
+
+/** Changed messages, and the conversations that show one of them in the chat list. */
+export interface MessageChanges {
+  messages: MessageRecord[];
+  conversations: ConversationItem[];
 }
 
 export interface MessageSearchHit {

@@ -8,6 +8,8 @@ import type {
 } from './records';
 
 export const IN_CHANNEL = 'channel_id = ? AND channel_type = ?';
+/** Takes a JSON array as one argument, so that lists of all lengths use the same prepared statement. */
+export const IN_LIST = 'IN (SELECT value FROM json_each(?))';
 
 export const messageColumns = new Columns<MessageRow>('message', {
   clientSeq: 0,

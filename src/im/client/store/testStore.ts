@@ -3,8 +3,8 @@ import { encodeMessagePayload, TextContent } from '@/im/contents';
 import { ImStore } from './ImStore';
 import { emptyMessage } from './messageFromServer';
 import { migrate } from './migrate';
-import { type MessageRecord, MessageStatus } from './records';
-import { SqliteHandle } from './SqlHandle';
+import { type MessageRecord, MessageStatus, orderSeqOf } from './records';
+import { SqlHandle } from './SqlHandle';
 import { schemaScripts } from './sql';
 import { ANN, ME } from './testRecords';
 
@@ -12,11 +12,11 @@ const sqlite = await sqlite3InitModule();
 /** The chat with Ann. */
 export const chat = { channelId: ANN, channelType: 1 };
 /** The current database. Each call of `openStore` replaces it. */
-export let db: SqliteHandle;
+export let db: SqlHandle;
 export let store: ImStore;
 
 export function openStore(): void {
-  db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
+  db = new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:'));
   migrate(db, schemaScripts, 0);
   store = new ImStore(db, ME);
 }
@@ -54,7 +54,7 @@ export const acknowledge = (message: MessageRecord, messageSeq: number) =>
     status: MessageStatus.sent,
     messageId: `${1000 + messageSeq}`,
     messageSeq,
-    orderSeq: messageSeq * 1000,
+    orderSeq: orderSeqOf(messageSeq),
   });
 
 export const markFailed = (message: MessageRecord) =>

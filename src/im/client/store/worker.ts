@@ -6,7 +6,7 @@
  */
 import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { patchOpfs, writeToDisk } from './opfs';
-import { SqliteHandle } from './SqlHandle';
+import { SqlHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { StoreOperation } from './StorePort';
 
@@ -32,7 +32,7 @@ const LOCK_TIMEOUT_MS = 1500;
 
 /** Requests run one after the other, even if one of them waits until disk space has been freed. */
 let lastRequest: Promise<void> = Promise.resolve();
-let database: SqliteHandle | undefined;
+let database: SqlHandle | undefined;
 let host: StoreHost | undefined;
 /**
  * Replaces the database by an empty one in memory if the disk is full, or if the browser has deleted the
@@ -93,7 +93,7 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
   const continueInMemory = (reason: unknown) => {
     console.warn('The message database is stored only in memory:', reason);
     close();
-    openHost(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+    openHost(new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
     reply({ id: 0, isInMemory: true, isDiskFull: isQuotaExceeded(reason) });
   };
   switchToMemory = (reason) => {
@@ -120,7 +120,7 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
 function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schemaVersion: number): number {
   const path = `/sv_${uid}.db`;
   const read = (storedVersion: number) =>
-    openHost(new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
+    openHost(new SqlHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
   try {
     return read(schemaVersion);
   } catch (error) {
@@ -135,7 +135,7 @@ function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schem
   }
 }
 
-function openHost(opened: SqliteHandle, uid: string, schemaVersion: number): number {
+function openHost(opened: SqlHandle, uid: string, schemaVersion: number): number {
   database = opened;
   // A write-ahead log makes transactions faster. With exclusive locking, it needs no shared memory.
   database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');

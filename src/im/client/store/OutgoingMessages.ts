@@ -1,0 +1,105 @@
+import type { ChannelDao } from './ChannelDao';
+import type { ConversationDao } from './ConversationDao';
+import type { MessageDao, SendResult } from './MessageDao';
+import {
+  type ChannelKey,
+  type ConversationItem,
+  type MessageChange,
+  type MessageChanges,
+  type MessageRecord,
+  MessageStatus,
+  MIN_SENDING_ORDER_SEQ,
+  type UnsentChats,
+} from './records';
+
+interface StoredOutgoing {
+  assigned: Pick<MessageRecord, 'clientSeq' | 'orderSeq'>;
+  conversation?: ConversationItem;
+}
+
+/** Stores the messages that the user sends, and whether the server has accepted them. */
+export class OutgoingMessages {
+  constructor(
+    private readonly messages: MessageDao,
+    private readonly conversations: ConversationDao,
+    private readonly channels: ChannelDao,
+  ) {}
+
+  /**
+   * Adds a message at the end of its chat, before it is sent. With `wasDraft`, deletes the chat's draft. Returns
+   * only the fields that the database has assigned to the message, and its conversation.
+   */
+  add(message: MessageRecord, wasDraft: boolean): StoredOutgoing {
+    const orderSeq = this.messages.nextOrderSeq(message, true);
+    const clientSeq = this.messages.insert({ ...message, orderSeq });
+    if (clientSeq === undefined) throw new Error('Message was not persisted');
+    if (wasDraft && this.channels.get(message)?.extra?.draftText) {
+      this.channels.updateExtra(message, { draftText: null });
+    }
+    return { assigned: { clientSeq, orderSeq }, conversation: this.conversations.updateLastMessage(message) };
+  }
+
+  /** Returns undefined if the message was marked as sent before. */
+  saveResult(result: SendResult & ChannelKey): MessageChange | undefined {
+    const needsNewPosition = result.orderSeq > MIN_SENDING_ORDER_SEQ;
+    const orderSeq = needsNewPosition ? this.messages.nextOrderSeq(result) : result.orderSeq;
+    if (!this.messages.saveResult({ ...result, orderSeq })) return undefined;
+    const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
+    const before = this.conversations.get(result);
+    if (!before || before.isDeleted) return { message };
+    const conversation = this.conversations.updateLastMessage(result);
+    const wasShown = before.lastClientMsgNo === result.clientMsgNo;
+    const isShown = conversation?.lastClientMsgNo === result.clientMsgNo;
+    return { message, conversation: wasShown || isShown ? conversation : undefined };
+  }
+
+  /**
+   * Moves a failed message to the end of its chat, as if it were written now. Returns undefined if the
+   * message no longer exists. The time is in seconds.
+   */
+  startResend(clientMsgNo: string, timestamp: number): MessageChange | undefined {
+    const message = this.messages.byClientMsgNo(clientMsgNo);
+    if (!message) return undefined;
+    if (message.status === MessageStatus.sent) return { message };
+    const orderSeq = this.messages.nextOrderSeq(message, true);
+    const sending = { ...message, orderSeq, timestamp, status: MessageStatus.sending };
+    this.messages.saveResult(sending);
+    return { message: sending, conversation: this.conversations.updateLastMessage(message) };
+  }
+
+  /**
+   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the other
+   * unsent messages, oldest first.
+   */
+  failUnsent(before: number): MessageRecord[] {
+    const unsent = this.messages.sending();
+    for (const message of unsent) {
+      if (message.timestamp < before) this.saveResult({ ...message, status: MessageStatus.failed });
+    }
+    return unsent.filter(({ timestamp }) => timestamp >= before);
+  }
+
+  /** Marks refused messages as failed, so that the user can send them again. */
+  reopenRefused(channel: ChannelKey): MessageChanges {
+    const changes = this.messages
+      .refused(channel)
+      .flatMap((message) => this.saveResult({ ...message, status: MessageStatus.failed }) ?? []);
+    return {
+      messages: changes.map(({ message }) => message),
+      conversations: changes.flatMap(({ conversation }) => conversation ?? []),
+    };
+  }
+
+  getUnsentChats(): UnsentChats {
+    return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
+  }
+
+  /** Restores unsent messages and drafts from a database that was deleted at a logout. */
+  addUnsentChats({ messages, drafts }: UnsentChats): void {
+    for (const draft of drafts) this.channels.save(draft);
+    for (const message of messages) {
+      const isNew = this.messages.insert({ ...message, clientSeq: 0 }) !== undefined;
+      if (isNew) this.conversations.updateLastMessage(message);
+    }
+  }
+}
