@@ -22,12 +22,12 @@ interface ChatInputProps {
 
 /** The input bar at the bottom of a chat. Its panels open in the keyboard's place. */
 export const ChatInput = observer(function ChatInput({ target, children }: ChatInputProps) {
-  const { draft, panels, quote, isPlain } = target;
+  const { input, panels, quote, isPlain } = target;
   const { keyboard } = panels;
   const { barRef, panelAreaRef } = usePanelAnimation(panels);
-  useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
+  useEffect(() => watchKeyboard(keyboard, input), [keyboard, input]);
   usePastedFiles(target.functions.find(({ title }) => title === 'album')?.run);
-  useTypeAnywhere(draft);
+  useTypeAnywhere(input);
   useBackHandler(panels.panel && (() => panels.close()));
   return (
     <div ref={barRef} className={styles.bar} data-testid="chat_pannel_bar" style={keyboardHeights(keyboard)}>

@@ -21,7 +21,7 @@ export interface ChatInputTarget {
   readonly isPlain: boolean;
   /** Placeholder of the text field. */
   readonly hint: TextKey;
-  readonly draft: RichInputState;
+  readonly input: RichInputState;
   /** The emoji and functions panels, which open in the keyboard's place. */
   readonly panels: InputPanels;
   /** The message that the user is replying to. */

@@ -10,7 +10,7 @@ import { FunctionBar } from './FunctionBar';
 
 /** The text field in chats with a person, with a button for emoji, and `FunctionBar` below. */
 export const FullInput = observer(function FullInput({ target }: { target: ChatInputTarget }) {
-  const { draft, panels, voice } = target;
+  const { input, panels, voice } = target;
   const isEmojiOpen = panels.panel === 'emoji';
   return (
     <>
@@ -18,7 +18,7 @@ export const FullInput = observer(function FullInput({ target }: { target: ChatI
         {voice && panels.isVoiceMode && <HoldToTalk voice={voice} />}
         <div className={styles.box} hidden={panels.isVoiceMode}>
           <RichInput
-            input={draft}
+            input={input}
             hint={t(target.hint)}
             action="send"
             onSubmit={() => void target.sendText()}

@@ -16,12 +16,12 @@ export class InputPanels {
   private keyboardTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
-    private readonly draft: RichInputState,
+    private readonly input: RichInputState,
     readonly keyboard = phoneKeyboard,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     reaction(
-      () => draft.isFocused,
+      () => input.isFocused,
       (focused) => focused && this.onFocus(),
     );
   }
@@ -37,14 +37,14 @@ export class InputPanels {
     this.isVoiceMode = false;
     if (opens) this.panel = panel;
     else this.replaceWithKeyboard();
-    if (opens && this.keyboard.exists) this.draft.blur();
-    else this.draft.focus();
+    if (opens && this.keyboard.exists) this.input.blur();
+    else this.input.focus();
   }
 
   toggleVoiceMode(): void {
     if (this.isVoiceMode) {
       this.isVoiceMode = false;
-      this.draft.focus();
+      this.input.focus();
     } else {
       this.close();
       this.isVoiceMode = true;
@@ -52,7 +52,7 @@ export class InputPanels {
   }
 
   close(): void {
-    this.draft.blur();
+    this.input.blur();
     this.isVoiceMode = false;
     this.panel = undefined;
     this.isKeyboardComing = false;

@@ -8,12 +8,12 @@ import styles from './PlainInput.module.css';
 
 /** The input bar of group and support chats: a text field, and a button that opens `PlainPanel`. */
 export const PlainInput = observer(function PlainInput({ target }: { target: ChatInputTarget }) {
-  const { draft, panels } = target;
+  const { input, panels } = target;
   const isOpen = panels.panel === 'functions';
   return (
     <div className={styles.row}>
       <RichInput
-        input={draft}
+        input={input}
         hint={t(target.hint)}
         action="send"
         onSubmit={() => void target.sendText()}

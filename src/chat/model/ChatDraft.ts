@@ -9,55 +9,58 @@ import type { ChatContext } from './ChatContext';
 /** If the app is closed while the user is typing, only what they typed within this time is lost. */
 const AUTOSAVE_DELAY_MS = 1000;
 
-interface DraftPart {
+interface UnsentText {
   text: string;
+  /** The message that the text replies to. */
   quoted?: MessageRecord;
 }
 
-/** The draft of a chat: its text, the message that it replies to, and the stored copy of both. */
+interface StoredDraft {
+  text: string;
+  quotedClientMsgNo?: string;
+}
+
+/**
+ * The text that the user is writing in a chat, and the message that it replies to. The draft is stored on the
+ * phone, and restored when the chat opens again.
+ */
 export class ChatDraft {
-  readonly field = new RichInputState(MAX_TEXT_LENGTH);
+  readonly input = new RichInputState(MAX_TEXT_LENGTH);
   /** The message that the text replies to. It may be older than all loaded messages. */
   quoted?: MessageRecord = undefined;
-  private stored: { text: string; quotedClientMsgNo?: string } = { text: '' };
-  private isRestored = false;
-  /** The stored draft, until it has been put into the text field. */
-  private restoredText = '';
-  /** Texts that the user has sent, while the app checks whether they may write. */
-  private queue: readonly DraftPart[] = [];
+  /** Texts that the user has sent, but that wait until the app has checked whether the user may write. */
+  private queue: readonly UnsentText[] = [];
+  /** The draft as it is in the database. */
+  private stored: StoredDraft = { text: '' };
+  private hasStartedRestoring = false;
+  /** The draft from the database, until its text is in the input. */
+  private restoring?: StoredDraft = undefined;
 
   constructor(private readonly context: ChatContext) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get isBlank(): boolean {
-    return isBlank(this.field.text);
-  }
-
-  /**
-   * Saves the draft while the user types, and when the app is hidden: phones may then close it without
-   * notice.
-   */
+  /** Saves the draft while the user types, and when the app is hidden, because the phone may then close it. */
   ready(): Disposer[] {
     return [
       this.context.services.device.lifecycle.listen(() => void this.save()),
-      reaction(() => this.field.text, this.save, { delay: AUTOSAVE_DELAY_MS }),
+      reaction(() => this.input.text, this.save, { delay: AUTOSAVE_DELAY_MS }),
     ];
   }
 
   /** Puts the stored draft before the text that the user has typed in the meantime. */
   async restore(channel: ChannelRecord | undefined): Promise<void> {
-    if (this.isRestored) return;
-    this.isRestored = true;
-    const { draftText: text, draftQuote: quotedClientMsgNo } = channel?.extra ?? {};
-    if (typeof text === 'string') {
-      this.restoredText = text;
-      this.stored = typeof quotedClientMsgNo === 'string' ? { text, quotedClientMsgNo } : { text };
-      if (this.stored.quotedClientMsgNo) await this.findQuoted(this.stored.quotedClientMsgNo);
-      // Changing the field would interrupt the input method in the middle of a word.
-      await when(() => !this.field.isComposing);
-      this.restoredText = '';
-      this.field.reset(text + this.field.text);
+    if (this.hasStartedRestoring) return;
+    this.hasStartedRestoring = true;
+    const draft = storedDraftOf(channel);
+    if (draft) {
+      this.stored = draft;
+      this.restoring = draft;
+      await this.restoreQuote(draft);
+      // Changing the text would interrupt the input method in the middle of a word.
+      await when(() => !this.input.isComposing);
+      this.restoring = undefined;
+      this.input.reset(draft.text + this.input.text);
     }
     await this.save();
   }
@@ -66,73 +69,96 @@ export class ChatDraft {
     const { im, channel } = this.context;
     if (!im.isStoreOpen()) return;
     // The user may leave before the stored draft was read. Read it now, so that it isn't overwritten.
-    if (!this.isRestored) void this.restore(await im.channels.getChannel(channel));
-    // After the chat is closed, its queued texts are still sent.
-    const { text: unsentText, quoted } = this.context.signal.aborted ? this.fieldContent : this.unsent;
-    const written = this.restoredText + unsentText;
-    // Keyboards add spaces after words. A draft of spaces would hide the last message in the chat list.
-    const text = isBlank(written) ? '' : written;
-    // The message that the stored draft replies to may still be loading.
-    const found = quoted?.clientMsgNo ?? (this.restoredText ? this.stored.quotedClientMsgNo : undefined);
-    const quotedClientMsgNo = text === '' ? undefined : found;
+    if (!this.hasStartedRestoring) void this.restore(await im.channels.getChannel(channel));
+    const { text, quotedClientMsgNo } = this.current;
     if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
     this.stored = { text, quotedClientMsgNo };
-    // A draft needs a stored channel. Both writes start at once, so that a chat that opens now reads their
+    // A draft needs a stored channel. Start both writes at once, so that a chat that opens now reads their
     // result.
-    const saved = im.channels.saveChannel(channel);
-    await im.channels.updateChannelExtra(channel, {
-      draftText: text || null,
-      draftQuote: quotedClientMsgNo ?? null,
-    });
-    await saved;
+    await Promise.all([
+      im.channels.saveChannel(channel),
+      im.channels.updateChannelExtra(channel, {
+        draftText: text || null,
+        draftQuote: quotedClientMsgNo ?? null,
+      }),
+    ]);
   }
 
-  /** Moves the text from the field to the queue, so that the user can write the next one. */
-  queueForSending(): void {
-    // On a double tap, the second one finds an empty field.
-    if (this.isBlank) return;
-    this.queue = [...this.queue, this.fieldContent];
-    this.field.reset();
+  /** Moves the text from the input to the queue, so that the user can write the next one. */
+  queueText(): void {
+    // On a double tap, the second one finds an empty input.
+    if (isBlank(this.input.text)) return;
+    this.queue = [...this.queue, this.inputContent];
+    this.input.reset();
     this.quoted = undefined;
   }
 
-  /** Sends all queued texts, in the order in which they were written. Those that fail return to the field. */
-  async sendQueued(send: (text: string, quoted?: MessageRecord) => Promise<boolean>): Promise<void> {
-    const parts = this.queue;
+  /** Sends the queued texts in their order. Texts that can't be sent return to the input. */
+  async sendQueue(send: (text: string, quoted?: MessageRecord) => Promise<boolean>): Promise<void> {
+    const texts = this.takeQueue();
+    const areSent = await Promise.all(texts.map(({ text, quoted }) => send(text.trim(), quoted)));
+    this.returnToInput(texts.filter((_, index) => !areSent[index]));
+  }
+
+  returnQueueToInput(): void {
+    this.returnToInput(this.takeQueue());
+  }
+
+  private takeQueue(): readonly UnsentText[] {
+    const texts = this.queue;
     this.queue = [];
-    const areSent = await Promise.all(parts.map(({ text, quoted }) => send(text.trim(), quoted)));
-    this.restoreToInput(parts.filter((_, index) => !areSent[index]));
+    return texts;
+  }
+
+  /** Puts texts before the one that the user has typed since. */
+  private returnToInput(texts: readonly UnsentText[]): void {
+    if (texts.length > 0) {
+      const { text, quoted } = join([...texts, this.inputContent]);
+      this.input.reset(text);
+      this.quoted = quoted;
+    }
     void this.save();
   }
 
-  /** Moves texts back to the field, before the text that the user has typed since. */
-  restoreToInput(parts = this.queue): void {
-    if (parts.length === 0) return;
-    this.queue = parts;
-    const { text, quoted } = this.unsent;
-    this.queue = [];
-    this.field.reset(text);
-    this.quoted = quoted;
-    void this.save();
+  private get inputContent(): UnsentText {
+    return { text: this.input.text, quoted: this.quoted };
   }
 
-  private get fieldContent(): DraftPart {
-    return { text: this.field.text, quoted: this.quoted };
+  /** The draft as it should be stored now. */
+  private get current(): StoredDraft {
+    const { restoring, queue, inputContent } = this;
+    const isClosed = this.context.signal.aborted;
+    // The queue is sent even if the chat is closed. The next time it opens, the draft must not repeat it.
+    const unsent = isClosed ? inputContent : join([...queue, inputContent]);
+    const text = (restoring?.text ?? '') + unsent.text;
+    // Keyboards add spaces after words. A draft of spaces would hide the newest message in the chat list.
+    if (isBlank(text)) return { text: '' };
+    return { text, quotedClientMsgNo: unsent.quoted?.clientMsgNo ?? restoring?.quotedClientMsgNo };
   }
 
-  /** The queued texts and the field's text, in the order in which they were written. */
-  private get unsent(): DraftPart {
-    const parts = [...this.queue, this.fieldContent];
-    return {
-      text: parts.flatMap((part) => part.text || []).join('\n'),
-      quoted: parts.find((part) => part.quoted)?.quoted,
-    };
-  }
-
-  private async findQuoted(clientMsgNo: string): Promise<void> {
-    const message = await this.context.im.messages.getWithClientMsgNo(clientMsgNo);
+  private async restoreQuote({ quotedClientMsgNo }: StoredDraft): Promise<void> {
+    if (!quotedClientMsgNo) return;
+    const message = await this.context.im.messages.getWithClientMsgNo(quotedClientMsgNo);
+    if (!message || message.isDeleted || message.extra.revoke) return;
     runInAction(() => {
-      if (!message?.isDeleted) this.quoted ??= message;
+      this.quoted ??= message;
     });
   }
+}
+
+function storedDraftOf(channel: ChannelRecord | undefined): StoredDraft | undefined {
+  const { draftText: text, draftQuote } = channel?.extra ?? {};
+  if (typeof text !== 'string') return undefined;
+  return { text, quotedClientMsgNo: typeof draftQuote === 'string' ? draftQuote : undefined };
+}
+
+/** Puts each text on its own line. The result replies to the first quoted message. */
+function join(texts: readonly UnsentText[]): UnsentText {
+  return {
+    text: texts
+      .map(({ text }) => text)
+      .filter((text) => text !== '')
+      .join('\n'),
+    quoted: texts.find(({ quoted }) => quoted)?.quoted,
+  };
 }

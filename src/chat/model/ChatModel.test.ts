@@ -16,7 +16,7 @@ import { voicePlayerOf } from '../voice/VoicePlayer';
 import { ChatModel } from './ChatModel';
 import { ChatPartner } from './ChatPartner';
 import { groupChat, personChat, supportChat } from './chatKinds';
-import { ann, ben, messagesOf, openChat, send, startWorldForEachTest, textsOf, world } from './testChat';
+import { ann, ben, openChat, send, startWorldForEachTest, textsOf, world } from './testChat';
 
 startWorldForEachTest();
 
@@ -25,7 +25,7 @@ it('a chat sends and receives messages, and shows which were read', async () => 
   const chat = openChat(app);
   await eventually(() => expect(chat.title).toBe('本'));
   await send(chat, ' hello ');
-  expect(chat.composer.draft.text).toBe('');
+  expect(chat.composer.input.text).toBe('');
   expect(textsOf(chat)).toEqual(['hello']);
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   const { messageId } = chat.messages.newest!;
@@ -123,12 +123,12 @@ it('a group chat collapses the messages from blocked people', async () => {
   await send(chat, 'third');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
 
-  const areFolded = () => messagesOf(chat).map(chat.authors.isFolded);
+  const areFolded = () => chat.messages.all.map(chat.authors.isFolded);
   expect(areFolded()).toEqual([false, false, false]);
   world.backend.relations.blocks.add(ann.id, ben.id);
   await blockListOf(app.services).refresh();
   await eventually(() => expect(areFolded()).toEqual([true, true, false]));
-  chat.authors.unfold(messagesOf(chat)[0]!);
+  chat.authors.unfold(chat.messages.all[0]!);
   expect(areFolded()).toEqual([false, true, false]);
 });
 

@@ -120,7 +120,7 @@ export class ChatModel implements OpenChat, PageController {
     const { lifecycle } = services.device;
     return [
       lifecycle.whileVisible(() => void this.refreshPartner()),
-      ...this.composer.chatDraft.ready(),
+      ...this.composer.draft.ready(),
       autorun(() => isGroup && void im.users.loadSoon(this.authors.imUids)),
       ...this.readReceipts.start(),
       when(() => this.readReceipts.isPageShown === true, this.start),
@@ -189,15 +189,17 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   onMessageRefreshed(message: MessageRecord): void {
-    if (message.extra.revoke) this.stopVoice(message.clientMsgNo);
+    if (message.extra.revoke) {
+      this.stopVoice(message.clientMsgNo);
+      this.composer.onMessageGone(message.clientMsgNo);
+    }
     this.messages.replace(message);
-    this.composer.onMessageChanged(message.clientMsgNo, message);
   }
 
   onMessageDeleted(clientMsgNo: string): void {
     this.stopVoice(clientMsgNo);
     this.messages.remove(clientMsgNo);
-    this.composer.onMessageChanged(clientMsgNo);
+    this.composer.onMessageGone(clientMsgNo);
   }
 
   onHistoryCleared(): void {
@@ -211,7 +213,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   saveDraft(): Promise<void> {
-    return this.composer.chatDraft.save();
+    return this.composer.draft.save();
   }
 
   /** Shows everything that is stored on the phone, without waiting for the server. */
@@ -222,7 +224,7 @@ export class ChatModel implements OpenChat, PageController {
     if (!(await im.untilStoreOpen())) return;
     const stored = await im.channels.getChannel(channel);
     if (stored) this.onChannelRefreshed(stored);
-    void this.composer.chatDraft.restore(stored);
+    void this.composer.draft.restore(stored);
     await loading;
     // The user has not seen the tip if the chat was only prepared.
     await when(() => this.readReceipts.isOpened);

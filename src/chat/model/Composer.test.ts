@@ -3,18 +3,20 @@ import { describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
-import { MessageStatus } from '@/im/client/store/records';
+import { ChannelType, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ImageContent } from '@/im/contents';
-import { eventually, PhoneStorage } from '@/im/service/testWorld';
+import { eventually, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from './ChatModel';
 import {
   ann,
   ben,
-  messagesOf,
   openChat,
+  recallAsBen,
+  receive,
   send,
   startWorldForEachTest,
   textOf,
@@ -25,34 +27,53 @@ import {
 startWorldForEachTest();
 
 const photo = ImageContent.create({ localPath: 'local:photo' });
+const notBanned = create(BanInfoItemSchema);
+const banned = create(BanInfoItemSchema, { isBan: true, reason: 'spam' });
+
+/** Delays the result of the next ban check. */
+function delayBanCheck({ services }: TestApp) {
+  const check = createDeferred<BanInfoItem>();
+  vi.spyOn(services.bans, 'checkImBan').mockReturnValueOnce(check.promise);
+  return check;
+}
+
+const newestHasStatus = (chat: ChatModel, status: number) =>
+  eventually(() => expect(chat.messages.newest?.status).toBe(status));
 
 describe('Composer', () => {
-  it('sends a text without waiting for the result of the ban check', async () => {
+  it('sends a text without waiting for the list of bans', async () => {
     const app = await world.startApp(ann);
     vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);
     void send(chat, 'hello');
-    await eventually(() => expect([textsOf(chat), chat.composer.draft.text]).toEqual([['hello'], '']));
-    await eventually(() => expect(chat.messages.newest!.status).toBe(MessageStatus.sent));
-    // The server itself refuses messages from banned users.
-    world.backend.bans.set(ann.id, 'im', { reason: 'spam' });
-    await send(chat, 'buy now');
-    await eventually(() => expect(chat.messages.newest!.status).toBe(MessageStatus.againstRules));
+    await eventually(() => expect(textsOf(chat)).toEqual(['hello']));
+    expect(chat.composer.input.text).toBe('');
+    await newestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('sends a text once if the user leaves and reopens the chat during the ban check', async () => {
+  it('marks a text as refused if only the server knows that the user is banned', async () => {
     const app = await world.startApp(ann);
-    let answer = (_: BanInfoItem) => {};
-    vi.spyOn(app.services.bans, 'checkImBan').mockReturnValue(new Promise((resolve) => (answer = resolve)));
-    const first = openChat(app);
-    // The user taps the button twice.
-    const sent = [send(first, 'hello'), first.composer.sendText()];
-    first.end();
+    vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);
-    await eventually(() => expect([chat.history.noMore, chat.channel]).toEqual([true, expect.anything()]));
-    answer(create(BanInfoItemSchema));
-    await Promise.all(sent);
-    expect([textsOf(chat), chat.composer.draft.text]).toEqual([['hello'], '']);
+    world.backend.bans.set(ann.id, 'im', { reason: 'spam' });
+    await send(chat, 'buy now');
+    await newestHasStatus(chat, MessageStatus.againstRules);
+  });
+
+  it('sends a text once after a double tap, even if the user reopens the chat during the ban check', async () => {
+    const app = await world.startApp(ann);
+    const banCheck = delayBanCheck(app);
+    const first = openChat(app);
+    const taps = [send(first, 'hello'), first.composer.sendText()];
+    first.end();
+
+    const reopened = openChat(app);
+    await eventually(() => expect(reopened.history.noMore).toBe(true));
+    await eventually(() => expect(reopened.channel).toBeDefined());
+    banCheck.resolve(notBanned);
+    await Promise.all(taps);
+    expect(textsOf(reopened)).toEqual(['hello']);
+    expect(reopened.composer.input.text).toBe('');
   });
 
   it('sends texts that were written right after a login, even if the app is killed', async () => {
@@ -61,17 +82,17 @@ describe('Composer', () => {
     const app = await world.openApp(ann, { phoneStorage });
     void app.im.ensureStarted();
     const chat = openChat(app);
-    const written = Array.from({ length: 10 }, (_, n) => `text ${n}`);
-    for (const text of written) void send(chat, text);
-    await eventually(() => expect(textsOf(chat)).toEqual(written));
+    const texts = Array.from({ length: 10 }, (_, n) => `text ${n}`);
+    for (const text of texts) void send(chat, text);
+    await eventually(() => expect(textsOf(chat)).toEqual(texts));
     expect(app.im.isStoreOpen()).toBe(false);
     chat.end();
 
     vi.mocked(ImUser.getConnInfoNew).mockRestore();
-    const next = openChat(await world.startApp(ann, { phoneStorage }));
-    const sent = written.map((text, index) => [text, index + 1]);
+    const { messages } = openChat(await world.startApp(ann, { phoneStorage }));
+    const sent = texts.map((text, index) => ({ text, messageSeq: index + 1 }));
     await eventually(() =>
-      expect(messagesOf(next).map(({ body, messageSeq }) => [textOf(body), messageSeq])).toEqual(sent),
+      expect(messages.all.map(({ body, messageSeq }) => ({ text: textOf(body), messageSeq }))).toEqual(sent),
     );
   });
 
@@ -89,52 +110,50 @@ describe('Composer', () => {
     await send(chat, 'on my way');
     expect(chat.messages.newest?.status).toBe(MessageStatus.sending);
     app.phone.network = ['wifi'];
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    await newestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('returns the text and its quote to the field if the user is banned', async () => {
+  it('returns the text and its quote to the input if the user is banned', async () => {
     const app = await world.startApp(ann);
-    const first = openChat(app);
-    first.composer.draft.reset('half a sent');
-    first.end();
     const chat = openChat(app);
-    await eventually(() => expect(chat.composer.draft.text).toBe('half a sent'));
-
-    world.say(ben, ann, 'question');
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
-    chat.composer.quoteMessage(chat.messages.newest!);
-    const ban = create(BanInfoItemSchema, { isBan: true, reason: 'spam' });
-    vi.spyOn(app.services.bans, 'checkImBan').mockResolvedValueOnce(ban);
-    await chat.composer.sendText();
+    chat.composer.quoteMessage(await receive(chat, 'question'));
+    delayBanCheck(app).resolve(banned);
+    await send(chat, 'answer');
     expect(navigator.top?.props.message).toContain('spam');
-    expect(chat.composer.draft.text).toBe('half a sent');
-    // The name may still be loading.
+    expect(textsOf(chat)).toEqual(['question']);
+    expect(chat.composer.input.text).toBe('answer');
     await eventually(() => expect(chat.composer.quote).toEqual({ title: '本', line: 'question' }));
-
-    await chat.composer.sendText();
-    expect(chat.composer.quote).toBeUndefined();
-    expect(chat.messages.newest?.body.reply).toMatchObject({ payload: { text: 'question' } });
-    chat.end();
-    await eventually(async () => {
-      const stored = await app.im.channels.getChannel({ channelId: ben.uid, channelType: 1 });
-      expect(stored?.extra).toBeNull();
-    });
   });
 
-  it('removes the quote when the quoted message is recalled or deleted', async () => {
+  it('sends the quote with the text, and deletes the stored draft', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
-    const { message } = world.say(ben, ann, 'sorry');
-    await eventually(() => expect(textsOf(chat)).toEqual(['sorry']));
-    chat.composer.quoteMessage(chat.messages.newest!);
-    expect(chat.composer.quote?.line).toBe('sorry');
-    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
-    await eventually(() => expect(chat.composer.quote).toBeUndefined());
+    const storedDraft = async () => {
+      const channel = { channelId: ben.uid, channelType: ChannelType.person };
+      return (await app.im.channels.getChannel(channel))?.extra;
+    };
+    chat.composer.quoteMessage(await receive(chat, 'question'));
+    chat.composer.input.reset('answer');
+    await chat.saveDraft();
+    expect(await storedDraft()).toMatchObject({ draftText: 'answer' });
 
-    world.say(ben, ann, 'really');
-    await eventually(() => expect(textsOf(chat)).toContain('really'));
-    chat.composer.quoteMessage(chat.messages.newest!);
-    await app.im.messages.deleteWithClientMsgNo(chat.messages.newest!.clientMsgNo);
+    await chat.composer.sendText();
+    expect(chat.messages.newest?.body.reply).toMatchObject({ payload: { text: 'question' } });
+    expect(chat.composer.quote).toBeUndefined();
+    chat.end();
+    await eventually(async () => expect(await storedDraft()).toBeNull());
+  });
+
+  it.each<[string, (message: MessageRecord, app: TestApp) => unknown]>([
+    ['recalled', recallAsBen],
+    ['deleted', ({ clientMsgNo }, { im }) => im.messages.deleteWithClientMsgNo(clientMsgNo)],
+  ])('removes the quote when the quoted message is %s', async (_, remove) => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    const message = await receive(chat, 'sorry');
+    chat.composer.quoteMessage(message);
+    expect(chat.composer.quote?.line).toBe('sorry');
+    await remove(message, app);
     await eventually(() => expect(chat.composer.quote).toBeUndefined());
   });
 
@@ -144,41 +163,61 @@ describe('Composer', () => {
     expect(overlay.toast?.text).toBe(t('errorOccurred'));
   });
 
-  it('shows no error if the login ends before a stored photo is sent', async () => {
+  it('shows no error if the user logs out before a stored photo is sent', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
     const sending = chat.composer.sendContent(photo);
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sending));
+    await newestHasStatus(chat, MessageStatus.sending);
     await app.im.end();
     expect(await sending).toBe(true);
     expect(overlay.toast?.text).not.toBe(t('errorOccurred'));
   });
 
   describe('when the user sends two texts and goes on writing', () => {
-    const sendTwoAndGoOn = async (chat: ChatModel) => {
-      const sending = [send(chat, 'hello'), send(chat, 'are you there')];
-      chat.composer.draft.applyInput('half a sent', 11);
-      await Promise.all(sending);
-    };
-
-    it('sends two messages and keeps the new text', async () => {
-      const chat = openChat(await world.startApp(ann));
-      await eventually(() => expect(chat.history.noMore).toBe(true));
-      await sendTwoAndGoOn(chat);
-      expect(textsOf(chat)).toEqual(['hello', 'are you there']);
-      expect(chat.composer.draft.text).toBe('half a sent');
-    });
-
-    it('returns both texts to the field if the database cannot store them', async () => {
+    async function openLoadedChat() {
       const app = await world.startApp(ann);
       const chat = openChat(app);
       await eventually(() => expect(chat.history.noMore).toBe(true));
+      return { app, chat };
+    }
+    async function sendTwoAndGoOn(chat: ChatModel) {
+      const sending = [send(chat, 'hello'), send(chat, 'are you there')];
+      chat.composer.input.applyInput('half a sent', 11);
+      await Promise.all(sending);
+    }
+
+    it('sends two messages and keeps the new text', async () => {
+      const { chat } = await openLoadedChat();
+      await sendTwoAndGoOn(chat);
+      expect(textsOf(chat)).toEqual(['hello', 'are you there']);
+      expect(chat.composer.input.text).toBe('half a sent');
+    });
+
+    it('returns both texts to the input if the database cannot store them', async () => {
+      const { app, chat } = await openLoadedChat();
       vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
       await sendTwoAndGoOn(chat);
       expect(textsOf(chat)).toEqual([]);
-      expect(chat.composer.draft.text).toBe('hello\nare you there\nhalf a sent');
+      expect(chat.composer.input.text).toBe('hello\nare you there\nhalf a sent');
+    });
+
+    it('sends the second text, even if the first one fails during the ban check for the second', async () => {
+      const { app, chat } = await openLoadedChat();
+      const storing = createDeferred<never>();
+      const sendMessage = vi.spyOn(app.im.messages, 'sendMessage').mockReturnValueOnce(storing.promise);
+      const first = send(chat, 'hello');
+      await eventually(() => expect(sendMessage).toHaveBeenCalled());
+
+      const banCheck = delayBanCheck(app);
+      const second = send(chat, 'are you there');
+      storing.reject(new Error('damaged'));
+      await first;
+      banCheck.resolve(notBanned);
+      await second;
+      expect(textsOf(chat)).toEqual(['are you there']);
+      expect(chat.composer.input.text).toBe('hello');
     });
   });
 });

@@ -15,38 +15,39 @@ import type { ChatContext } from './ChatContext';
 import { ChatDraft } from './ChatDraft';
 import type { MessageAuthors } from './MessageAuthors';
 
-/** Holds everything about the user's next message in a chat, and sends it. */
+/** The input bar of a chat: holds what the user is writing, and sends messages. */
 export class Composer implements ChatInputTarget, MessageSender {
-  readonly chatDraft: ChatDraft;
+  readonly draft: ChatDraft;
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
-  private readonly checking = new SingleFlight(() => this.ensureCanSend());
+  /** Lets texts that are sent in quick succession wait for the same check. */
+  private readonly checkingIfCanSend = new SingleFlight(() => this.ensureCanSend());
 
   constructor(
     private readonly context: ChatContext,
     private readonly authors: MessageAuthors,
-    private readonly showMessage: (clientMsgNo: string) => void,
+    private readonly scrollToMessage: (clientMsgNo: string) => void,
   ) {
     const { services, kind, channel } = context;
-    this.chatDraft = new ChatDraft(context);
-    this.panels = new InputPanels(this.draft);
+    this.draft = new ChatDraft(context);
+    this.panels = new InputPanels(this.input);
     this.functions = chatFunctions(services, this, kind.hasPartner);
-    const voiceKey = services.currentUser.unsentKey('voice', channel.channelId);
-    if (kind.hasPartner) this.voice = new VoiceInput(services, this, voiceKey);
+    if (kind.hasPartner) {
+      const storageKey = services.currentUser.unsentKey('voice', channel.channelId);
+      this.voice = new VoiceInput(services, this, storageKey);
+    }
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get draft() {
-    return this.chatDraft.field;
+  close(): void {
+    void this.voice?.interrupt();
+    void this.draft.save();
+    this.panels.close();
   }
 
-  get quoted(): MessageRecord | undefined {
-    return unlessRecalled(this.chatDraft.quoted);
-  }
-
-  get quote(): InputQuote | undefined {
-    return this.quoted && { title: this.authors.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
+  get input() {
+    return this.draft.input;
   }
 
   get isPlain(): boolean {
@@ -57,37 +58,42 @@ export class Composer implements ChatInputTarget, MessageSender {
     return this.context.kind.hint;
   }
 
+  get quote(): InputQuote | undefined {
+    const { quoted } = this.draft;
+    return quoted && { title: this.authors.nameOf(quoted), line: quotePreview(quoted.body) };
+  }
+
   quoteMessage(message: MessageRecord): void {
-    this.chatDraft.quoted = message;
-    this.draft.focus();
+    this.draft.quoted = message;
+    this.input.focus();
   }
 
   clearQuote(): void {
-    this.chatDraft.quoted = undefined;
-  }
-
-  /** `message` is undefined if it was deleted. */
-  onMessageChanged(clientMsgNo: string, message?: MessageRecord): void {
-    if (this.chatDraft.quoted?.clientMsgNo === clientMsgNo) this.chatDraft.quoted = message;
+    this.draft.quoted = undefined;
   }
 
   showQuoted(): void {
-    if (this.quoted) this.showMessage(this.quoted.clientMsgNo);
+    const { quoted } = this.draft;
+    if (quoted) this.scrollToMessage(quoted.clientMsgNo);
+  }
+
+  /** Removes the quote if its message was recalled or deleted. */
+  onMessageGone(clientMsgNo: string): void {
+    if (this.draft.quoted?.clientMsgNo === clientMsgNo) this.clearQuote();
   }
 
   /**
    * Sends the text even if the user leaves the chat at once, or if the message database hasn't opened yet.
    */
   async sendText(): Promise<void> {
-    const { chatDraft, context } = this;
+    const { draft, context } = this;
     const { signal } = context.services.currentUser.session;
-    chatDraft.queueForSending();
-    const canSend = await this.checking.run();
-    if (signal.aborted) return;
-    if (!canSend) return chatDraft.restoreToInput();
-    await chatDraft.sendQueued((text, quoted) =>
-      this.store(TextContent.create({ text }), unlessRecalled(quoted)),
-    );
+    draft.queueText();
+    const canSend = await this.checkingIfCanSend.run();
+    const hasLoggedOut = signal.aborted;
+    if (hasLoggedOut) return;
+    if (canSend) await draft.sendQueue((text, quoted) => this.send(TextContent.create({ text }), quoted));
+    else draft.returnQueueToInput();
   }
 
   async sendSticker({ id, name }: Sticker): Promise<void> {
@@ -95,7 +101,10 @@ export class Composer implements ChatInputTarget, MessageSender {
   }
 
   async sendContent(content: MessageContent): Promise<boolean> {
-    return (await this.isReady()) && this.store(content);
+    if (!(await this.ensureCanSend())) return false;
+    if (await this.context.im.untilStoreOpen()) return this.send(content);
+    showToast(t('errorOccurred'));
+    return false;
   }
 
   ensureCanSend(): Promise<boolean> {
@@ -103,46 +112,28 @@ export class Composer implements ChatInputTarget, MessageSender {
     return kind.checksBan ? ensureCanSend(services) : im.offerToReclaimSession();
   }
 
-  /** Whether the user may write, and the message database is open. */
-  private async isReady(): Promise<boolean> {
-    if (!(await this.ensureCanSend())) return false;
-    const hasStore = await this.context.im.untilStoreOpen();
-    if (!hasStore) showToast(t('errorOccurred'));
-    return hasStore;
-  }
-
-  private async store(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
-    const { services, im, channel } = this.context;
-    const report = (error: unknown) => {
-      const { analytics, currentUser, reportError } = services;
-      reportError(error);
-      analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
-    };
+  /** Resolves to true once the message is stored on the phone. It is then sent in the background. */
+  private async send(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
+    const { im, channel } = this.context;
+    const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
+    const wasDraft = content.type === TextContent.type;
     try {
-      const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
-      const { handedOff } = await im.messages.sendMessage(
-        message,
-        channel,
-        content.type === TextContent.type,
-      );
-      handedOff.catch(report);
+      const { handedOff } = await im.messages.sendMessage(message, channel, wasDraft);
+      handedOff.catch(this.reportFailure);
       return true;
     } catch (error) {
-      report(error);
+      this.reportFailure(error);
       showToast(t('errorOccurred'));
       return false;
     }
   }
 
-  close(): void {
-    void this.voice?.interrupt();
-    void this.chatDraft.save();
-    this.panels.close();
+  private reportFailure(error: unknown): void {
+    const { analytics, currentUser, reportError } = this.context.services;
+    reportError(error);
+    analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
   }
 }
-
-/** Recalled messages can't be quoted. */
-const unlessRecalled = (message?: MessageRecord) => (message?.extra.revoke ? undefined : message);
 
 function replyTo({ messageId, messageSeq, fromUid, body }: MessageRecord) {
   return { rootMid: '', messageId, messageSeq, fromUid, fromName: '', payload: body };

@@ -12,7 +12,7 @@ import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { eventually } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { choosePhotoToSwap } from '../input/chatFunctions';
-import { ann, ben, messagesOf, openChat, startWorldForEachTest, textsOf, world } from './testChat';
+import { ann, ben, openChat, startWorldForEachTest, textsOf, world } from './testChat';
 
 vi.mock('../input/chatFunctions', { spy: true });
 
@@ -63,7 +63,7 @@ describe('PartnerRequests', () => {
       return [photo];
     });
     await chat.requests.answerSwap(offer, ExchangeContent.create({ id: 'offer' }));
-    expect(messagesOf(chat)).toHaveLength(1);
+    expect(chat.messages.all).toHaveLength(1);
     expect(overlay.toast?.text).toBe(t('messageRecalled'));
   });
 });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import type { MessageRecord } from '@/im/client/store/records';
 import type { MessageContent } from '@/im/contents';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
@@ -9,10 +10,12 @@ import { ChatModel } from './ChatModel';
 import { type ChatKind, personChat } from './chatKinds';
 
 export let world: AppWorld;
+/** The user whose app is tested. */
 export let ann: Person;
+/** Ann's chat partner. */
 export let ben: Person;
 
-/** Starts a back end with two people before each test of a file, and ends it afterwards. */
+/** Starts a back end with Ann and Ben before each test of a file, and ends it afterwards. */
 export function startWorldForEachTest(): void {
   vi.setConfig({ testTimeout: 30_000 });
   beforeEach(async () => {
@@ -43,19 +46,32 @@ export function openChat(
   return Object.assign(chat, { leave: options.leave, end });
 }
 
-export const send = ({ composer }: ChatModel, text: string) => {
-  composer.draft.reset(text);
-  return composer.sendText();
-};
-export const textOf = (body: MessageContent) => ('text' in body ? body.text : `${body.type}`);
-export const messagesOf = ({ messages }: ChatModel) =>
-  messages.blocks.flatMap(({ clientMsgNos }) =>
-    clientMsgNos.map((clientMsgNo) => messages.get(clientMsgNo)!),
-  );
 /** Opens the chat again, and returns all its texts. */
-export const reopenAndReadTexts = async (app: TestApp) => {
+export async function reopenAndReadTexts(app: TestApp): Promise<(string | undefined)[]> {
   const chat = openChat(app);
   await eventually(() => expect(chat.history.noMore).toBe(true));
   return textsOf(chat);
-};
-export const textsOf = (chat: ChatModel) => messagesOf(chat).map(({ body }) => textOf(body));
+}
+
+/** Types a text and sends it. */
+export function send({ composer }: ChatModel, text: string): Promise<void> {
+  composer.input.reset(text);
+  return composer.sendText();
+}
+
+/** Lets Ben send a text, and returns it as soon as Ann's chat shows it. */
+export async function receive(chat: ChatModel, text: string): Promise<MessageRecord> {
+  world.say(ben, ann, text);
+  await eventually(() => expect(textsOf(chat).at(-1)).toBe(text));
+  return chat.messages.newest!;
+}
+
+/** Lets Ben recall a message that he has sent to Ann. */
+export function recallAsBen({ messageId }: MessageRecord): void {
+  world.backend.messenger.actions.revoke(ben.uid, ann.uid, messageId);
+}
+
+export const textOf = (body: MessageContent) => ('text' in body ? body.text : `${body.type}`);
+
+/** The texts of all messages, oldest first. */
+export const textsOf = ({ messages }: ChatModel) => messages.all.map(({ body }) => textOf(body));

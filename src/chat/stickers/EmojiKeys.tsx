@@ -8,7 +8,7 @@ import styles from './EmojiKeys.module.css';
 
 /** The delete and send keys of the emoji panel, which replace those of the keyboard. */
 export const EmojiKeys = observer(function EmojiKeys({ target }: { target: ChatInputTarget }) {
-  const { draft } = target;
+  const { input } = target;
   const shape = { width: 60, height: 28, radius: 14 };
   return (
     <div className={styles.keys}>
@@ -18,14 +18,14 @@ export const EmojiKeys = observer(function EmojiKeys({ target }: { target: ChatI
         borderColor="var(--outline)"
         labelColor="var(--icon)"
         label={t('deleteIt')}
-        onClick={() => draft.deleteBackward()}
+        onClick={() => input.deleteBackward()}
       >
         <Icon name="assets/images/message_delete.svg" width={26} height={18} />
       </AppButton>
       <AppButton
         {...shape}
         labelSize={11}
-        disabled={isBlank(draft.text)}
+        disabled={isBlank(input.text)}
         onClick={() => void target.sendText()}
       >
         {t('send')}

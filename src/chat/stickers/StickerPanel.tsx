@@ -15,7 +15,7 @@ export const StickerPanel = observer(function StickerPanel({ target }: { target:
   const [current, setCurrent] = useState(0);
   // Renders only the selected group first, so that the panel opens without delay.
   const rendersAll = useDeferredValue(true, false);
-  const type = ({ id }: Sticker) => target.draft.append(`[${id}]`);
+  const type = ({ id }: Sticker) => target.input.append(`[${id}]`);
   const send = (sticker: Sticker) => void target.sendSticker(sticker);
   const groups = StickerTable.map(({ kind, tab, items }) => ({
     tab: <AppImage source="asset" path={tab} width={25} />,
