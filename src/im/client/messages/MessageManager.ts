@@ -18,8 +18,7 @@ import { SendResults } from './SendResults';
 
 const noChanges: MessageChanges = { messages: [], conversations: [] };
 
-/** A page of history makes at most this many requests for missing messages. */
-const MAX_SYNCS = 5;
+const MAX_REQUESTS_PER_PAGE = 5;
 
 export interface MessagePage {
   /** Oldest first. */
@@ -78,30 +77,28 @@ export class MessageManager {
     showStored?: (messages: readonly MessageRecord[]) => void,
   ): Promise<MessagePage> {
     const { channelId, channelType = ChannelType.person } = channel;
-    const request = {
+    const newestPage: HistoryRequest = {
       channelId,
       channelType,
       orderSeq: 0,
       isInclusive: false,
-      direction: 'older' as const,
-      ...from,
+      direction: 'older',
     };
-    let isExhausted = false;
-    for (let syncs = 0; ; syncs++) {
-      const page = await this.context.database.call('getHistoryPage', request);
-      const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
-      if (!missing || isExhausted)
-        return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE), isComplete: true };
-      if (syncs === 0) showStored?.(messages.filter((message) => liesBefore(message, missing)));
-      const fetched = syncs < MAX_SYNCS ? await this.fetch(missing) : undefined;
-      if (fetched === undefined)
-        return {
-          messages,
-          hasMore: true,
-          isComplete: messages.every((message) => liesBefore(message, missing)),
-        };
-      isExhausted = fetched < missing.limit;
+    const request = { ...newestPage, ...from };
+    let { messages, missing } = await this.readStoredPage(request);
+    if (missing) showStored?.(messagesBefore(missing, messages));
+    for (let requests = 0; missing && requests < MAX_REQUESTS_PER_PAGE; requests++) {
+      const fetchedCount = await this.fetch(missing);
+      if (fetchedCount === undefined) break;
+      const hasServerMore = fetchedCount >= missing.limit;
+      ({ messages, missing } = await this.readStoredPage(request));
+      if (!hasServerMore) missing = undefined;
     }
+    if (missing) {
+      const isComplete = messagesBefore(missing, messages).length === messages.length;
+      return { messages, hasMore: true, isComplete };
+    }
+    return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE), isComplete: true };
   }
 
   getWithClientMsgNo(clientMsgNo: string): Promise<MessageRecord | undefined> {
@@ -219,6 +216,10 @@ export class MessageManager {
     return this.results.flushResultUpdates();
   }
 
+  private async readStoredPage(request: HistoryRequest): Promise<HistoryPage> {
+    return (await this.context.database.call('getHistoryPage', request)) ?? { messages: [] };
+  }
+
   /** Fetches and stores messages. Returns how many there were, or undefined after a failure. */
   private async fetch(range: MessageRange): Promise<number | undefined> {
     const { api, database, events, ports } = this.context;
@@ -244,7 +245,8 @@ export class MessageManager {
   }
 }
 
-/** Whether the message comes before the first missing one, in reading direction. */
-function liesBefore({ orderSeq }: MessageRecord, { start, direction }: MessageRange): boolean {
-  return direction === 'older' ? orderSeq > orderSeqOf(start) : orderSeq < orderSeqOf(start);
+/** Returns the messages that come before the first missing one, in reading direction. */
+function messagesBefore({ start, direction }: MessageRange, messages: readonly MessageRecord[]) {
+  const gap = orderSeqOf(start);
+  return messages.filter(({ orderSeq }) => (direction === 'older' ? orderSeq > gap : orderSeq < gap));
 }

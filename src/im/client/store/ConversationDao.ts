@@ -95,20 +95,20 @@ export class ConversationDao {
   uncountRecalled(message: MessageRecord): ConversationItem | undefined {
     const conversation = this.get(message);
     if (!conversation) return undefined;
-    const { unreadCount, extra } = conversation;
-    const isKnown = message.messageSeq > readIntFromJson(extra ?? {}, 'uncountedTo');
-    const uncounted = isKnown ? 0 : readIntFromJson(extra ?? {}, 'uncounted');
+    const { unreadCount } = conversation;
+    const extra = conversation.extra ?? {};
+    const mayBeUncounted = message.messageSeq <= readIntFromJson(extra, 'uncountedTo');
+    const uncounted = mayBeUncounted ? readIntFromJson(extra, 'uncounted') : 0;
     // The unread messages are always the newest ones.
-    const newer = this.db.queryNumber(
-      `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
-        WHERE message.channel_id = ? AND message.channel_type = ?
-          AND from_uid <> ? AND order_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
-      [message.channelId, message.channelType, this.uid, message.orderSeq],
-    );
-    if (newer >= unreadCount + uncounted) return undefined;
-    if (uncounted > 0) this.save({ ...conversation, extra: { ...extra, uncounted: uncounted - 1 } });
-    else this.save({ ...conversation, unreadCount: unreadCount - 1 });
-    return uncounted > 0 ? undefined : this.item(message);
+    const newerCount = this.countFromOthers(message, 'order_seq', message.orderSeq);
+    const wasRead = newerCount >= unreadCount + uncounted;
+    if (wasRead) return undefined;
+    if (uncounted > 0) {
+      this.save({ ...conversation, extra: { ...extra, uncounted: uncounted - 1 } });
+      return undefined;
+    }
+    this.save({ ...conversation, unreadCount: unreadCount - 1 });
+    return this.item(message);
   }
 
   /** Leaves out muted, hidden and deleted conversations, and those in `except`. */
@@ -167,16 +167,20 @@ export class ConversationDao {
     return this.db.queryNumber(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
   }
 
-  /** Counts unread messages that arrived live after the server had written its reply. */
-  countLaterUnread(stored: ConversationRecord, { lastMsgSeq }: ConversationEnd): number {
+  /** Counts unread messages that have arrived live after the server had written its reply. */
+  countUnreadAfter({ lastMsgSeq }: ConversationEnd, stored: ConversationRecord): number {
     if (stored.lastMsgSeq <= lastMsgSeq) return 0;
-    const later = this.db.queryNumber(
+    return Math.min(this.countFromOthers(stored, 'message_seq', lastMsgSeq), stored.unreadCount);
+  }
+
+  /** Counts messages from other people that come after this number and are neither deleted nor recalled. */
+  private countFromOthers(channel: ChannelKey, column: 'order_seq' | 'message_seq', after: number): number {
+    return this.db.queryNumber(
       `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
         WHERE message.channel_id = ? AND message.channel_type = ?
-          AND from_uid <> ? AND message_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
-      [stored.channelId, stored.channelType, this.uid, lastMsgSeq],
+          AND from_uid <> ? AND ${column} > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
+      [channel.channelId, channel.channelType, this.uid, after],
     );
-    return Math.min(later, stored.unreadCount);
   }
 
   hasSynced(): boolean {

@@ -68,17 +68,8 @@ export class Inbox {
     const isFirstSync = !this.conversations.hasSynced();
     arrivals.isBeforeSync = isFirstSync;
     for (const info of infos) {
-      if (!this.applyClearing(info, arrivals)) {
-        const before = arrivals.messages.length;
-        const messages = this.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
-        const unseen = arrivals.messages
-          .slice(before)
-          .filter((message) => this.isUnread(message) && !message.extra.revoke);
-        // The first sync contains many messages that were read long ago. Later syncs may leave messages out.
-        const isUnseenKnown = !isFirstSync && this.conversations.isComplete(info);
-        this.saveConversation(info, messages, isUnseenKnown ? unseen.length : Infinity);
-        arrivals.channels.push(...this.saveSettings(info));
-      }
+      const isEmpty = this.applyClearing(info, arrivals);
+      if (!isEmpty) this.saveConversation(info, isFirstSync, arrivals);
       this.conversations.saveSyncedSeq(info);
     }
     this.conversations.finishSync();
@@ -173,7 +164,22 @@ export class Inbox {
     return fromUid !== this.uid && (flags & MessageFlag.unread) !== 0;
   }
 
-  private saveConversation(info: ConversationInfo, messages: readonly MessageRecord[], unseen: number): void {
+  private saveConversation(info: ConversationInfo, isFirstSync: boolean, arrivals: Arrivals): void {
+    const earlierCount = arrivals.messages.length;
+    const messages = this.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
+    const newMessages = arrivals.messages.slice(earlierCount);
+    const newUnread = newMessages.filter((message) => this.isUnread(message) && !message.extra.revoke);
+    // The first sync contains many messages that were read long ago. Later syncs may leave messages out.
+    const isUnreadKnown = !isFirstSync && this.conversations.isComplete(info);
+    this.mergeIntoStored(info, messages, isUnreadKnown ? newUnread.length : undefined);
+    arrivals.channels.push(...this.saveSettings(info));
+  }
+
+  private mergeIntoStored(
+    info: ConversationInfo,
+    messages: readonly MessageRecord[],
+    newUnread: number | undefined,
+  ): void {
     const last = messages.findLast((message) => !message.isDeleted);
     const incoming = {
       ...conversationColumns.empty,
@@ -188,7 +194,10 @@ export class Inbox {
     };
     const stored = this.conversations.get(info);
     const merged = stored
-      ? mergeConversation(incoming, stored, unseen, this.conversations.countLaterUnread(stored, info))
+      ? mergeConversation(incoming, stored, {
+          inReply: newUnread,
+          afterReply: this.conversations.countUnreadAfter(info, stored),
+        })
       : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.findLastShown(merged) });
   }

@@ -1,44 +1,60 @@
 import { readIntFromJson } from '@/im/contents/json';
 import type { ConversationRecord } from './records';
 
+interface UnreadSinceReply {
+  /** How many unread messages only the server's reply contains. Undefined if that is unknown. */
+  inReply?: number;
+  /** How many unread messages have arrived live after the server had written its reply. */
+  afterReply: number;
+}
+
 /**
  * Merges a conversation from a sync into the stored one. The phone may know more than the server's reply:
  * messages that arrived after the reply was written, messages that aren't sent yet, and what the user has
  * read offline.
- * @param newUnread How many unread messages only this reply contains. `Infinity` if that is unknown.
- * @param laterUnread How many unread messages arrived after the server had written the reply.
  */
 export function mergeConversation(
   incoming: ConversationRecord,
   stored: ConversationRecord,
-  newUnread: number,
-  laterUnread: number,
+  newUnread: UnreadSinceReply,
 ): ConversationRecord {
-  const merged = { ...incoming, extra: stored.extra ?? incoming.extra };
-  merged.lastMsgTimestamp = Math.max(incoming.lastMsgTimestamp, stored.lastMsgTimestamp);
-  merged.version = Math.max(incoming.version, stored.version);
-  // Unsent messages have no number.
-  merged.lastMsgSeq = Math.max(incoming.lastMsgSeq, stored.lastMsgSeq);
-  if (isOlder(incoming, stored)) {
-    merged.lastClientMsgNo = stored.lastClientMsgNo;
-    merged.lastMsgTimestamp = stored.lastMsgTimestamp;
-  }
-  const hasNoNews = incoming.lastMsgSeq === stored.lastMsgSeq || incoming.version < stored.version;
-  if (hasNoNews || isOlder(incoming, stored)) merged.isDeleted = stored.isDeleted;
-  if (merged.lastMsgSeq === stored.lastMsgSeq) merged.lastClientMsgNo ||= stored.lastClientMsgNo;
-  const earlierUnread = stored.unreadCount - laterUnread;
+  const isOutdated = isOlder(incoming, stored);
+  const hasNews =
+    !isOutdated && incoming.lastMsgSeq !== stored.lastMsgSeq && incoming.version >= stored.version;
+  // An unsent last message has no number, so the other number is used.
+  const lastMsgSeq = Math.max(incoming.lastMsgSeq, stored.lastMsgSeq);
+  const fallback = lastMsgSeq === stored.lastMsgSeq ? stored.lastClientMsgNo : '';
+  return {
+    ...incoming,
+    ...mergeUnread(incoming, stored, newUnread),
+    lastMsgSeq,
+    lastClientMsgNo: (isOutdated ? stored : incoming).lastClientMsgNo || fallback,
+    lastMsgTimestamp: isOutdated
+      ? stored.lastMsgTimestamp
+      : Math.max(incoming.lastMsgTimestamp, stored.lastMsgTimestamp),
+    isDeleted: (hasNews ? incoming : stored).isDeleted,
+    version: Math.max(incoming.version, stored.version),
+  };
+}
+
+function mergeUnread(
+  incoming: ConversationRecord,
+  stored: ConversationRecord,
+  { inReply, afterReply }: UnreadSinceReply,
+): Pick<ConversationRecord, 'unreadCount' | 'extra'> {
+  const beforeReply = stored.unreadCount - afterReply;
+  const known = beforeReply + (inReply ?? 0);
   // The server may count messages that the user has read offline.
-  const unread = Math.min(incoming.unreadCount, earlierUnread + newUnread);
-  merged.unreadCount = unread + laterUnread;
-  const knownUnread = earlierUnread + (Number.isFinite(newUnread) ? newUnread : 0);
-  const uncounted = Math.min(knownUnread - unread, earlierUnread);
-  if (merged.unreadCount === 0) merged.extra = null;
-  else if (uncounted > 0) {
-    const before = readIntFromJson(stored.extra ?? {}, 'uncounted');
-    const uncountedTo = Math.min(stored.lastMsgSeq, incoming.lastMsgSeq);
-    merged.extra = { ...merged.extra, uncounted: before + uncounted, uncountedTo };
-  }
-  return merged;
+  const counted = inReply === undefined ? incoming.unreadCount : Math.min(incoming.unreadCount, known);
+  const unreadCount = counted + afterReply;
+  if (unreadCount === 0) return { unreadCount, extra: null };
+
+  const extra = stored.extra ?? incoming.extra;
+  const newlyUncounted = Math.min(known - counted, beforeReply);
+  if (newlyUncounted <= 0) return { unreadCount, extra };
+  const uncounted = readIntFromJson(stored.extra ?? {}, 'uncounted') + newlyUncounted;
+  const uncountedTo = Math.min(stored.lastMsgSeq, incoming.lastMsgSeq);
+  return { unreadCount, extra: { ...extra, uncounted, uncountedTo } };
 }
 
 /**

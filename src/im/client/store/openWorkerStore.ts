@@ -1,5 +1,7 @@
 import type { OpenedStore, StoreArgs, StoreOperation, StorePort, StoreResult } from './StorePort';
-import type { Reply, Request } from './worker';
+import type { Request, WorkerMessage } from './worker';
+
+const NOT_OPEN = 'IM database is not open';
 
 /**
  * Opens an account's database in a worker, so that queries don't block the page. If the disk is full, calls
@@ -27,8 +29,8 @@ class WorkerStore implements StorePort {
   private readonly pending = new Map<number, PendingCall>();
   /** Undefined while the page is frozen. The next call starts a new worker. */
   private worker?: Worker;
-  /** The arguments with which a new worker opens the database again. */
-  private reopenArgs: unknown[] = [];
+  /** Opens the database again in a new worker. Undefined until it was opened for the first time. */
+  private reopenRequest?: Request;
   private isOnDisk = true;
 
   constructor(private readonly onDiskFull: () => void) {
@@ -40,11 +42,12 @@ class WorkerStore implements StorePort {
 
   async open(uid: string, schemaVersion: number): Promise<number> {
     try {
-      const opened = (await this.request('open', [uid, schemaVersion])) as number;
-      this.reopenArgs = [uid, opened, true];
-      return opened;
+      const openedVersion = (await this.request('open', [uid, schemaVersion])) as number;
+      const isReopening = true;
+      this.reopenRequest = { id: ++this.lastId, name: 'open', args: [uid, openedVersion, isReopening] };
+      return openedVersion;
     } catch (error) {
-      this.terminate('IM database is not open');
+      this.terminate(NOT_OPEN);
       throw error;
     }
   }
@@ -58,12 +61,12 @@ class WorkerStore implements StorePort {
     const closed = this.request('close', []);
     this.isClosing = true;
     await closed;
-    this.terminate('IM database is not open');
+    this.terminate(NOT_OPEN);
   }
 
   private request(name: Request['name'], args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      if (this.isClosing) throw new Error('IM database is not open');
+      if (this.isClosing) throw new Error(NOT_OPEN);
       const id = ++this.lastId;
       this.pending.set(id, { resolve, reject });
       this.post({ id, name, args });
@@ -82,10 +85,9 @@ class WorkerStore implements StorePort {
 
   private start(): Worker {
     const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
-    worker.addEventListener('message', ({ data }: MessageEvent<Reply>) => this.onReply(data));
+    worker.addEventListener('message', ({ data }: MessageEvent<WorkerMessage>) => this.onMessage(data));
     worker.addEventListener('error', (event) => this.terminate(event.message));
-    if (this.reopenArgs.length > 0)
-      worker.postMessage({ id: ++this.lastId, name: 'open', args: this.reopenArgs });
+    if (this.reopenRequest) worker.postMessage(this.reopenRequest);
     return worker;
   }
 
@@ -99,14 +101,27 @@ class WorkerStore implements StorePort {
     this.worker = undefined;
   };
 
-  private onReply({ id, result, error, isInMemory, isDiskFull }: Reply): void {
-    if (isDiskFull) this.onDiskFull();
-    if (isInMemory) this.isOnDisk = false;
-    else if (id === 0) this.terminate('IM database is not open');
+  private onMessage(message: WorkerMessage): void {
+    switch (message.type) {
+      case 'result':
+        this.takePending(message.id)?.resolve(message.result);
+        break;
+      case 'error':
+        this.takePending(message.id)?.reject(new Error(message.message));
+        break;
+      case 'closed':
+        this.terminate(NOT_OPEN);
+        break;
+      case 'inMemory':
+        this.isOnDisk = false;
+        if (message.isDiskFull) this.onDiskFull();
+    }
+  }
+
+  private takePending(id: number): PendingCall | undefined {
     const call = this.pending.get(id);
     this.pending.delete(id);
-    if (error === undefined) call?.resolve(result);
-    else call?.reject(new Error(error));
+    return call;
   }
 
   private terminate(reason: string): void {

@@ -16,15 +16,17 @@ export interface Request {
   args: unknown[];
 }
 
-export interface Reply {
-  /**
-   * 0 if this isn't the reply to a request: the database was closed, or from now on exists only in memory.
-   */
-  id: number;
-  result?: unknown;
-  error?: string;
-  isInMemory?: true;
-  isDiskFull?: boolean;
+export type WorkerMessage =
+  | { type: 'result'; id: number; result: unknown }
+  | { type: 'error'; id: number; message: string }
+  /** The database is closed, and this worker can't open it again. */
+  | { type: 'closed' }
+  /** From now on, the database exists only in memory. */
+  | { type: 'inMemory'; isDiskFull: boolean };
+
+interface Account {
+  uid: string;
+  sqlite: Sqlite3Static;
 }
 
 /** A terminated worker may hold its lock for a moment. */
@@ -32,14 +34,10 @@ const LOCK_TIMEOUT_MS = 1500;
 
 /** Requests run one after the other, even if one of them waits until disk space has been freed. */
 let lastRequest: Promise<void> = Promise.resolve();
+/** The account whose database was opened last. */
+let account: Account | undefined;
 let database: SqlHandle | undefined;
 let host: StoreHost | undefined;
-/**
- * Replaces the database by an empty one in memory if the disk is full, or if the browser has deleted the
- * files, as private windows do after a while. The server still has all messages, and the next start of the
- * app uses the disk again. Returns false for other errors.
- */
-let switchToMemory = (_reason: unknown) => false;
 
 patchOpfs();
 
@@ -49,11 +47,11 @@ addEventListener('message', ({ data }: MessageEvent<Request>) => {
 
 async function handle({ id, name, args }: Request): Promise<void> {
   try {
-    reply({ id, result: await run(name, args) });
+    send({ type: 'result', id, result: await run(name, args) });
   } catch (error) {
-    reply({ id, error: error instanceof Error ? error.message : String(error) });
-    // This worker can't open the database any more. The page may try again with a new worker.
-    if (name === 'open') reply({ id: 0 });
+    send({ type: 'error', id, message: error instanceof Error ? error.message : String(error) });
+    // The page may try again with a new worker.
+    if (name === 'open') send({ type: 'closed' });
   }
 }
 
@@ -67,7 +65,8 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
   try {
     return await writeToDisk(runOperation);
   } catch (error) {
-    if (!switchToMemory(error)) throw error;
+    if (!account || !isDiskUnusable(account, error)) throw error;
+    continueInMemory(account, error);
     return runOperation();
   }
 }
@@ -78,51 +77,52 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
  */
 async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   const name = `sv_${uid}`;
-  const untilWorkerEnds = new Promise<never>(() => {});
-  navigator.locks
-    .request(
-      name,
-      isReopening ? { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) } : { steal: true },
-      () => untilWorkerEnds,
-    )
-    .catch(() => {
-      close();
-      reply({ id: 0 });
-    });
-  const sqlite = await sqlite3InitModule();
-  const continueInMemory = (reason: unknown) => {
-    console.warn('The message database is stored only in memory:', reason);
-    close();
-    openHost(new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
-    reply({ id: 0, isInMemory: true, isDiskFull: isQuotaExceeded(reason) });
-  };
-  switchToMemory = (reason) => {
-    const code = resultCodeOf(sqlite, reason);
-    const { SQLITE_FULL, SQLITE_IOERR } = sqlite.capi;
-    const isLost = isQuotaExceeded(reason) || code === SQLITE_FULL || code === SQLITE_IOERR;
-    if (isLost) continueInMemory(reason);
-    return isLost;
-  };
+  lockDatabase(name, isReopening);
+  const opening = { uid, sqlite: await sqlite3InitModule() };
+  account = opening;
   try {
     return await writeToDisk(async () => {
       // An earlier attempt may have opened the database before it ran out of space.
       close();
       const options = { directory: `im/${name}`, verbosity: 0, forceReinitIfPreviouslyFailed: true };
-      const pool = await sqlite.installOpfsSAHPoolVfs(options);
-      return openOnDisk(sqlite, pool, uid, schemaVersion);
+      const pool = await opening.sqlite.installOpfsSAHPoolVfs(options);
+      return openOnDisk(opening, pool, schemaVersion);
     });
   } catch (error) {
-    continueInMemory(error);
+    continueInMemory(opening, error);
     return schemaVersion;
   }
 }
 
-function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schemaVersion: number): number {
+/** Holds the lock until this worker ends, or until another window steals it. Then closes the database. */
+function lockDatabase(name: string, isReopening: boolean): void {
+  const options = isReopening ? { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) } : { steal: true };
+  const untilWorkerEnds = new Promise<never>(() => {});
+  navigator.locks
+    .request(name, options, () => untilWorkerEnds)
+    .catch(() => {
+      close();
+      send({ type: 'closed' });
+    });
+}
+
+/**
+ * Replaces the database by an empty one in memory. The server still has all messages, and the next start of
+ * the app uses the disk again.
+ */
+function continueInMemory({ uid, sqlite }: Account, reason: unknown): void {
+  console.warn('The message database is stored only in memory:', reason);
+  close();
+  openHost(new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+  send({ type: 'inMemory', isDiskFull: isQuotaExceeded(reason) });
+}
+
+function openOnDisk({ uid, sqlite }: Account, pool: SAHPoolUtil, schemaVersion: number): number {
   const path = `/sv_${uid}.db`;
-  const read = (storedVersion: number) =>
+  const openFile = (storedVersion: number) =>
     openHost(new SqlHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
   try {
-    return read(schemaVersion);
+    return openFile(schemaVersion);
   } catch (error) {
     if (!isDatabaseDamaged(sqlite, error)) throw error;
     console.warn(
@@ -131,7 +131,7 @@ function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schem
     );
     close();
     pool.unlink(path);
-    return read(0);
+    return openFile(0);
   }
 }
 
@@ -141,6 +141,16 @@ function openHost(opened: SqlHandle, uid: string, schemaVersion: number): number
   database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
   host = new StoreHost(database, uid, schemaVersion);
   return host.schemaVersion;
+}
+
+/**
+ * True if the disk is full, or if the browser has deleted the database's files, as private windows do after a
+ * while.
+ */
+function isDiskUnusable({ sqlite }: Account, error: unknown): boolean {
+  const code = resultCodeOf(sqlite, error);
+  const { SQLITE_FULL, SQLITE_IOERR } = sqlite.capi;
+  return isQuotaExceeded(error) || code === SQLITE_FULL || code === SQLITE_IOERR;
 }
 
 const isQuotaExceeded = (error: unknown) => (error as Error).name === 'QuotaExceededError';
@@ -161,6 +171,6 @@ function close(): void {
   database = undefined;
 }
 
-function reply(message: Reply): void {
+function send(message: WorkerMessage): void {
   postMessage(message);
 }
