@@ -40,7 +40,7 @@ export default observer(function MePage() {
   const me = usePageController(meOf);
   const { root } = useServices();
   const { home } = me;
-  const { person, tint, isCoverOpen } = home;
+  const { person, cover } = home;
   const scroller = useRef<HTMLDivElement>(null);
   useAutoRetry(home.hasFailed, home.load);
   useEffect(() => {
@@ -51,15 +51,15 @@ export default observer(function MePage() {
     <CoverPage
       ref={scroller}
       cover={<Cover picture={person.backgroundImage} />}
-      tint={tint}
+      tint={cover.tint}
       head={<MeHead />}
       headHeight={HEAD_HEIGHT}
       title={<UserAvatar avatar={person.avatar} size={28} />}
       start={{ label: t('more'), ...drawer, onClick: () => root?.drawer.toggle() }}
       end={{ label: t('share'), ...share, onClick: () => void shareUser(person.userId) }}
-      isCoverOpen={isCoverOpen}
-      onCoverOpenChange={home.openCover}
-      panel={<BackgroundPanel isOwn onClose={() => home.openCover(false)} />}
+      isCoverOpen={cover.isOpen}
+      onCoverOpenChange={cover.setOpen}
+      panel={<BackgroundPanel isOwn onClose={() => cover.setOpen(false)} />}
       testId="me_main"
     >
       <MePanel me={me} />

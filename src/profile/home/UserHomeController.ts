@@ -15,7 +15,6 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { photoKey } from '@/app/sync/photoKey';
 import { texts } from '@/app/texts/texts';
-import { darkTint } from '@/device/pictures/darkTint';
 import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -26,11 +25,10 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { privateAlbumOf } from '../album/PrivateAlbum';
 import { authorPosts, updateForFans } from '../posts/authorPosts';
 import { HomeAlbum } from './HomeAlbum';
+import { HomeCover } from './HomeCover';
 import { toggleFollow } from './toggleFollow';
 
-const DEFAULT_TINT = '#003670';
-
-/** The user's actions that change the numbers of followers. */
+/** Mutations that change how many people follow each other. */
 const relationMutations = ['follow', 'removeFollower', 'block'] as const;
 
 /**
@@ -39,18 +37,16 @@ const relationMutations = ['follow', 'removeFollower', 'block'] as const;
  */
 export class UserHomeController implements PageController {
   readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.userId));
-  /** The colour into which the cover picture fades. It is derived from the picture if that is dark. */
-  tint = DEFAULT_TINT;
-  /** Whether the whole cover is shown instead of the page's content. */
-  isCoverOpen = false;
   /** Whether a part of the page failed to load. The page then retries. */
   hasFailed = false;
-  private hidesDistance = false;
-  /** False if only a photo covers this page. Closing it must not count as another visit. */
-  private isCoveredByPage = false;
+  readonly cover: HomeCover;
+  readonly album: HomeAlbum;
+  /** The ids of the user's latest posts. The posts themselves are in `posts`. */
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
-  readonly album: HomeAlbum;
+  private hidesDistance = false;
+  /** False while only a photo covers this page. Closing a photo must not count as another visit. */
+  private isCoveredByPage = false;
   private readonly people: People;
   private readonly homepages: EntityStore<number, GetHomepageReply>;
   private readonly mutationQueue: MutationQueue;
@@ -69,9 +65,10 @@ export class UserHomeController implements PageController {
       profile: ({ avatar, ...changes }) => changes,
       albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),
     });
-    this.posts = postStoreOf(services);
+    this.cover = new HomeCover(services, this);
     this.album = new HomeAlbum(services, this);
     this.postList = authorPosts(services, this);
+    this.posts = postStoreOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -79,7 +76,7 @@ export class UserHomeController implements PageController {
     return this.props.userId;
   }
 
-  /** The data that only this page shows. The rest is in `people`. */
+  /** The part of the profile that only this page shows. The rest is in `person`. */
   get homepage(): GetHomepageReply | undefined {
     return this.homepages.get(this.userId);
   }
@@ -92,17 +89,15 @@ export class UserHomeController implements PageController {
     return this.userId === this.services.currentUser.userId;
   }
 
-  /**
-   * Lists contain small versions of avatars. If a list has loaded a newer avatar than this page, it is used
-   * instead.
-   */
+  /** If a list has loaded a newer avatar than this page, returns the small version from that list. */
   get fullSizeAvatar(): string {
     const { avatar } = this.person;
-    const full = this.homepage?.avatar ?? '';
-    return photoKey(full) === photoKey(avatar) ? full : avatar;
+    const fullSize = this.homepage?.avatar ?? '';
+    const isCurrent = photoKey(fullSize) === photoKey(avatar);
+    return isCurrent ? fullSize : avatar;
   }
 
-  /** The distance that the previous page has shown, because the map measures it to the user's pin. */
+  /** Prefers the distance from the previous page, because the map measures it to the user's pin. */
   get distance(): string {
     return this.hidesDistance ? '' : this.props.distance || this.person.distance;
   }
@@ -112,12 +107,13 @@ export class UserHomeController implements PageController {
     return this.person.isDeleted || this.person.isUnavailable;
   }
 
-  /** The photos and videos of the user's own visible posts, without forwarded ones. */
+  /** The photos and videos of the user's latest posts, except forwarded posts. */
   get media(): PostMediaItem[] {
     const { postList, posts, userId } = this;
     return postList.items.flatMap((id) => {
       const { post, forward } = posts.entry(id) ?? {};
-      return post && !forward && post.authorId === userId && posts.isAvailable(id) ? mediaOf(post) : [];
+      const isOwnPost = post?.authorId === userId && !forward;
+      return post && isOwnPost && posts.isAvailable(id) ? mediaOf(post) : [];
     });
   }
 
@@ -126,23 +122,19 @@ export class UserHomeController implements PageController {
     void this.load();
     return [
       () => this.homepages.end(),
-      this.album.onUnlocked(() => this.isCoveredByPage || this.album.refresh()),
+      this.cover.ready(),
+      this.album.onUnlocked(() => {
+        if (!this.isCoveredByPage) this.album.refresh();
+      }),
       updateForFans(this.services, this, this.postList),
-      ...relationMutations.map((name) =>
-        this.mutationQueue.onSettled(name, (userId) => {
-          if (this.isOwn || userId === this.userId) void this.loadFollowCounts();
-        }),
-      ),
-      reaction(
-        () => this.person.backgroundImage,
-        (picture) => this.updateTint(picture),
-        { fireImmediately: true },
-      ),
+      ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
       reaction(() => texts.language, this.load),
       this.services.device.lifecycle.afterLongAbsence(this.refreshWithoutVisit),
       reaction(
         () => this.person.isBlocking,
-        (isBlocking) => !isBlocking && void this.loadUnblocked(),
+        (isBlocking) => {
+          if (!isBlocking) void this.loadUnblocked();
+        },
       ),
       // The user may have edited their own profile.
       reaction(
@@ -153,8 +145,9 @@ export class UserHomeController implements PageController {
   }
 
   onVisible(): Disposer {
-    // If a link led back to this page, `onReopen` fetches it already.
-    if (this.isCoveredByPage && !this.visiting.isRunning) this.album.refresh();
+    // `onReopen` has already started a visit if a link led back to this page.
+    const isVisiting = this.visiting.isRunning;
+    if (this.isCoveredByPage && !isVisiting) this.album.refresh();
     this.isCoveredByPage = false;
     return () => {
       const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');
@@ -162,26 +155,28 @@ export class UserHomeController implements PageController {
     };
   }
 
-  /** Runs for example when the visitor taps the user's name in a chat that was opened from this page. */
+  /** Runs when a link leads back to this page, such as the user's name in a chat above this page. */
   onReopen(opened: PageProps<'/user_user_home'>): void {
     this.props = opened;
     void this.update();
   }
 
-  /**
-   * Updates the page after a long absence without visiting the user again. Only a visit tells whether the
-   * user is online, so that information is removed.
-   */
+  private onRelationChange(userId: number): void {
+    if (this.isOwn || userId === this.userId) void this.loadFollowCounts();
+  }
+
   private refreshWithoutVisit(): void {
-    // The Me tab refreshes itself.
+    // The Me tab refreshes the user's own page itself.
     if (this.isOwn || this.isUnavailable) return;
+    // Only a visit would tell whether the user is still online.
     this.people.merge({ userId: this.userId, isOnline: false, onlineTime: '' });
     void this.loadFollowCounts();
     void this.postList.prependNew();
   }
 
   /**
-   * Ignores pending requests: their responses may be in the previous language, or from before a block ended.
+   * Loads the whole page again, even if it is already loading: that response may be in the previous language,
+   * or from before a block ended.
    */
   load(): Promise<void> {
     this.loading.forget();
@@ -191,20 +186,20 @@ export class UserHomeController implements PageController {
   private async loadAll(): Promise<void> {
     this.hasFailed = false;
     const homepage = await this.visit();
-    runInAction(() => {
-      this.hasFailed = !homepage && !this.isUnavailable;
-    });
     const { services, userId, person } = this;
     if (person.isDeleted) removeFootprint(services, 'user', userId).catch(services.reportError);
     if (this.isUnavailable) return;
-    if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
+    if (homepage) this.addToFootprints(homepage).catch(services.reportError);
+    runInAction(() => {
+      this.hasFailed = !homepage;
+    });
     await Promise.all([this.loadFollowCounts(), this.postList.refresh()]);
     runInAction(() => {
       this.hasFailed ||= this.postList.failed;
     });
   }
 
-  /** Fetches changes, unless the page is still loading. */
+  /** Loads only what is new. If the page hasn't loaded completely yet, that is done first. */
   async update(): Promise<void> {
     if (this.hasFailed || this.loading.isRunning) return this.loading.run();
     await Promise.all([this.visiting.run(), this.loadFollowCounts(), this.postList.prependNew()]);
@@ -216,10 +211,6 @@ export class UserHomeController implements PageController {
     await this.load();
   }
 
-  openCover(isOpen: boolean): void {
-    this.isCoverOpen = isOpen;
-  }
-
   toggleFollow(): Promise<void> {
     return toggleFollow(this.people, this.userId);
   }
@@ -229,17 +220,19 @@ export class UserHomeController implements PageController {
   }
 
   /**
-   * Fetches the homepage. The server counts this as a visit, which its owner sees unless the visitor is
-   * incognito.
+   * Fetches the profile. The server counts this as a visit, which the profile's owner sees unless the visitor
+   * is incognito.
    */
   async visit(): Promise<GetHomepageReply | undefined> {
-    const { userId, props: opened, mutationQueue } = this;
+    const { mutationQueue } = this;
+    const { userId, shadowNumber: pinNumber } = this.props;
     // If the user has just turned on incognito mode, the server must confirm that before the visit.
     await mutationQueue.flush('privacy');
-    if (!this.isOwn && mutationQueue.pendingValue('privacy', 'StealthMode')) return undefined;
+    const isStillVisible = mutationQueue.pendingValue('privacy', 'StealthMode') === true;
+    if (isStillVisible && !this.isOwn) return undefined;
     const requestedAt = nextTimestamp();
     const onMissing = () => this.people.patch({ userId, isDeleted: true });
-    const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
+    const homepage = await User.getHomepage(userId, pinNumber, onMissing);
     if (homepage) runInAction(() => this.merge(homepage, requestedAt));
     return homepage;
   }
@@ -253,25 +246,26 @@ export class UserHomeController implements PageController {
     this.people.merge({ ...this.homepage, isUnavailable, isDeleted }, requestedAt);
   }
 
-  /** Shows the cached page until the server answers, except if its owner had blocked the visitor. */
+  /** Shows the cached profile until the server answers, unless its owner had blocked the visitor. */
   private async restore(): Promise<void> {
     const { userId } = this;
     void this.postList.restore();
     void this.followCounts.restore();
     const homepage = await cachedReply(() => User.getHomepage(userId));
+    const hasServerAnswered = this.homepage !== undefined;
+    if (!homepage || homepage.isBlocked || hasServerAnswered) return;
     runInAction(() => {
-      if (homepage && !homepage.isBlocked && !this.homepage)
-        this.merge(this.isOwn ? homepage : withoutPrivateContent(homepage), FROM_CACHE);
+      this.merge(this.isOwn ? homepage : withoutPrivateContent(homepage), FROM_CACHE);
     });
   }
 
   async loadFollowCounts(): Promise<void> {
-    // The numbers must include what the user has just done.
+    // The counts must include the follows and blocks that the server hasn't received yet.
     await this.mutationQueue.flush(...relationMutations);
     await this.followCounts.load();
   }
 
-  private async recordVisit(homepage: GetHomepageReply): Promise<void> {
+  private async addToFootprints(homepage: GetHomepageReply): Promise<void> {
     if (this.isOwn) return;
     const { userId, imUid, nickname, avatar, age, height, weight, role, isVerified } = homepage;
     await addFootprint(this.services, 'user', {
@@ -288,19 +282,11 @@ export class UserHomeController implements PageController {
       timestamp: serverNow(),
     });
   }
-
-  private async updateTint(picture: string): Promise<void> {
-    const file = picture && (await this.services.openMedia(picture).catch(() => undefined));
-    const tint = file && (await darkTint(file));
-    runInAction(() => {
-      if (picture === this.person.backgroundImage) this.tint = tint || DEFAULT_TINT;
-    });
-  }
 }
 
 /**
- * Only the server knows whether the visitor may still see or save the private photos. Their places stay
- * reserved.
+ * Replaces the private photos of a cached profile by placeholders, because the visitor's access may have
+ * ended since.
  */
 const withoutPrivateContent = (homepage: GetHomepageReply): GetHomepageReply => ({
   ...homepage,

@@ -25,20 +25,20 @@ const HEAD_HEIGHT = { plain: 165, withAlbum: 240 };
 export default observer(function UserHomePage(props: PageProps<'/user_user_home'>) {
   const home = usePageController((services) => new UserHomeController(services, props));
   const scroller = useRef<HTMLDivElement>(null);
-  const { person, homepage, tint, isCoverOpen } = home;
+  const { person, homepage, cover } = home;
   useAutoRetry(home.hasFailed, home.load);
   return (
     <CoverPage
       ref={scroller}
       cover={<Cover picture={person.backgroundImage} />}
-      tint={tint}
+      tint={cover.tint}
       head={<UserHead home={home} />}
       headHeight={home.album.photos.length ? HEAD_HEIGHT.withAlbum : HEAD_HEIGHT.plain}
       title={<UserAvatar avatar={person.avatar} size={28} />}
       onMore={homepage && (() => openUserMore(home))}
-      isCoverOpen={isCoverOpen}
-      onCoverOpenChange={home.openCover}
-      panel={<BackgroundPanel onClose={() => home.openCover(false)} isOwn={home.isOwn} />}
+      isCoverOpen={cover.isOpen}
+      onCoverOpenChange={cover.setOpen}
+      panel={<BackgroundPanel onClose={() => cover.setOpen(false)} isOwn={home.isOwn} />}
       testId="user_home"
     >
       <Content home={home} scroller={scroller} />

@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
+import { AlbumPermission } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { t } from '@/app/texts/texts';
+import { AlbumUnlockedContent, TextContent } from '@/im/contents';
+import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
+import { AppWorld, eventually } from '@/im/service/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { AlbumSettingsController } from '../album/AlbumSettingsController';
+import { privateAlbumOf } from '../album/PrivateAlbum';
+import type { HomeAlbum } from './HomeAlbum';
+import { lockedAlbum, openTestHome, owner, signedInUser, unlockedAlbum } from './openTestHome';
+import { UserHomeController } from './UserHomeController';
+
+vi.mock('@/im/service/sendWithErrorToast', () => ({ sendWithErrorToast: vi.fn() }));
+const sendRequest = vi.mocked(sendWithErrorToast);
+
+beforeEach(() => {
+  overlay.closeToast();
+  sendRequest.mockReset().mockResolvedValue(true);
+});
+afterEach(() => {
+  for (const layer of navigator.openLayers) navigator.close(layer);
+});
+
+describe('the signed-in user’s album', () => {
+  it('opens to another user once the server confirms it', async () => {
+    const { home } = await openTestHome();
+    await home.album.allow(true);
+    expect(home.homepage?.allowedAlbumPermission).toBe(true);
+    expect(overlay.toast?.text).toBe(t('albumAccessGiven'));
+  });
+
+  it('stays closed to another user if the server refuses to open it', async () => {
+    const { home, server } = await openTestHome();
+    server.refusesChanges = true;
+    await home.album.allow(true);
+    expect(home.homepage?.allowedAlbumPermission).toBe(false);
+  });
+
+  it('lists a user as allowed until their access ends, and again when it returns', async () => {
+    const { home, services } = await openTestHome();
+    const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
+    await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
+
+    await home.album.allow(false);
+    uncover();
+    expect(settings.allowedPeople.items).toEqual([]);
+
+    await home.album.allow(true);
+    await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
+  });
+
+  it('shows photos that are still being added', async () => {
+    const { home, services } = await openTestHome({ userId: signedInUser.userId });
+    privateAlbumOf(services).merge(['one.jpg'], nextTimestamp());
+    void mutationQueueOf(services).mutate('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
+    expect(home.album.photos).toEqual(['one.jpg', 'ui/two.jpg']);
+  });
+});
+
+describe('a request for access to an album', () => {
+  async function requestAccess(album: HomeAlbum) {
+    const requesting = album.request();
+    navigator.close(navigator.top!, true);
+    await requesting;
+  }
+
+  it('is sent only once per day', async () => {
+    const { home } = await openTestHome();
+    await requestAccess(home.album);
+    overlay.closeToast();
+    await requestAccess(home.album);
+    expect(sendRequest).toHaveBeenCalledOnce();
+    expect(overlay.toast?.text).toBe(t('albumAccessRequested'));
+  });
+
+  it('can be sent again if the first attempt failed', async () => {
+    const { home } = await openTestHome();
+    sendRequest.mockResolvedValueOnce(false);
+    await requestAccess(home.album);
+    expect(overlay.toast).toBeUndefined();
+
+    await requestAccess(home.album);
+    expect(sendRequest).toHaveBeenCalledTimes(2);
+    expect(overlay.toast?.text).toBe(t('albumAccessRequested'));
+  });
+
+  it('is not sent if the owner opens the album while the confirmation dialog is shown', async () => {
+    const { home, server } = await openTestHome({ profile: lockedAlbum });
+    server.profile = unlockedAlbum;
+    const requesting = home.album.request();
+    await expect.poll(() => home.album.isOpen).toBe(true);
+    navigator.close(navigator.top!, true);
+    await requesting;
+    expect(sendRequest).not.toHaveBeenCalled();
+    expect(overlay.toast).toBeUndefined();
+  });
+});
+
+describe('another user’s album', () => {
+  it('opens when a message from its owner says so', async () => {
+    const { home, server, receive } = await openTestHome({ profile: lockedAlbum });
+    server.profile = unlockedAlbum;
+    receive(AlbumUnlockedContent.create());
+    await expect.poll(() => home.album.isOpen).toBe(true);
+  });
+
+  it('opens on a message from its owner even while a photo covers the page', async () => {
+    const { home, server, receive, cover } = await openTestHome({ profile: lockedAlbum });
+    void navigator.openLayer({ kind: 'viewer' });
+    cover();
+    server.profile = unlockedAlbum;
+    receive(AlbumUnlockedContent.create());
+    await expect.poll(() => home.album.isOpen).toBe(true);
+  });
+
+  it('opens when the visitor returns from another page, if its owner has just opened it', async () => {
+    const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum });
+    expect(home.album.isOpen).toBe(false);
+    cover();
+    server.profile = unlockedAlbum;
+    uncover();
+    await expect.poll(() => home.album.isOpen).toBe(true);
+  });
+
+  it.each([
+    ['the visitor', { albumPermission: true }],
+    ['everybody', { openPrivateAlbum: true }],
+  ])('closes when the visitor returns, if it is no longer open to %s', async (_, access) => {
+    const { home, server, cover, uncover } = await openTestHome({ profile: { ...lockedAlbum, ...access } });
+    expect(home.album.isOpen).toBe(true);
+    cover();
+    server.profile = lockedAlbum;
+    uncover();
+    await expect.poll(() => home.album.isOpen).toBe(false);
+  });
+
+  it('is not checked by a visit when its owner sends a text message', async () => {
+    const { countVisits, receive } = await openTestHome({ profile: lockedAlbum });
+    expect(await countVisits(() => receive(TextContent.create({ text: '早' })))).toBe(0);
+  });
+
+  it('is not checked by a visit while another page covers this one', async () => {
+    const { countVisits, receive, cover } = await openTestHome({ profile: lockedAlbum });
+    cover();
+    expect(await countVisits(() => receive(AlbumUnlockedContent.create()))).toBe(0);
+  });
+});
+
+describe('an open album', () => {
+  /** Opens the page of a user who has given the visitor access to their private album. */
+  async function openUnlockedAlbum() {
+    const world = await AppWorld.start();
+    onTestFinished(() => world.end());
+    const [albumOwner, visitor] = [world.person('本'), world.person('安')];
+    world.backend.users.patchProfile(albumOwner.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
+    const permissions = world.call(AlbumPermission, albumOwner);
+    await permissions.addAllowedUser({ allowedUserId: visitor.id });
+    const { services, im } = await world.startApp(visitor);
+    const { controller: home } = openController(
+      () => new UserHomeController(services, { userId: albumOwner.id }),
+    );
+    await home.load();
+    expect(home.album.isOpen).toBe(true);
+    return {
+      album: home.album,
+      recordVisit: vi.spyOn(world.backend.visits, 'record'),
+      endAccess: () => permissions.deleteAllowedUser({ allowedUserId: visitor.id }),
+      blockVisitor: () => world.call(Blacklist, albumOwner).add({ sourceId: visitor.id }),
+      disconnect: () => im.connection.disconnect(false),
+      reconnect: () => im.ensureStarted(),
+    };
+  }
+
+  it('closes without another visit when its owner ends the visitor’s access', async () => {
+    const { album, recordVisit, endAccess } = await openUnlockedAlbum();
+    await endAccess();
+    await eventually(() => expect(album.isOpen).toBe(false));
+    expect(recordVisit).not.toHaveBeenCalled();
+  });
+
+  it('closes without another visit when its owner blocks the visitor', async () => {
+    const { album, recordVisit, blockVisitor } = await openUnlockedAlbum();
+    await blockVisitor();
+    await eventually(() => expect(album.isOpen).toBe(false));
+    expect(recordVisit).not.toHaveBeenCalled();
+  });
+
+  it('closes without another visit if the access has ended while the visitor was offline', async () => {
+    const { album, recordVisit, endAccess, disconnect, reconnect } = await openUnlockedAlbum();
+    await disconnect();
+    await endAccess();
+    await reconnect();
+    await eventually(() => expect(album.isOpen).toBe(false));
+    expect(recordVisit).not.toHaveBeenCalled();
+  });
+});
