@@ -27,12 +27,11 @@ it('restores a stored filter with missing fields', () => {
   expect(filterFromJson({})).toMatchObject({ isOpen: false, ageMin: undefined, roles: undefined });
 });
 
-it.each<JsonObject>([{ age_min: '18' }, { roles: 3 }])(
-  'ignores a stored filter with a wrong type: %o',
-  (stored) => {
-    expect(filterFromJson(stored)).toBeUndefined();
-  },
-);
+const damagedFilters: JsonObject[] = [{ age_min: '18' }, { roles: 3 }];
+
+it.each(damagedFilters)('ignores a stored filter with a wrong type: %o', (stored) => {
+  expect(filterFromJson(stored)).toBeUndefined();
+});
 
 it('treats two filters that differ only in their layout as finding the same people', () => {
   const filter = makeDefaultFilter();

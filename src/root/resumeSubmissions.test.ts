@@ -159,13 +159,12 @@ const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
   };
 };
 
-it.each(
-  Object.keys(submit).flatMap((kind) =>
-    (['killed before sending', 'killed before the reply', 'reply lost', 'offline'] as const).map(
-      (fault) => [kind, fault] as const,
-    ),
-  ),
-)('creates a %s exactly once despite this fault: %s', async (kind, fault) => {
+const faults: Fault[] = ['killed before sending', 'killed before the reply', 'reply lost', 'offline'];
+const faultySubmissions = Object.keys(submit).flatMap((kind) =>
+  faults.map((fault) => [kind, fault] as const),
+);
+
+it.each(faultySubmissions)('creates a %s exactly once despite this fault: %s', async (kind, fault) => {
   const phoneStorage = new PhoneStorage();
   const killed = createDeferred();
   const onFault = () => {
@@ -238,39 +237,42 @@ const fields = {
   },
 };
 
-it.each(
-  (['comment', 'fast reply'] as const).flatMap((kind) =>
-    (['is accepted', 'is refused', 'gets no reply'] as const).map((outcome) => [kind, outcome] as const),
-  ),
-)('restores the text of a %s from an earlier run only if it isn’t created: it %s', async (kind, outcome) => {
-  const scene = createCommentedPost();
-  const phoneStorage = new PhoneStorage();
-  const first = await world.openApp(ben, { phoneStorage });
-  await first.services.bans.refresh();
-  const field = fields[kind](first.services, scene);
-  field.write('在');
-  first.network.fault = 'killed';
-  void field.send();
-  await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
+const outcomes = ['is accepted', 'is refused', 'gets no reply'] as const;
+const fieldNames = ['comment', 'fast reply'] as const;
+const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, outcome] as const));
 
-  const answer = createDeferred();
-  const answerLate: Interceptor = (next) => async (call) => {
-    if (call.method.name !== 'Publish') return next(call);
-    await answer.promise;
-    if (outcome === 'is accepted') return next(call);
-    throw new ConnectError(outcome, outcome === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
-  };
-  const { services } = await world.openApp(ben, { phoneStorage, interceptors: [answerLate] });
-  const resuming = resumeSubmissions(services);
-  const reopenedField = fields[kind](services, scene);
-  expect(reopenedField.read()).toBe('');
-  reopenedField.write('吗');
-  answer.resolve();
-  await resuming;
-  const isCreated = outcome === 'is accepted';
-  expect(reopenedField.read()).toBe(isCreated ? '吗' : '在吗');
-  expect(visibleFromBen()).toHaveLength(isCreated ? 1 : 0);
-});
+it.each(fieldOutcomes)(
+  'restores the text of a %s from an earlier run only if it isn’t created: it %s',
+  async (kind, outcome) => {
+    const scene = createCommentedPost();
+    const phoneStorage = new PhoneStorage();
+    const first = await world.openApp(ben, { phoneStorage });
+    await first.services.bans.refresh();
+    const field = fields[kind](first.services, scene);
+    field.write('在');
+    first.network.fault = 'killed';
+    void field.send();
+    await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
+
+    const answer = createDeferred();
+    const answerLate: Interceptor = (next) => async (call) => {
+      if (call.method.name !== 'Publish') return next(call);
+      await answer.promise;
+      if (outcome === 'is accepted') return next(call);
+      throw new ConnectError(outcome, outcome === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
+    };
+    const { services } = await world.openApp(ben, { phoneStorage, interceptors: [answerLate] });
+    const resuming = resumeSubmissions(services);
+    const reopenedField = fields[kind](services, scene);
+    expect(reopenedField.read()).toBe('');
+    reopenedField.write('吗');
+    answer.resolve();
+    await resuming;
+    const isCreated = outcome === 'is accepted';
+    expect(reopenedField.read()).toBe(isCreated ? '吗' : '在吗');
+    expect(visibleFromBen()).toHaveLength(isCreated ? 1 : 0);
+  },
+);
 
 /**
  * Publishes a post whose reply doesn't arrive, and returns what

@@ -48,24 +48,22 @@ async function actWithFault(fault: NetworkFault, { act, readState, expected }: A
   return app;
 }
 
+const faults: NetworkFault[] = ['killed', 'offline', 'replies lost', 'replies delayed'];
+
 describe.each(Object.entries<Action>(actions))('%s', (_, action) => {
-  it.each<NetworkFault>(['killed', 'offline', 'replies lost', 'replies delayed'])(
-    'takes effect on all phones despite this fault: %s',
-    async (fault) => {
-      const { world, ann, ben } = scene;
-      // Another phone of the user, which has the state from before the action.
-      const phoneStorage = new PhoneStorage();
-      const earlier = await world.startApp(ann, { phoneStorage });
-      await action.readState(earlier, scene);
-      await earlier.im.connection.disconnect(false);
-      const app = await actWithFault(fault, action);
-      expect(await action.readState(app, scene)).toEqual(action.expected);
-      await app.im.connection.disconnect(false);
-      const second = await world.startApp(ann, { phoneStorage });
-      expect(await action.readState(second, scene)).toEqual(action.expected);
-      const { partner } = action;
-      if (partner)
-        expect(await partner.readState(await world.startApp(ben), scene)).toEqual(partner.expected);
-    },
-  );
+  it.each(faults)('takes effect on all phones despite this fault: %s', async (fault) => {
+    const { world, ann, ben } = scene;
+    // Another phone of the user, which has the state from before the action.
+    const phoneStorage = new PhoneStorage();
+    const earlier = await world.startApp(ann, { phoneStorage });
+    await action.readState(earlier, scene);
+    await earlier.im.connection.disconnect(false);
+    const app = await actWithFault(fault, action);
+    expect(await action.readState(app, scene)).toEqual(action.expected);
+    await app.im.connection.disconnect(false);
+    const second = await world.startApp(ann, { phoneStorage });
+    expect(await action.readState(second, scene)).toEqual(action.expected);
+    const { partner } = action;
+    if (partner) expect(await partner.readState(await world.startApp(ben), scene)).toEqual(partner.expected);
+  });
 });

@@ -88,7 +88,8 @@ describe('a link from another app or a website', () => {
     expect(navigator.openLayers).toHaveLength(1);
   });
 
-  it.each<[link: string, source: 'website' | 'WeChat message']>([
+  type Source = 'website' | 'WeChat message';
+  it.each<[link: string, source: Source]>([
     ['quonapp://user?id=7', 'website'],
     ['quonapp://convo/chat?imid=quon-7', 'website'],
     [' user?id=7 ', 'WeChat message'],

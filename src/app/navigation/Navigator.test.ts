@@ -303,7 +303,8 @@ describe('replaceAll', () => {
     expect(navigator.showOpenFailure).toHaveBeenCalledWith('replaceFailed');
   });
 
-  it.each(['loads', 'fails'])('ignores a page whose code %s after a later call', async (outcome) => {
+  const outcomes = ['loads', 'fails'] as const;
+  it.each(outcomes)('ignores a page whose code %s after a later call', async (outcome) => {
     const code = loadRootSlowly();
     const outdated = navigator.replaceAll('/').catch(() => {});
     await navigator.replaceAll('/other_splash');
