@@ -189,7 +189,8 @@ export class ConnectionAttempt {
       while (this.isCurrent()) {
         const frame = this.frames.next();
         if (!frame) break;
-        this.onPacket(decodePacket(frame, this.version, fromServer), messages);
+        const message = this.onPacket(decodePacket(frame, this.version, fromServer));
+        if (message) messages.push(message);
       }
     } catch (error) {
       if (error instanceof FormatError) this.ports.log.error(error.message);
@@ -198,20 +199,33 @@ export class ConnectionAttempt {
     if (messages.length > 0 && this.isCurrent()) this.listener.onMessages(this, messages);
   }
 
-  private onPacket(packet: PacketFromServer, messages: RecvPacket[]): void {
-    if (packet.type === PacketType.connack) {
-      this.onConnack(packet);
-    } else if (!this.cipher) {
-      if (packet.type !== PacketType.pong) throw new FormatError('Authenticated packet before CONNACK');
-    } else if (packet.type === PacketType.recv) {
-      const message = decryptPacket(packet, this.cipher);
-      if (message) messages.push(message);
-      else this.listener.onLost(this, 'recv_crypto_error');
-    } else if (packet.type === PacketType.pong) {
-      this.heartbeat.onPong();
-    } else if (packet.type !== PacketType.ping) {
-      this.listener.onPacket(packet);
+  /** Returns the decrypted message if the packet contains one. */
+  private onPacket(packet: PacketFromServer): RecvPacket | undefined {
+    if (!this.cipher && packet.type !== PacketType.connack && packet.type !== PacketType.pong) {
+      throw new FormatError('Authenticated packet before CONNACK');
     }
+    switch (packet.type) {
+      case PacketType.connack:
+        this.onConnack(packet);
+        return undefined;
+      case PacketType.recv:
+        return this.decrypt(packet);
+      case PacketType.pong:
+        this.heartbeat.onPong();
+        return undefined;
+      case PacketType.ping:
+        return undefined;
+      case PacketType.sendack:
+      case PacketType.disconnect:
+        this.listener.onPacket(packet);
+        return undefined;
+    }
+  }
+
+  private decrypt(packet: RecvPacket): RecvPacket | undefined {
+    const message = decryptPacket(packet, this.cipher!);
+    if (!message) this.listener.onLost(this, 'recv_crypto_error');
+    return message;
   }
 
   private onConnack(packet: ConnackPacket): void {

@@ -14,18 +14,18 @@ import type { ConnectionHooks } from './ConnectionHooks';
 import { type ConnectionInfo, ConnectionStatus } from './ConnectionStatus';
 import { loadDeviceId } from './loadDeviceId';
 import { errorType, logFailure } from './logFailure';
-import { Network } from './Network';
+import { Network, type NetworkCheck } from './Network';
 import { ReceiveQueue } from './ReceiveQueue';
 import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
+import { syncWithRetries } from './syncWithRetries';
 
 const NETWORK_CHECK_INTERVAL_MS = 1_000;
 /** After a longer time in the background, the server may have silently closed the connection. */
 const MAX_BACKGROUND_MS = 30_000;
-/** The delay after the first failed conversation sync. It doubles after each further failure. */
-const FIRST_SYNC_RETRY_MS = 15_000;
-const MAX_SYNC_RETRY_MS = 60_000;
 
+/** While the app is `paused` in the background, the client doesn't reconnect after a loss. */
+type AppState = 'foreground' | 'background' | 'paused';
 type ReactionToLoss = 'reconnect' | 'wait for network' | 'give up';
 
 /**
@@ -39,19 +39,15 @@ export class ConnectionManager implements AttemptListener {
    */
   generation = 0;
   private attempt?: ConnectionAttempt;
-  private isInBackground = false;
+  private appState: AppState = 'foreground';
   private backgroundSince = 0;
-  /** The app is in the background and doesn't reconnect until it returns. */
-  private isPaused = false;
   /**
    * Checks the network regularly. It runs from `connect` until the app disconnects or the server refuses it.
    */
   private networkTimer?: Timer;
   private isCheckingNetwork = false;
-  /**
-   * Identifies the network check that runs after a return from the background. Undefined if none is running.
-   */
-  private foregroundCheck?: object;
+  /** The network check after a return from the background. Undefined if none is running. */
+  private returnCheck?: Promise<readonly NetworkKind[]>;
   private readonly network: Network;
   private readonly sendQueue: SendQueue;
   private readonly receiveQueue: ReceiveQueue;
@@ -74,7 +70,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   isSessionReady(): boolean {
-    return this.attempt?.isReady() === true && !this.foregroundCheck;
+    return this.attempt?.isReady() === true && !this.returnCheck;
   }
 
   notifyStatus(status: number, reasonCode?: number): void {
@@ -89,7 +85,7 @@ export class ConnectionManager implements AttemptListener {
     if (this.isPaused || !(address || addressProvider)) return;
     this.startNetworkChecks();
     if (this.attempt && !this.attempt.isCurrent()) this.tearDown();
-    if (this.attempt || this.foregroundCheck) return;
+    if (this.attempt || this.returnCheck) return;
 
     this.reconnect.cancel();
     const attempt = new ConnectionAttempt(this.generation, this.options, this.ports, this);
@@ -117,24 +113,11 @@ export class ConnectionManager implements AttemptListener {
    * loss, the client reconnects only with `keepConnection`.
    */
   setBackground(background: boolean, keepConnection = false): void {
-    if (background === this.isInBackground) return;
-    const now = this.ports.clock.now();
-    this.isInBackground = background;
-    this.isPaused = background && !keepConnection;
-    this.foregroundCheck = undefined;
-    this.sendQueue.setTimeoutsRunning(!background && !this.isOffline);
-    if (background) {
-      this.backgroundSince = now;
-      if (this.isPaused) this.reconnect.cancel();
-      return;
-    }
-    const backgroundMs = now - this.backgroundSince;
-    const wasClockSetBack = backgroundMs < 0;
-    if (wasClockSetBack || backgroundMs >= MAX_BACKGROUND_MS) this.tearDown();
-    const { uid, token } = this.options();
-    if (!uid || !token) return;
-    this.startNetworkChecks();
-    void this.checkNetworkAfterReturn();
+    const wasInBackground = this.appState !== 'foreground';
+    if (background === wasInBackground) return;
+    this.returnCheck = undefined;
+    if (background) this.onBackground(keepConnection ? 'background' : 'paused');
+    else this.onForeground();
   }
 
   /** Sends a message once the client is connected. It must be stored or have the flag `noPersist`. */
@@ -154,7 +137,7 @@ export class ConnectionManager implements AttemptListener {
     if (!attempt.isCurrent()) return;
     void this.sendQueue.flush(attempt);
     void logFailure(this.ports.log, 'Send result persistence retry failed: ', () => this.hooks.onConnected());
-    void this.syncConversations(attempt);
+    void syncWithRetries(attempt, () => this.syncConversations(attempt), this.ports);
   }
 
   onRejected(attempt: ConnectionAttempt, reasonCode: number): void {
@@ -170,15 +153,43 @@ export class ConnectionManager implements AttemptListener {
   }
 
   onPacket(packet: SendackPacket | DisconnectPacket): void {
-    if (packet.type === PacketType.disconnect) void this.onKicked(packet.reasonCode);
-    else {
+    if (packet.type === PacketType.disconnect) {
+      void this.onKicked(packet.reasonCode);
+    } else {
       this.sendQueue.onSendack(packet);
       void this.sendQueue.flush(this.attempt!);
     }
   }
 
+  private get isPaused(): boolean {
+    return this.appState === 'paused';
+  }
+
+  private onBackground(state: 'background' | 'paused'): void {
+    this.appState = state;
+    this.backgroundSince = this.ports.clock.now();
+    this.updateSendTimeouts();
+    if (state === 'paused') this.reconnect.cancel();
+  }
+
+  private onForeground(): void {
+    this.appState = 'foreground';
+    this.updateSendTimeouts();
+    const backgroundMs = this.ports.clock.now() - this.backgroundSince;
+    const wasClockSetBack = backgroundMs < 0;
+    if (wasClockSetBack || backgroundMs >= MAX_BACKGROUND_MS) this.tearDown();
+    const { uid, token } = this.options();
+    if (!uid || !token) return;
+    this.startNetworkChecks();
+    void this.checkNetworkAfterReturn();
+  }
+
+  private updateSendTimeouts(): void {
+    this.sendQueue.setTimeoutsRunning(this.appState === 'foreground' && !this.isOffline);
+  }
+
   private async open(attempt: ConnectionAttempt): Promise<void> {
-    this.applyNetwork(await attempt.whileCurrent(this.network.query()), false);
+    this.applyNetwork(await attempt.whileCurrent(this.network.query()), 'immediate');
     if (this.isOffline) return this.handleLoss(attempt, 'no_network', 'wait for network');
     const { address, addressProvider } = this.options();
     const target = addressProvider ? await attempt.whileCurrent(addressProvider()) : address;
@@ -186,23 +197,10 @@ export class ConnectionManager implements AttemptListener {
     await attempt.open(target, deviceId);
   }
 
-  /** Loads what happened while the client was disconnected. Retries until it succeeds. */
-  private async syncConversations(
-    attempt: ConnectionAttempt,
-    retryDelay = FIRST_SYNC_RETRY_MS,
-  ): Promise<void> {
-    if (!attempt.isCurrent()) return;
-    const { log, clock } = this.ports;
-    try {
-      await this.hooks.syncConversations(() => {
-        if (attempt.isCurrent()) this.notifyStatus(ConnectionStatus.synced);
-      });
-    } catch (error) {
-      if (!attempt.isCurrent()) return;
-      log.error(`Conversation sync failed: ${errorType(error)}`);
-      const next = Math.min(retryDelay * 2, MAX_SYNC_RETRY_MS);
-      clock.setTimeout(() => void this.syncConversations(attempt, next), retryDelay);
-    }
+  private async syncConversations(attempt: ConnectionAttempt): Promise<void> {
+    await this.hooks.syncConversations(() => {
+      if (attempt.isCurrent()) this.notifyStatus(ConnectionStatus.synced);
+    });
   }
 
   /** The server ended the session. */
@@ -229,7 +227,7 @@ export class ConnectionManager implements AttemptListener {
 
   private tearDown(): void {
     this.generation++;
-    this.foregroundCheck = undefined;
+    this.returnCheck = undefined;
     this.attempt?.close();
     this.attempt = undefined;
     this.sendQueue.onDisconnected();
@@ -255,7 +253,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   private async checkNetwork(): Promise<void> {
-    if (this.isCheckingNetwork || this.isPaused || this.foregroundCheck) return;
+    if (this.isCheckingNetwork || this.isPaused || this.returnCheck) return;
     this.isCheckingNetwork = true;
     const { generation } = this;
     try {
@@ -268,7 +266,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   private onNetworkChecked(kinds: readonly NetworkKind[]): void {
-    this.applyNetwork(kinds, true);
+    this.applyNetwork(kinds, 'regular');
     if (this.isOffline) {
       this.handleLoss(this.attempt, 'network_offline', 'wait for network');
       this.reconnect.cancel();
@@ -283,31 +281,33 @@ export class ConnectionManager implements AttemptListener {
     }
   }
 
-  private applyNetwork(kinds: readonly NetworkKind[], isRegularCheck: boolean): void {
+  private applyNetwork(kinds: readonly NetworkKind[], check: NetworkCheck): void {
     const wasOffline = this.isOffline;
-    this.network.apply(kinds, isRegularCheck);
+    this.network.apply(kinds, check);
     if (this.network.hasChanged) this.reconnect.cancel();
-    this.sendQueue.setTimeoutsRunning(!this.isInBackground && !this.isOffline);
+    this.updateSendTimeouts();
     if (this.isOffline === wasOffline) return;
-    if (!this.isOffline)
+    if (wasOffline) {
       this.notifyStatus(this.isSessionReady() ? ConnectionStatus.connected : ConnectionStatus.connecting);
-    else if (!this.attempt) this.notifyStatus(ConnectionStatus.offline);
+    } else if (!this.attempt) {
+      this.notifyStatus(ConnectionStatus.offline);
+    }
   }
 
   /**
    * After a return from the background, keeps the connection only if the phone is still in the same network.
    */
   private async checkNetworkAfterReturn(): Promise<void> {
-    const check = {};
-    this.foregroundCheck = check;
+    const check = this.network.query();
+    this.returnCheck = check;
     try {
-      const kinds = await this.network.query();
-      if (this.foregroundCheck !== check) return;
-      this.foregroundCheck = undefined;
+      const kinds = await check;
+      if (this.returnCheck !== check) return;
+      this.returnCheck = undefined;
       this.resumeOnNetwork(kinds);
     } catch (error) {
       this.ports.log.debug(`Foreground network check failed: ${errorType(error)}`);
-      if (this.foregroundCheck !== check) return;
+      if (this.returnCheck !== check) return;
       this.tearDown();
       void this.connect();
     }
@@ -316,8 +316,8 @@ export class ConnectionManager implements AttemptListener {
   private resumeOnNetwork(kinds: readonly NetworkKind[]): void {
     const before = this.network.kinds;
     const { generation } = this;
-    this.applyNetwork(kinds, false);
-    if (generation !== this.generation || this.isInBackground) return;
+    this.applyNetwork(kinds, 'immediate');
+    if (generation !== this.generation || this.appState !== 'foreground') return;
     if (this.isOffline) {
       if (this.attempt) this.handleLoss(this.attempt, 'foreground_offline', 'wait for network');
       else this.notifyStatus(ConnectionStatus.offline);

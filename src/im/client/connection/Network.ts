@@ -5,6 +5,12 @@ const QUERY_TIMEOUT_MS = 5_000;
 /** A phone that switches to another network reports several short-lived states first. */
 const SETTLE_MS = 3_000;
 
+/**
+ * In a `regular` check, a change must settle before it counts. The result of an `immediate` check applies at
+ * once, because the client is about to connect.
+ */
+export type NetworkCheck = 'regular' | 'immediate';
+
 /** Tracks which network the phone uses, and detects when it changes. */
 export class Network {
   isOffline = false;
@@ -19,23 +25,24 @@ export class Network {
     return withTimeout(this.ports.clock, QUERY_TIMEOUT_MS, this.ports.networkKinds());
   }
 
-  /**
-   * Records the result of `query`. In a regular check, a first result without a network is ignored, because
-   * it may be a short interruption, and another kind of network counts as a change that must settle. Other
-   * checks precede a connection, so their result applies immediately.
-   */
-  apply(kinds: readonly NetworkKind[], isRegularCheck: boolean): void {
-    if (kinds.length > 0 && !kinds.includes('none')) {
-      const text = [...kinds].sort().join();
-      if (!isRegularCheck) this.changedAt = undefined;
-      else if (this.kinds && this.kinds !== text) this.changedAt = this.ports.clock.now();
-      this.kinds = text;
-      this.offlineChecks = 0;
-      this.isOffline = false;
-      return;
-    }
+  /** Records the result of `query`. */
+  apply(kinds: readonly NetworkKind[], check: NetworkCheck): void {
+    if (kinds.length === 0 || kinds.includes('none')) this.onNoNetwork(check);
+    else this.onNetwork([...kinds].sort().join(), check);
+  }
+
+  private onNetwork(kinds: string, check: NetworkCheck): void {
+    if (check === 'immediate') this.changedAt = undefined;
+    else if (this.kinds && this.kinds !== kinds) this.changedAt = this.ports.clock.now();
+    this.kinds = kinds;
+    this.offlineChecks = 0;
+    this.isOffline = false;
+  }
+
+  private onNoNetwork(check: NetworkCheck): void {
     this.offlineChecks++;
-    if (isRegularCheck && this.offlineChecks < 2) return;
+    const mayBeInterruption = check === 'regular' && this.offlineChecks === 1;
+    if (mayBeInterruption) return;
     this.isOffline = true;
     this.clearChange();
     this.kinds = 'none';

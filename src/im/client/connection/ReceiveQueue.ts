@@ -24,8 +24,11 @@ export class ReceiveQueue {
 
   add(attempt: ConnectionAttempt, packets: RecvPacket[]): void {
     const last = this.pending.at(-1);
-    if (last?.attempt === attempt) for (const packet of packets) last.packets.push(packet);
-    else this.pending.push({ attempt, packets });
+    if (last?.attempt === attempt) {
+      for (const packet of packets) last.packets.push(packet);
+    } else {
+      this.pending.push({ attempt, packets });
+    }
     if (!this.isStoring) void this.storeWaiting();
   }
 
@@ -41,9 +44,12 @@ export class ReceiveQueue {
       await this.hooks.onRecv(packets);
       attempt.acknowledge(packets);
     } catch (error) {
-      // A single message can make the whole batch fail, so the others are stored one by one.
-      if (packets.length > 1) for (const packet of packets) await this.store({ attempt, packets: [packet] });
-      else if (attempt.isCurrent()) this.log.error(`Received message save failed: ${errorType(error)}`);
+      if (packets.length > 1) {
+        // A single message can make the whole batch fail, so the others are stored one by one.
+        for (const packet of packets) await this.store({ attempt, packets: [packet] });
+      } else if (attempt.isCurrent()) {
+        this.log.error(`Received message save failed: ${errorType(error)}`);
+      }
     }
   }
 }

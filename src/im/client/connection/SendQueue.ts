@@ -5,10 +5,11 @@ import type { ConnectionAttempt } from './ConnectionAttempt';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { logFailure } from './logFailure';
 
+/** A message is written again after a reconnect if the server hasn't acknowledged it. */
 const MAX_WRITES = 3;
 /**
- * The maximum number of messages that wait for an ack. When the connection breaks, only these lose one of
- * their three writes.
+ * The maximum number of written messages that wait for an ack. If the connection breaks, only these messages
+ * lose one of their writes.
  */
 const MAX_IN_FLIGHT = 50;
 /** Messages fail without an ack within this time, counted only in the foreground and online. */
@@ -106,6 +107,7 @@ export class SendQueue {
     for (const send of this.pending.values()) send.isInFlight = false;
   }
 
+  /** Fails messages that were written as often as possible. */
   failExhausted(): void {
     for (const send of [...this.pending.values()]) {
       if (!send.isInFlight && send.writes >= MAX_WRITES) this.fail(send);
@@ -117,7 +119,8 @@ export class SendQueue {
    * waits for its ack, but isn't written again.
    */
   cancel(shouldCancel: (message: MessageRecord) => boolean): void {
-    for (const send of [...this.pending.values()].filter(({ message }) => shouldCancel(message))) {
+    for (const send of [...this.pending.values()]) {
+      if (!shouldCancel(send.message)) continue;
       if (send.isInFlight) send.writes = MAX_WRITES;
       else this.remove(send);
     }
@@ -129,7 +132,9 @@ export class SendQueue {
 
   /** Removes the messages of other accounts. Each account's database contains its unsent messages. */
   removeOtherAccounts(uid: string): void {
-    for (const send of [...this.pending.values()]) if (send.uid !== uid) this.remove(send);
+    for (const send of [...this.pending.values()]) {
+      if (send.uid !== uid) this.remove(send);
+    }
   }
 
   private nextToWrite(attempt: ConnectionAttempt): PendingSend | undefined {
@@ -159,14 +164,18 @@ export class SendQueue {
   private tick(): void {
     this.addElapsedTime();
     const sends = [...this.pending.values()];
-    for (const send of sends) if (send.ageMs >= MAX_AGE_MS) this.fail(send);
-    if (sends.some((send) => send.isInFlight && send.unansweredMs >= ACK_TIMEOUT_MS)) this.onAckTimeout();
+    for (const send of sends) {
+      if (send.ageMs >= MAX_AGE_MS) this.fail(send);
+    }
+    const isAckMissing = sends.some((send) => send.isInFlight && send.unansweredMs >= ACK_TIMEOUT_MS);
+    if (isAckMissing) this.onAckTimeout();
   }
 
   private addElapsedTime(): void {
     const now = this.ports.clock.now();
-    const passed = this.areTimeoutsRunning ? Math.min(Math.max(0, now - this.lastTickAt), MAX_TICK_MS) : 0;
+    const passed = Math.min(Math.max(0, now - this.lastTickAt), MAX_TICK_MS);
     this.lastTickAt = now;
+    if (!this.areTimeoutsRunning) return;
     for (const send of this.pending.values()) {
       send.ageMs += passed;
       send.unansweredMs += passed;
@@ -174,9 +183,7 @@ export class SendQueue {
   }
 
   private has(message: MessageRecord): boolean {
-    for (const send of this.pending.values())
-      if (send.packet.clientMsgNo === message.clientMsgNo) return true;
-    return false;
+    return [...this.pending.values()].some((send) => send.packet.clientMsgNo === message.clientMsgNo);
   }
 
   private takeTemporarySeq(): number {

@@ -2,6 +2,7 @@ import { hasAllCovers, isMediaContent } from '@/im/contents';
 import { withTimeout } from '../connection/withTimeout';
 import type { MessageRecord } from '../store/records';
 import type { StorePort } from '../store/StorePort';
+import { wait } from '../wait';
 import type { UploadResult } from './ImApi';
 import type { ManagerContext } from './ManagerContext';
 
@@ -52,7 +53,7 @@ export class FileUploads {
 
   async untilConnected(store: StorePort, signal?: AbortSignal): Promise<void> {
     while (!(await this.isConnected())) {
-      await this.pause(POLL_INTERVAL_MS);
+      await wait(this.context.ports.clock, POLL_INTERVAL_MS);
       this.context.database.assertCurrent(store, 'message preparation');
       signal?.throwIfAborted();
     }
@@ -83,13 +84,9 @@ export class FileUploads {
         return await this.context.api.uploadAttachment(message, signal);
       } catch (error) {
         if (signal.aborted || attempt === MAX_ATTEMPTS) throw error;
-        await this.pause(RETRY_DELAY_MS);
+        await wait(this.context.ports.clock, RETRY_DELAY_MS);
       }
     }
-  }
-
-  private pause(ms: number): Promise<void> {
-    return new Promise((resolve) => this.context.ports.clock.setTimeout(resolve, ms));
   }
 }
 

@@ -5,6 +5,7 @@ import { randomUuid } from '../randomUuid';
 import { emptyMessage } from '../store/messageFromServer';
 import { type ChannelKey, type MessageRecord, MessageStatus, MIN_SENDING_ORDER_SEQ } from '../store/records';
 import type { StorePort } from '../store/StorePort';
+import { wait } from '../wait';
 import { FileUploads, UploadFailure } from './FileUploads';
 import type { Listeners } from './Listeners';
 import type { ManagerContext } from './ManagerContext';
@@ -194,7 +195,7 @@ export class Outbox {
 
   private async waitForFile(store: StorePort): Promise<void> {
     await this.files.untilConnected(store).catch(() => {});
-    await new Promise<void>((resolve) => this.context.ports.clock.setTimeout(resolve, MAX_WAIT_FOR_FILE_MS));
+    await wait(this.context.ports.clock, MAX_WAIT_FOR_FILE_MS);
   }
 
   /** Marks the message as failed if anything goes wrong. */

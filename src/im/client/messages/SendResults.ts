@@ -1,5 +1,6 @@
 import { type MessageRecord, MessageStatus } from '../store/records';
 import type { StorePort } from '../store/StorePort';
+import { wait } from '../wait';
 import { MessageFlag } from '../wire/packets';
 import type { ManagerContext } from './ManagerContext';
 
@@ -46,7 +47,7 @@ export class SendResults {
     const { ports, events } = this.context;
     const { clientMsgNo } = result.message;
     for (const [index, delay] of RETRY_DELAYS_MS.entries()) {
-      if (delay > 0) await new Promise<void>((resolve) => ports.clock.setTimeout(resolve, delay));
+      if (delay > 0) await wait(ports.clock, delay);
       if (!this.isCurrent(result)) return;
       try {
         const saved = await result.store.call('saveSendResult', result.message);

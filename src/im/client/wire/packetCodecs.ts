@@ -13,6 +13,8 @@ import {
 } from './packets';
 
 const SETTING_BITS = MessageSetting.reserved | MessageSetting.topic | MessageSetting.stream;
+const MIN_VERSION_WITH_EXPIRE = 3;
+const MIN_VERSION_WITH_NODE_ID = 4;
 /** If this header bit of CONNACK is set, the packet starts with the server's protocol version. */
 export const HAS_SERVER_VERSION = 1;
 
@@ -55,7 +57,8 @@ const connack: Codec<ConnackPacket> = {
     writer.uint8(packet.reasonCode);
     writer.string(packet.serverKey);
     writer.string(packet.salt);
-    if (negotiatedVersion(version, packet.serverVersion) > 3) writer.uint64(packet.nodeId);
+    if (negotiatedVersion(version, packet.serverVersion) >= MIN_VERSION_WITH_NODE_ID)
+      writer.uint64(packet.nodeId);
   },
   decode(reader, flags, version) {
     const serverVersion = flags & HAS_SERVER_VERSION ? reader.uint8() : undefined;
@@ -66,7 +69,7 @@ const connack: Codec<ConnackPacket> = {
       reasonCode: reader.uint8(),
       serverKey: reader.string(),
       salt: reader.string(),
-      nodeId: negotiatedVersion(version, serverVersion) > 3 ? reader.uint64() : '0',
+      nodeId: negotiatedVersion(version, serverVersion) >= MIN_VERSION_WITH_NODE_ID ? reader.uint64() : '0',
     };
   },
 };
@@ -79,7 +82,7 @@ const send: Codec<SendPacket> = {
     if (packet.setting & MessageSetting.stream) writer.string('');
     writer.string(packet.channelId);
     writer.uint8(packet.channelType);
-    if (version > 2) writer.uint32(packet.expire);
+    if (version >= MIN_VERSION_WITH_EXPIRE) writer.uint32(packet.expire);
     writer.string(packet.msgKey);
     if (packet.setting & MessageSetting.topic) writer.string(packet.topic);
     writer.payload(packet.payload);
@@ -97,7 +100,7 @@ const send: Codec<SendPacket> = {
       clientMsgNo,
       channelId: reader.string(),
       channelType: reader.uint8(),
-      expire: version > 2 ? reader.uint32() : 0,
+      expire: version >= MIN_VERSION_WITH_EXPIRE ? reader.uint32() : 0,
       msgKey: reader.string(),
       topic: setting & MessageSetting.topic ? reader.string() : '',
       payload: reader.payload(),
@@ -128,7 +131,7 @@ const recv: Codec<RecvPacket> = {
     writer.string(packet.fromUID);
     writer.string(packet.channelId);
     writer.uint8(packet.channelType);
-    if (version > 2) writer.uint32(packet.expire);
+    if (version >= MIN_VERSION_WITH_EXPIRE) writer.uint32(packet.expire);
     writer.string(packet.clientMsgNo);
     if (packet.setting & MessageSetting.stream) {
       writer.string('');
@@ -147,7 +150,7 @@ const recv: Codec<RecvPacket> = {
     const fromUID = reader.string();
     const channelId = reader.string();
     const channelType = reader.uint8();
-    const expire = version > 2 ? reader.uint32() : 0;
+    const expire = version >= MIN_VERSION_WITH_EXPIRE ? reader.uint32() : 0;
     const clientMsgNo = reader.string();
     if (setting & MessageSetting.stream) {
       reader.string();
