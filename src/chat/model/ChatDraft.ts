@@ -40,7 +40,7 @@ export class ChatDraft {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Saves the draft while the user types, and when the app is hidden, because the phone may then close it. */
+  /** Saves the draft while the user types, and when the app is hidden: phones may close hidden apps. */
   ready(): Disposer[] {
     return [
       this.context.services.device.lifecycle.listen(() => void this.save()),

@@ -60,7 +60,7 @@ describe('Composer', () => {
     await newestHasStatus(chat, MessageStatus.againstRules);
   });
 
-  it('sends a text once after a double tap, even if the user reopens the chat during the ban check', async () => {
+  it('sends a text once if the user taps twice and reopens the chat during the ban check', async () => {
     const app = await world.startApp(ann);
     const banCheck = delayBanCheck(app);
     const first = openChat(app);

@@ -1,13 +1,17 @@
 import { runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
+import { createDeferred } from '@/app/createDeferred';
+import { navigator } from '@/app/navigation/Navigator';
+import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
-import { type ConversationList, conversationsOf } from './ConversationList';
+import { type ConversationList, conversationKey, conversationsOf } from './ConversationList';
 
 let world: AppWorld;
+/** The user whose conversations are tested. */
 let ann: Person;
 let ben: Person;
 let cat: Person;
@@ -25,194 +29,230 @@ afterEach(async () => {
   await world.end();
 });
 
-const channelOf = ({ uid }: Person) => ({ channelId: uid, channelType: 1 });
-const rowOf = (list: ConversationList, person: Person) => list.get(`1:${person.uid}`);
+const channelOf = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
+const conversationWith = (person: Person, list: ConversationList) =>
+  list.get(conversationKey(channelOf(person)))!;
 
-/** The partner, newest text and unread count of each conversation, from top to bottom. */
-const shown = (list: ConversationList) =>
+interface ShownConversation {
+  channelId: string;
+  text?: string;
+  unread: number;
+}
+
+/** What the list shows, from top to bottom. */
+const shown = (list: ConversationList): ShownConversation[] =>
   list.keys.map((key) => {
-    const { channelId, lastMessage, unreadCount } = list.get(key)!;
-    return [channelId, (lastMessage?.body as TextContent | undefined)?.text, unreadCount];
+    const { channelId, lastMessage, unreadCount: unread } = list.get(key)!;
+    return { channelId, text: (lastMessage?.body as TextContent | undefined)?.text, unread };
   });
+const listShows = (list: ConversationList, ...expected: ShownConversation[]) =>
+  eventually(() => expect(shown(list)).toEqual(expected));
 
-async function listOf(app: TestApp): Promise<ConversationList> {
+const openList = async (app: TestApp): Promise<ConversationList> => {
   const list = conversationsOf(app.services);
   await list.load();
   return list;
+};
+
+/** Starts Ann's app, in which Ben has written "first". */
+async function startWithMessage() {
+  const app = await world.startApp(ann);
+  const list = await openList(app);
+  world.say(ben, ann, 'first');
+  await listShows(list, { channelId: ben.uid, text: 'first', unread: 1 });
+  return { app, list };
 }
+
+/** Starts the app once, so that its database contains these messages, and disconnects it. */
+async function receiveBeforeRestart(messages: { from: Person; text: string }[]): Promise<PhoneStorage> {
+  const phoneStorage = new PhoneStorage();
+  const { im } = await world.startApp(ann, { phoneStorage });
+  for (const { from, text } of messages) world.say(from, ann, text);
+  await eventually(() => expect(im.totalUnread).toBe(messages.length));
+  await im.users.load(messages.map(({ from }) => from.uid));
+  await im.connection.disconnect(false);
+  return phoneStorage;
+}
+
+const conversationsOnServer = () => world.backend.messenger.history.conversations(ann.uid, new Map(), 10);
 
 /** Messages are sorted by whole seconds, so wait for the next one. */
 const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
 
-describe('the conversations', () => {
-  it('are sorted by pin and then by their newest message', async () => {
+describe('ConversationList', () => {
+  it('sorts conversations by pin and then by their newest message', async () => {
     const app = await world.startApp(ann);
-    const list = await listOf(app);
-    await eventually(() => expect([list.keys, list.isLoaded]).toEqual([[], true]));
+    const list = await openList(app);
     world.say(ben, ann, 'from Ben');
     await nextSecond();
     world.say(cat, ann, 'from Cat');
-    const [fromBen, fromCat] = [
-      [ben.uid, 'from Ben', 1],
-      [cat.uid, 'from Cat', 1],
-    ];
-    await eventually(() => expect(shown(list)).toEqual([fromCat, fromBen]));
+    const fromBen = { channelId: ben.uid, text: 'from Ben', unread: 1 };
+    const fromCat = { channelId: cat.uid, text: 'from Cat', unread: 1 };
+    await listShows(list, fromCat, fromBen);
     await app.im.channels.saveChannel({ ...channelOf(ben), top: true });
     expect(shown(list)).toEqual([fromBen, fromCat]);
-    await eventually(() => expect(peopleOf(app.services).getByImUid(cat.uid).nickname).toBe('猫'));
   });
 
-  it('show current distances after the user has moved', async () => {
-    const app = await world.startApp(ann);
-    await listOf(app);
-    const { store } = app.services;
-    const goTo = (latitude: number) =>
+  it('loads the names of new partners', async () => {
+    const { app } = await startWithMessage();
+    await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).nickname).toBe('本'));
+  });
+
+  it('updates distances when the user or the partner has moved', async () => {
+    const [shanghai, beijing] = [31.2, 39.9];
+    const longitude = 121.4;
+    const { app } = await startWithMessage();
+    const { store, device } = app.services;
+    const moveUser = (latitude: number) =>
       runInAction(() => {
         void store.setDouble('location_latitude', latitude);
-        void store.setDouble('location_longtitude', 121.4);
+        void store.setDouble('location_longtitude', longitude);
       });
-    world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.2, lng: 121.4 }, 'zh');
-    world.say(ben, ann, '到了吗');
+    const movePartner = (lat: number) =>
+      world.backend.users.setPresence(ben.id, Date.now(), { lat, lng: longitude }, 'zh');
     const distance = () => peopleOf(app.services).getByImUid(ben.uid).distance;
+    const untilDistanceDiffersFrom = async (previous: string) => {
+      await eventually(() => expect(distance()).not.toBe(previous));
+      return distance();
+    };
+    movePartner(shanghai);
     await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).nickname).toBe('本'));
     expect(distance()).toBe('');
-    goTo(31.2);
-    await eventually(() => expect(distance()).not.toBe(''));
-    const near = distance();
-    goTo(39.9);
-    await eventually(() => expect(distance()).not.toBe(near));
-    const far = distance();
-    world.backend.users.setPresence(ben.id, Date.now(), { lat: 39.9, lng: 121.4 }, 'zh');
-    app.services.device.lifecycle.refreshAll();
-    await eventually(() => expect(distance()).not.toBe(far));
+
+    moveUser(shanghai);
+    const near = await untilDistanceDiffersFrom('');
+    moveUser(beijing);
+    const far = await untilDistanceDiffersFrom(near);
+    movePartner(beijing);
+    device.lifecycle.refreshAll();
+    await untilDistanceDiffersFrom(far);
   });
 
-  it('include changes that happen while the database is being read', async () => {
-    const phoneStorage = new PhoneStorage();
-    const before = await world.startApp(ann, { phoneStorage });
-    world.say(ben, ann, 'old');
-    world.say(cat, ann, 'to be deleted');
-    await eventually(() => expect(before.im.totalUnread).toBe(2));
-    await before.im.connection.disconnect(false);
-
-    const app = await world.startApp(ann, { phoneStorage });
-    const stored = await app.im.conversations.getAll();
-    let answer = (_items: typeof stored) => {};
-    vi.spyOn(app.im.conversations, 'getAll').mockReturnValue(
-      new Promise((resolve) => {
-        answer = resolve;
-      }),
-    );
-    const list = conversationsOf(app.services);
+  it('applies changes that happen while it reads the database', async () => {
+    const phoneStorage = await receiveBeforeRestart([
+      { from: ben, text: 'old' },
+      { from: cat, text: 'to be deleted' },
+    ]);
+    const { im, services } = await world.startApp(ann, { phoneStorage });
+    const storedItems = await im.conversations.getAll();
+    const reading = createDeferred<ConversationItem[]>();
+    vi.spyOn(im.conversations, 'getAll').mockReturnValue(reading.promise);
+    const list = conversationsOf(services);
     const loading = list.load();
-    await eventually(() => expect(app.im.conversations.getAll).toHaveBeenCalled());
+    await eventually(() => expect(im.conversations.getAll).toHaveBeenCalled());
+
     world.say(ben, ann, 'new');
-    await app.im.conversations.deleteConversation(channelOf(cat));
-    const unread = async () => (await app.im.conversations.getConversation(channelOf(ben)))?.unreadCount;
+    await im.conversations.deleteConversation(channelOf(cat));
+    const unread = async () => (await im.conversations.getConversation(channelOf(ben)))?.unreadCount;
     await eventually(async () => expect(await unread()).toBe(2));
-    answer(stored);
+    reading.resolve(storedItems);
     await loading;
-    expect(shown(list)).toEqual([[ben.uid, 'new', 2]]);
+    expect(shown(list)).toEqual([{ channelId: ben.uid, text: 'new', unread: 2 }]);
   });
 
-  it('are shown with their names when the phone is offline', async () => {
-    const phoneStorage = new PhoneStorage();
-    const before = await world.startApp(ann, { phoneStorage });
-    world.say(ben, ann, 'hello');
-    await eventually(() => expect(before.im.totalUnread).toBe(1));
-    await before.im.users.load([ben.uid]);
-    await before.im.connection.disconnect(false);
-
+  it('shows stored conversations with their names when the phone is offline', async () => {
+    const phoneStorage = await receiveBeforeRestart([{ from: ben, text: 'hello' }]);
     const app = await world.openApp(ann, { phoneStorage, offline: true });
-    const list = await listOf(app);
-    expect(shown(list)).toEqual([[ben.uid, 'hello', 1]]);
-    expect(rowOf(list, ben)?.channel.channelName).toBe('本');
+    const list = await openList(app);
+    expect(shown(list)).toEqual([{ channelId: ben.uid, text: 'hello', unread: 1 }]);
+    expect(conversationWith(ben, list).channel.channelName).toBe('本');
   });
-});
 
-it('a conversation fetches its group’s name again after the request has failed', async () => {
-  const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
-  world.backend.messenger.chats.groups.put(group);
-  const app = await world.startApp(ann);
-  const list = await listOf(app);
-  await eventually(() => expect(list.isLoaded).toBe(true));
-  const request = vi.spyOn(ImChannel, 'getInfo');
-  app.network.fault = 'offline';
-  world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
-  await eventually(() => expect(request).toHaveBeenCalled());
-  await Promise.allSettled([request.mock.results[0]!.value]);
-  app.network.repair();
-  await eventually(() => expect(list.get(`2:${group.id}`)?.channel.channelName).toBe(group.name));
-});
+  it('fetches the name of a group again after the request has failed', async () => {
+    const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
+    world.backend.messenger.chats.groups.put(group);
+    const app = await world.startApp(ann);
+    const list = await openList(app);
+    await eventually(() => expect(list.isLoaded).toBe(true));
+    const request = vi.spyOn(ImChannel, 'getInfo');
+    app.network.fault = 'offline';
+    world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
+    await eventually(() => expect(request).toHaveBeenCalled());
+    await Promise.allSettled([request.mock.results[0]!.value]);
+    app.network.repair();
+    const key = conversationKey({ channelId: group.id, channelType: ChannelType.group });
+    await eventually(() => expect(list.get(key)?.channel.channelName).toBe(group.name));
+  });
 
-it('ConversationList reports a failure instead of an empty list if the first sync fails', async () => {
-  world.say(ben, ann, 'hello');
-  const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);
-  const app = await world.startApp(ann);
-  const list = await listOf(app);
-  await eventually(() => expect([list.isLoaded, list.hasFailed]).toEqual([false, true]));
-  sync.mockRestore();
-  await app.im.tryAgain();
-  await eventually(() => expect([shown(list), list.hasFailed]).toEqual([[[ben.uid, 'hello', 1]], false]));
-});
+  it('tells an empty list from one that is still loading', async () => {
+    const app = await world.startApp(ann);
+    const list = conversationsOf(app.services);
+    expect(list.isLoaded).toBe(false);
+    await list.load();
+    await eventually(() => expect(list.isLoaded).toBe(true));
+    expect(list.keys).toEqual([]);
+  });
 
-it('a conversation of notices shows the previous one when the newest is withdrawn', async () => {
-  const app = await world.startApp(ann);
-  const list = await listOf(app);
-  const { notices } = world.backend;
-  const notify = (comment: number) =>
-    notices.send({ kind: 'reply', from: ben.id, to: ann.id, about: comment }, () => ({
-      zh: `评论${comment}`,
-      en: '',
-    }));
-  const replies = systemAccounts.forwards;
-  notify(1);
-  notify(2);
-  await eventually(() => expect(shown(list)).toEqual([[replies, '评论2', 2]]));
-  notices.withdraw({ kind: 'reply', from: ben.id, about: 2 });
-  await eventually(() => expect(shown(list)).toEqual([[replies, '评论1', 1]]));
-  notices.withdrawAll(ben.id);
-  await eventually(() => expect(shown(list)).toEqual([]));
-  expect(app.im.totalUnread).toBe(0);
+  it('reports a failed first sync, and recovers when the user tries again', async () => {
+    world.say(ben, ann, 'hello');
+    const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);
+    const app = await world.startApp(ann);
+    const list = await openList(app);
+    await eventually(() => expect(list.hasFailed).toBe(true));
+    expect(list.isLoaded).toBe(false);
+    sync.mockRestore();
+    await app.im.tryAgain();
+    await listShows(list, { channelId: ben.uid, text: 'hello', unread: 1 });
+    expect(list.hasFailed).toBe(false);
+  });
+
+  it('shows the previous notice when the newest one is withdrawn', async () => {
+    const app = await world.startApp(ann);
+    const list = await openList(app);
+    const { notices } = world.backend;
+    const sendNotice = (commentId: number) =>
+      notices.send({ kind: 'reply', from: ben.id, to: ann.id, about: commentId }, () => ({
+        zh: `评论${commentId}`,
+        en: '',
+      }));
+    const channelId = systemAccounts.forwards;
+    sendNotice(1);
+    sendNotice(2);
+    await listShows(list, { channelId, text: '评论2', unread: 2 });
+    notices.withdraw({ kind: 'reply', from: ben.id, about: 2 });
+    await listShows(list, { channelId, text: '评论1', unread: 1 });
+    notices.withdrawAll(ben.id);
+    await listShows(list);
+    expect(app.im.totalUnread).toBe(0);
+  });
+
+  it('shows no conversations of the previous account after another login', async () => {
+    const { app } = await startWithMessage();
+    // Shortly after a logout, the app opens the login page.
+    navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+    await app.services.currentUser.logout({ isAccountDeleted: true });
+    await app.logIn(ben);
+    world.say(ann, ben, 'for Ben');
+    await listShows(await openList(app), { channelId: ann.uid, text: 'for Ben', unread: 1 });
+  });
 });
 
 describe('a deleted conversation', () => {
-  it('stays deleted on all devices until a new message arrives', async () => {
-    const app = await world.startApp(ann);
-    const list = await listOf(app);
-    world.say(ben, ann, 'first');
-    await eventually(() => expect(shown(list)).toHaveLength(1));
+  it('stays deleted on all devices', async () => {
+    const { app, list } = await startWithMessage();
     const deleting = list.delete(channelOf(ben));
-    await eventually(() => expect(list.keys).toEqual([]));
+    await listShows(list);
     await deleting;
     world.backend.messenger.actions.clearUnread(ann.uid, ben.uid);
     await app.im.conversations.updateRedDot(channelOf(ben));
-    expect([list.keys, app.im.totalUnread]).toEqual([[], 0]);
-    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toEqual([]);
-
-    world.say(ben, ann, 'second');
-    await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
-    const { messages } = await app.im.messages.syncChannelMessages(channelOf(ben));
-    expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(['second']);
+    expect(list.keys).toEqual([]);
+    expect(app.im.totalUnread).toBe(0);
+    expect(conversationsOnServer()).toEqual([]);
   });
 
-  it('comes back without its draft when a new message arrives', async () => {
-    const app = await world.startApp(ann);
-    const list = await listOf(app);
-    world.say(ben, ann, 'first');
-    await eventually(() => expect(list.keys).toHaveLength(1));
+  it('comes back without its history and draft when a new message arrives', async () => {
+    const { app, list } = await startWithMessage();
     await app.im.channels.updateChannelExtra(channelOf(ben), { draftText: 'half a', draftQuote: 'quoted' });
     await list.delete(channelOf(ben));
     world.say(ben, ann, 'second');
-    await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
-    expect(rowOf(list, ben)!.channel.extra).toBeNull();
+    await listShows(list, { channelId: ben.uid, text: 'second', unread: 1 });
+    const { messages } = await app.im.messages.syncChannelMessages(channelOf(ben));
+    expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(['second']);
+    expect(conversationWith(ben, list).channel.extra).toBeNull();
   });
 
   it('comes back with messages that arrived while the phone was offline', async () => {
-    const app = await world.startApp(ann);
-    const list = await listOf(app);
-    world.say(ben, ann, 'first');
-    await eventually(() => expect(list.keys).toHaveLength(1));
+    const { app, list } = await startWithMessage();
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
     const gateway = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
@@ -221,89 +261,76 @@ describe('a deleted conversation', () => {
     world.say(ben, ann, 'second');
     gateway.mockRestore();
     app.phone.network = ['wifi'];
-    await eventually(() => expect(shown(list)[0]?.slice(0, 2)).toEqual([ben.uid, 'second']));
-    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(1);
+    await eventually(() => expect(shown(list)).toMatchObject([{ channelId: ben.uid, text: 'second' }]));
+    expect(conversationsOnServer()).toHaveLength(1);
   });
 
   it('stays deleted if the app is killed before it is online again', async () => {
-    const phoneStorage = new PhoneStorage();
-    const before = await world.startApp(ann, { phoneStorage });
-    world.say(ben, ann, 'first');
-    await eventually(() => expect(before.im.totalUnread).toBe(1));
-    await before.im.connection.disconnect(false);
+    const phoneStorage = await receiveBeforeRestart([{ from: ben, text: 'first' }]);
     const offline = await world.openApp(ann, { phoneStorage, offline: true });
-    void (await listOf(offline)).delete(channelOf(ben));
+    void (await openList(offline)).delete(channelOf(ben));
     await eventually(() => expect(offline.im.totalUnread).toBe(0));
 
     const app = await world.startApp(ann, { phoneStorage });
-    const list = await listOf(app);
+    const list = await openList(app);
     await eventually(() => expect(list.isLoaded).toBe(true));
-    expect([list.keys, app.im.totalUnread]).toEqual([[], 0]);
-    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toEqual([]);
+    expect(list.keys).toEqual([]);
+    expect(app.im.totalUnread).toBe(0);
+    expect(conversationsOnServer()).toEqual([]);
   });
 });
 
 describe('a conversation with a deleted account', () => {
   it('is hidden from the list but kept on the phone and the server', async () => {
-    const phoneStorage = new PhoneStorage();
-    const before = await world.startApp(ann, { phoneStorage });
-    world.say(ben, ann, 'goodbye');
-    world.say(cat, ann, 'hello');
-    await eventually(() => expect(before.im.totalUnread).toBe(2));
-    await before.im.connection.disconnect(false);
+    const phoneStorage = await receiveBeforeRestart([
+      { from: ben, text: 'goodbye' },
+      { from: cat, text: 'hello' },
+    ]);
     world.backend.users.patch(ben.id, { deletedAt: Date.now() });
 
     const app = await world.startApp(ann, { phoneStorage });
-    const list = await listOf(app);
-    await eventually(() => expect(shown(list)).toEqual([[cat.uid, 'hello', 1]]));
+    const list = await openList(app);
+    await listShows(list, { channelId: cat.uid, text: 'hello', unread: 1 });
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     expect(list.hasHiddenDeletedAccounts).toBe(true);
     expect((await app.im.messages.syncChannelMessages(channelOf(ben))).messages).toHaveLength(1);
-    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(2);
+    expect(conversationsOnServer()).toHaveLength(2);
   });
 
   it('comes back with its history when the other user writes again', async () => {
-    const app = await world.startApp(ann);
-    const list = await listOf(app);
-    world.say(ben, ann, 'see you in a minute');
-    await eventually(() => expect(list.keys).toHaveLength(1));
+    const { app, list } = await startWithMessage();
     peopleOf(app.services).merge({ imUid: ben.uid, isDeleted: true });
-    await eventually(() => expect(list.keys).toEqual([]));
+    await listShows(list);
     world.say(ben, ann, 'back again');
-    await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'back again', 1]]));
+    await listShows(list, { channelId: ben.uid, text: 'back again', unread: 1 });
     expect((await app.im.messages.syncChannelMessages(channelOf(ben))).messages).toHaveLength(2);
   });
 });
 
-it('a hidden conversation is marked as read, and appears again with its next message', async () => {
-  const app = await world.startApp(ann);
-  const list = await listOf(app);
-  world.say(ben, ann, 'first');
-  await eventually(() => expect(list.keys).toHaveLength(1));
-  await list.hide(rowOf(list, ben)!);
-  expect(list.keys).toEqual([]);
-  await eventually(() => expect(app.im.totalUnread).toBe(0));
-  world.say(ben, ann, 'second');
-  await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
-  await app.im.mutations.delete(rowOf(list, ben)!.lastMessage!);
-  await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'first', 1]]));
-  // A message arrives while the row is still sliding out.
-  const leaving = rowOf(list, ben)!;
-  world.say(ben, ann, 'third');
-  const isUnread = () => expect(shown(list)).toEqual([[ben.uid, 'third', 2]]);
-  await eventually(isUnread);
-  await list.hide(leaving);
-  isUnread();
-});
+describe('a hidden conversation', () => {
+  it('is marked as read', async () => {
+    const { app, list } = await startWithMessage();
+    await list.hide(conversationWith(ben, list));
+    expect(list.keys).toEqual([]);
+    await eventually(() => expect(app.im.totalUnread).toBe(0));
+  });
 
-it('ConversationList shows no conversations of the previous account after another login', async () => {
-  const app = await world.startApp(ann);
-  const list = await listOf(app);
-  world.say(ben, ann, 'for Ann');
-  await eventually(() => expect(list.keys).toHaveLength(1));
-  await app.services.currentUser.logout({ isAccountDeleted: true });
-  await app.logIn(ben);
-  world.say(ann, ben, 'for Ben');
-  const next = await listOf(app);
-  await eventually(() => expect(shown(next)).toEqual([[ann.uid, 'for Ben', 1]]));
+  it('appears again with its next message, and stays if that message is deleted', async () => {
+    const { app, list } = await startWithMessage();
+    await list.hide(conversationWith(ben, list));
+    world.say(ben, ann, 'second');
+    await listShows(list, { channelId: ben.uid, text: 'second', unread: 1 });
+    await app.im.mutations.delete(conversationWith(ben, list).lastMessage!);
+    await listShows(list, { channelId: ben.uid, text: 'first', unread: 1 });
+  });
+
+  it('appears again if a message arrives while its row is sliding out', async () => {
+    const { list } = await startWithMessage();
+    const slidingOut = conversationWith(ben, list);
+    world.say(ben, ann, 'second');
+    const both = { channelId: ben.uid, text: 'second', unread: 2 };
+    await listShows(list, both);
+    await list.hide(slidingOut);
+    expect(shown(list)).toEqual([both]);
+  });
 });

@@ -6,7 +6,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
-import { keyOf } from '../conversations/ConversationList';
+import { conversationKey } from '../conversations/ConversationList';
 import { FoundChat } from './FoundChat';
 import { FoundPerson } from './FoundPerson';
 import type { MessageSearch } from './MessageSearch';
@@ -17,7 +17,7 @@ export const FoundChatsPage = observer(function FoundChatsPage({ search }: { sea
   return (
     <Page title={t('chatHistory')} testId="found_chats">
       {results.map((hit) => (
-        <FoundChat key={keyOf(hit.channel)} hit={hit} keyword={query} />
+        <FoundChat key={conversationKey(hit.channel)} hit={hit} keyword={query} />
       ))}
     </Page>
   );

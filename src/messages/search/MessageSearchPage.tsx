@@ -8,7 +8,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { Page } from '@/ui_kit/layout/Page';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { keyOf } from '../conversations/ConversationList';
+import { conversationKey } from '../conversations/ConversationList';
 import { FoundChat } from './FoundChat';
 import { FoundChatsPage, FoundPeoplePage } from './FoundPages';
 import { FoundPerson } from './FoundPerson';
@@ -48,7 +48,7 @@ export default observer(function MessageSearchPage() {
       {chats && chats.results.length > 0 && (
         <Section title="chatHistory" more={() => <FoundChatsPage search={search} />}>
           {chats.results.slice(0, MAX_RESULTS).map((hit) => (
-            <FoundChat key={keyOf(hit.channel)} hit={hit} keyword={chats.query} />
+            <FoundChat key={conversationKey(hit.channel)} hit={hit} keyword={chats.query} />
           ))}
         </Section>
       )}
