@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 
 /**
  * Loads data for a page and holds the server's reply. Until the server answers, `reply` is the cached one. If

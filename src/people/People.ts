@@ -1,5 +1,5 @@
 import { autorun, compareStructural, observable, runInAction } from 'mobx';
-import { isFromCache } from '@/api/client/callApi';
+import { isFromCache } from '@/api/client/cachedReply';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { EntityStore } from '@/app/sync/EntityStore';

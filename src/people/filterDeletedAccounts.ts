@@ -1,4 +1,4 @@
-import { isFromCache } from '@/api/client/callApi';
+import { isFromCache } from '@/api/client/cachedReply';
 
 interface Account {
   readonly userId: number;

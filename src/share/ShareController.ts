@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { findVendorApps } from '@/account/vendorSdks';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import type { PageController } from '@/app/navigation/Layer';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';

@@ -5,7 +5,7 @@ import { Product as ProductService } from '@/api/schema/gen/product/v1/product_p
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { cachedReply } from './callApi';
+import { cachedReply } from './cachedReply';
 import { fakeApi } from './fakeApi';
 import { FeedPost } from './feed';
 import { Product } from './product';

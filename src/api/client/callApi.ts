@@ -8,8 +8,8 @@ import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } fro
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
+import { isReadingCache, readReply, storeReply } from './cachedReply';
 import { apiEnvironment } from './environment';
-import { messageToJsonMap } from './protoJson';
 import {
   isRefusal,
   isTimeout,
@@ -90,7 +90,10 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   request: RequestOf<Input>,
   options: ApiCallOptions<MessageShape<Output>> = {},
 ): Promise<ApiResult<Output>> {
-  if (isReadingCache) return readCached(method.output, options.cache) as Promise<ApiResult<Output>>;
+  if (isReadingCache()) {
+    const cached = options.cache ? await readReply(method.output, options.cache) : undefined;
+    return cached as ApiResult<Output>;
+  }
   const call = async () => {
     const reply = options.guard === false ? undefined : await performCall(method, request, options);
     return (hasEmptyReply(method) ? reply !== undefined : reply) as ApiResult<Output>;
@@ -121,7 +124,11 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
   }
   recordReply();
   // The reply belongs to another account if the session has changed meanwhile.
-  if (session.token === token) cacheReply(method.output, reply, options);
+  if (session.token === token) {
+    const { cache, cacheIf = () => true, onReply } = options;
+    if (cache && cacheIf(reply)) storeReply(method.output, cache, reply);
+    onReply?.(reply);
+  }
   return reply;
 }
 
@@ -174,43 +181,4 @@ function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply
 function isAwaited(unanswered: Unanswered | undefined, isChange: boolean): boolean {
   if (unanswered === 'throw') return isChange;
   return unanswered === 'retry after timeout' || unanswered === 'throw without retry';
-}
-
-let isReadingCache = false;
-
-/**
- * Returns the cached reply of a call without sending it, as in `cachedReply(() =>
- * SnsRelation.getFollower(0))`. The function has to call the API before its first `await`.
- */
-export function cachedReply<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
-  isReadingCache = true;
-  try {
-    return call();
-  } finally {
-    isReadingCache = false;
-  }
-}
-
-async function readCached(schema: DescMessage, key: string | undefined) {
-  const reply = key && (await apiEnvironment().cache.readMessage(key, schema));
-  if (reply) cachedReplies.add(reply);
-  return reply || undefined;
-}
-
-const cachedReplies = new WeakSet<object>();
-
-/** Whether a reply comes from the cache. Newer data takes precedence over it. */
-export const isFromCache = (reply: object): boolean => cachedReplies.has(reply);
-
-function cacheReply<Output extends DescMessage>(
-  schema: Output,
-  reply: MessageShape<Output>,
-  { cache, cacheIf, onReply }: ApiCallOptions<MessageShape<Output>>,
-): void {
-  if (cache && (!cacheIf || cacheIf(reply))) {
-    // The time is needed to update relative times such as "3 min ago" when the reply is read.
-    const cached = { ...messageToJsonMap(schema, reply), keptAt: Date.now() };
-    apiEnvironment().cache.cacheReplyJson(cache, cached);
-  }
-  onReply?.(reply);
 }

@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, observable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import type { ApiSession } from '@/api/client/environment';
 import { Product } from '@/api/client/product';
 import { messageToJsonMap } from '@/api/client/protoJson';

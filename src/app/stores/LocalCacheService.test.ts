@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { SnsVisit } from '@/api/client/sns';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';

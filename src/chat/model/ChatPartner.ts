@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { ImChannel } from '@/api/client/im';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';

@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { when } from 'mobx';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { Search } from '@/api/client/search';
 import { Post, PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { TrackOnline } from '@/api/client/track';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction, when } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { isCacheablePage } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';

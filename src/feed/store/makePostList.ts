@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { PostStore, Published } from './PostStore';

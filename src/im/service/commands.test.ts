@@ -1,6 +1,6 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { ImConversation } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
 import type { Services } from '@/app/services';

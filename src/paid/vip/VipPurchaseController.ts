@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { Product } from '@/api/client/product';
 import type { ActivityItem } from '@/api/schema/gen/product/v1/product_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';

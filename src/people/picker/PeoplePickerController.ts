@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { isFromCache } from '@/api/client/callApi';
+import { isFromCache } from '@/api/client/cachedReply';
 import { SnsRelation } from '@/api/client/sns';
 import type { Services } from '@/app/services';
 import { DebouncedSearch } from '@/ui_kit/inputs/DebouncedSearch';

@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { FeedPost } from '@/api/client/feed';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';

@@ -1,5 +1,5 @@
 import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { ClubClub, type PlaceDetail } from '@/api/client/club';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';

@@ -2,7 +2,7 @@ import { create, equals, type JsonObject } from '@bufbuild/protobuf';
 import { action, compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { isAvatarUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
 import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';

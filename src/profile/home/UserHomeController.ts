@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { SnsRelation } from '@/api/client/sns';
 import { User } from '@/api/client/user';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { VendorAccounts } from '@/account/VendorAccounts';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { UserConnect } from '@/api/client/user';
 import { ConnectChannel, type GetConnectInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';

@@ -1,5 +1,5 @@
 import { observable, onBecomeObserved, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import type { Services } from '@/app/services';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 
 export interface Page<Item, Cursor> {

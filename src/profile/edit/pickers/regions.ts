@@ -1,4 +1,4 @@
-import { cachedReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/cachedReply';
 import { TrackOnline } from '@/api/client/track';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import type { Services } from '@/app/services';
