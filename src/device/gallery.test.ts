@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LocalFiles } from './files';
 import { Gallery } from './gallery';
 import { syncServerClock } from './serverClock';
@@ -8,73 +8,89 @@ vi.mock('./pictures/pictures', () => ({
   inspectImage: async (file: Blob) => ({ width: 4, height: 3, thumbnail: file, preview: file }),
 }));
 
-function openGallery() {
-  const files = new Map<string, Blob>();
-  const localFiles = new LocalFiles(new MemoryTable(files));
-  return { files, localFiles, gallery: new Gallery(localFiles, new MemoryTable()) };
-}
+const DAY_MS = 24 * 60 * 60 * 1000;
+/** Each picture is stored with its thumbnail and preview. */
+const FILES_PER_PICTURE = 3;
+const CONTENT = 'a photo';
 
-const photo = (name: string) => new File(['a photo'], name, { type: 'image/jpeg', lastModified: 1 });
+const photo = (name: string) => new File([CONTENT], name, { type: 'image/jpeg', lastModified: 1 });
 
-it('Gallery stores a file once, and tidy deletes the oldest beyond 500 unless a draft needs them', async () => {
-  vi.useFakeTimers();
-  const { files, gallery } = openGallery();
-  const first = await gallery.add(photo('first'));
-  for (let other = 0; other < 501; other++) {
-    vi.advanceTimersByTime(1);
-    await gallery.add(photo(`${other}`));
+describe('the gallery', () => {
+  let storedFiles: Map<string, Blob>;
+  let localFiles: LocalFiles;
+  let gallery: Gallery;
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    storedFiles = new Map();
+    localFiles = new LocalFiles(new MemoryTable(storedFiles));
+    gallery = new Gallery(localFiles, new MemoryTable());
+  });
+  afterEach(() => {
+    syncServerClock(new Date().toUTCString());
+    vi.useRealTimers();
+  });
+
+  async function addPhotos(count: number): Promise<void> {
+    for (let number = 1; number <= count; number++) {
+      vi.advanceTimersByTime(1);
+      await gallery.add(photo(`${number}`));
+    }
   }
-  vi.advanceTimersByTime(1);
-  expect((await gallery.add(photo('first'))).path).toBe(first.path);
-  expect((await gallery.list())[0]).toMatchObject({ path: first.path, width: 4, height: 3, kind: 'image' });
-  const [inDraft, last] = (await gallery.list()).slice(-2);
-  vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000);
-  await gallery.tidy([inDraft!.path]);
-  expect(files.size).toBe(3 * 501);
-  expect(await gallery.find(inDraft!.path)).toBeDefined();
-  expect(await gallery.find(last!.path)).toBeUndefined();
-  vi.useRealTimers();
-});
 
-it('Gallery.tidy deletes old files that are neither in the gallery nor in a draft', async () => {
-  vi.useFakeTimers();
-  const { files, localFiles, gallery } = openGallery();
-  const { path } = await gallery.add(photo('holiday'));
-  const draft = await localFiles.add(new Blob(['draft']));
-  await localFiles.add(new Blob(['forgotten']));
-  vi.advanceTimersByTime(91 * 24 * 60 * 60 * 1000);
-  const chosen = await localFiles.add(new Blob(['chosen just now']));
-  await gallery.tidy([draft.path]);
-  expect(files.size).toBe(5);
-  expect(await gallery.find(path)).toBeDefined();
-  for (const kept of [draft, chosen]) expect(await localFiles.find(kept.path)).toBeDefined();
-  vi.useRealTimers();
-});
+  it('stores a file once, and moves it to the front when it is added again', async () => {
+    const first = await gallery.add(photo('first'));
+    await addPhotos(2);
+    const again = await gallery.add(photo('first'));
+    expect(again.path).toBe(first.path);
+    expect(storedFiles.size).toBe(3 * FILES_PER_PICTURE);
+    expect((await gallery.list())[0]).toMatchObject({ path: first.path, width: 4, height: 3, kind: 'image' });
+  });
 
-it("Gallery.tidy keeps new files when the phone's clock is months ahead", async () => {
-  vi.useFakeTimers();
-  const { localFiles, gallery } = openGallery();
-  const { path } = await localFiles.add(new Blob(['sent yesterday']));
-  const today = new Date().toUTCString();
-  vi.advanceTimersByTime(200 * 24 * 60 * 60 * 1000);
-  syncServerClock(today);
-  await gallery.tidy([]);
-  expect(await localFiles.find(path)).toBeDefined();
-  syncServerClock(new Date().toUTCString());
-  vi.useRealTimers();
-});
+  it('keeps the newest 500 copies when it is tidied, and older ones that a draft needs', async () => {
+    await addPhotos(502);
+    const [oldest, inDraft] = (await gallery.list()).reverse();
+    vi.advanceTimersByTime(2 * DAY_MS);
+    await gallery.tidy([inDraft!.path]);
+    expect(storedFiles.size).toBe(501 * FILES_PER_PICTURE);
+    expect(await gallery.find(inDraft!.path)).toBeDefined();
+    expect(await gallery.find(oldest!.path)).toBeUndefined();
+  });
 
-it('clearing the gallery keeps new files, photos taken in the app and files that a draft needs', async () => {
-  vi.useFakeTimers();
-  const { files, gallery } = openGallery();
-  const inDraft = await gallery.add(photo('draft'));
-  await gallery.add(photo('old'));
-  const taken = await gallery.add(new Blob(['by the camera'], { type: 'image/jpeg' }));
-  vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000);
-  const sentNow = await gallery.add(photo('new'));
-  expect(await gallery.size([inDraft.path])).toBe(3 * 'a photo'.length);
-  await gallery.clear([inDraft.path]);
-  expect((await gallery.list()).map(({ path }) => path)).toEqual([sentNow.path, taken.path, inDraft.path]);
-  expect([files.size, await gallery.size([inDraft.path])]).toEqual([9, 0]);
-  vi.useRealTimers();
+  it('deletes old files that belong neither to it nor to a draft when it is tidied', async () => {
+    const inGallery = await gallery.add(photo('holiday'));
+    const draft = await localFiles.add(new Blob(['draft']));
+    const forgotten = await localFiles.add(new Blob(['forgotten']));
+    vi.advanceTimersByTime(91 * DAY_MS);
+    const recent = await localFiles.add(new Blob(['chosen just now']));
+    await gallery.tidy([draft.path]);
+    expect(await localFiles.find(forgotten.path)).toBeUndefined();
+    for (const { path } of [inGallery, draft, recent]) expect(await localFiles.find(path)).toBeDefined();
+    expect(storedFiles.size).toBe(FILES_PER_PICTURE + 2);
+  });
+
+  it("keeps new files when it is tidied although the phone's clock is months ahead", async () => {
+    const { path } = await localFiles.add(new Blob(['sent yesterday']));
+    const today = new Date().toUTCString();
+    vi.advanceTimersByTime(200 * DAY_MS);
+    syncServerClock(today);
+    await gallery.tidy([]);
+    expect(await localFiles.find(path)).toBeDefined();
+  });
+
+  it('keeps new files, photos taken in the app and files of drafts when it is cleared', async () => {
+    const inDraft = await gallery.add(photo('draft'));
+    await gallery.add(photo('old'));
+    const taken = await gallery.add(new Blob(['by the camera'], { type: 'image/jpeg' }));
+    vi.advanceTimersByTime(2 * DAY_MS);
+    const recent = await gallery.add(photo('new'));
+    expect(await gallery.size([inDraft.path])).toBe(FILES_PER_PICTURE * CONTENT.length);
+
+    await gallery.clear([inDraft.path]);
+
+    const paths = (await gallery.list()).map(({ path }) => path);
+    expect(paths).toEqual([recent.path, taken.path, inDraft.path]);
+    expect(storedFiles.size).toBe(3 * FILES_PER_PICTURE);
+    expect(await gallery.size([inDraft.path])).toBe(0);
+  });
 });

@@ -1,9 +1,9 @@
 import { createServer } from 'node:http2';
 import { createServer as createTcpServer } from 'node:net';
-import { Code, ConnectError, createClient } from '@connectrpc/connect';
+import { type Client, Code, ConnectError, createClient, type ServiceImpl } from '@connectrpc/connect';
 import { encodeEnvelope } from '@connectrpc/connect/protocol';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { listen, startHost } from '../../host/hostForTests';
@@ -20,10 +20,10 @@ let silentServer = '';
 vi.stubGlobal(
   'WebSocket',
   class extends WebSocket {
-    constructor(address: string) {
+    constructor(url: string) {
       // Older versions of Chrome do the same.
-      if (!/^wss?:/.test(address)) throw new SyntaxError(`The URL '${address}' is invalid.`);
-      super(silentServer || address);
+      if (!/^wss?:/.test(url)) throw new SyntaxError(`The URL '${url}' is invalid.`);
+      super(silentServer || url);
       sockets.push(this);
       // Without a listener, an error would end the Node process. Browsers ignore it.
       this.on('error', () => {});
@@ -31,113 +31,149 @@ vi.stubGlobal(
   },
 );
 
-it('the gateway transport returns replies, and errors with the code of their cause', async () => {
-  const answers = connectNodeAdapter({
-    routes: ({ service }) =>
-      service(Login, {
-        getPublicKey: () => ({ value: '公钥' }),
+/** Starts a gateway with these methods and a host in front of it. Returns the host's URL. */
+async function startGateway(methods: Partial<ServiceImpl<typeof Login>>): Promise<string> {
+  const answer = connectNodeAdapter({ routes: ({ service }) => service(Login, methods) });
+  return `http://${await startHost({ gateway: await listen(createServer(answer)) })}`;
+}
+
+const connect = (hostUrl: string): Client<typeof Login> => createClient(Login, openGateway(hostUrl));
+
+describe('the gateway transport', () => {
+  it("finds the host by the page's URL", async () => {
+    const hostUrl = await startGateway({ getPublicKey: () => ({ value: '公钥' }) });
+    vi.stubGlobal('location', { href: `${hostUrl}/` });
+    expect(await createClient(Login, openGateway()).getPublicKey({})).toMatchObject({ value: '公钥' });
+  });
+
+  it("takes the server's time from responses", async () => {
+    const client = connect(await startGateway({ getPublicKey: () => ({}) }));
+    const { now } = Date;
+    const wrongClock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR_MS);
+    onTestFinished(() => wrongClock.mockRestore());
+    await client.getPublicKey({});
+    expect(Math.abs(serverNow() - now())).toBeLessThan(HOUR_MS);
+  });
+
+  it("passes on the server's error code and message", async () => {
+    const client = connect(
+      await startGateway({
         loginByPwd: () => {
           throw new ConnectError('密码错误，请重新输入', Code.InvalidArgument);
         },
-        loginBySms: () => new Promise(() => {}),
       }),
-  });
-  const host = await startHost({ gateway: await listen(createServer(answers)) });
-  vi.stubGlobal('location', { href: `http://${host}/` });
-  const client = createClient(Login, openGateway());
-  const offline = createClient(Login, openGateway('http://127.0.0.1:1'));
-  const failure = (call: Promise<unknown>) =>
-    call.then(
-      () => 'no failure',
-      ({ code, rawMessage }: ConnectError) => [code, rawMessage],
     );
-
-  const { now } = Date;
-  const wrong = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR_MS);
-  expect((await client.getPublicKey({})).value).toBe('公钥');
-  expect(Math.abs(serverNow() - now())).toBeLessThan(HOUR_MS);
-  wrong.mockRestore();
-  expect(await failure(client.loginByPwd({}))).toEqual([Code.InvalidArgument, '密码错误，请重新输入']);
-  expect(await failure(client.loginBySms({}, { timeoutMs: 100 }))).toEqual([
-    Code.DeadlineExceeded,
-    'Deadline exceeded',
-  ]);
-  expect(await failure(client.loginBySms({}, { signal: AbortSignal.timeout(50) }))).toEqual([
-    Code.Canceled,
-    expect.any(String),
-  ]);
-  expect(await failure(offline.getPublicKey({}))).toEqual([Code.Unavailable, 'Error connecting to the host']);
-});
-
-it('the gateway transport hides the message of an error that comes from another server', async () => {
-  const otherServer = createServer().on('stream', (stream) => {
-    stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
-    stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));
-    stream.end(encodeEnvelope(0, Buffer.from('Welcome to this hotel!')));
+    await expect(client.loginByPwd({})).rejects.toMatchObject({
+      code: Code.InvalidArgument,
+      rawMessage: '密码错误，请重新输入',
+    });
   });
-  const host = await startHost({ gateway: await listen(otherServer) });
-  const client = createClient(Login, openGateway(`http://${host}`));
-  await expect(client.getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
-});
 
-it('a call that times out on a slow server leaves the other calls running', async () => {
-  let pause = 0;
-  const getPublicKey = async () => {
-    await new Promise((resolve) => setTimeout(resolve, pause));
-    return { value: 'here' };
-  };
-  const answers = connectNodeAdapter({ routes: ({ service }) => service(Login, { getPublicKey }) });
-  const host = await startHost({ gateway: await listen(createServer(answers)) });
-  const client = createClient(Login, openGateway(`http://${host}`));
-  await client.getPublicKey({});
-  pause = 500;
-  const pending = client.getPublicKey({});
-  await expect(client.getPublicKey({}, { timeoutMs: 200 })).rejects.toThrow('Deadline exceeded');
-  const again = client.getPublicKey({});
-  expect(await pending).toMatchObject({ value: 'here' });
-  expect(await again).toMatchObject({ value: 'here' });
-});
-
-it('CallSocket reconnects when its connection has died silently, and immediately if it was idle for long', async () => {
-  const answers = connectNodeAdapter({
-    routes: ({ service }) => service(Login, { getPublicKey: () => ({ value: 'here' }) }),
+  it('reports a timeout on the phone as "Deadline exceeded"', async () => {
+    const client = connect(await startGateway({ getPublicKey: () => new Promise(() => {}) }));
+    await expect(client.getPublicKey({}, { timeoutMs: 100 })).rejects.toMatchObject({
+      code: Code.DeadlineExceeded,
+      rawMessage: 'Deadline exceeded',
+    });
   });
-  const host = await startHost({ gateway: await listen(createServer(answers)) });
-  const client = createClient(Login, openGateway(`http://${host}`));
-  const ask = (timeoutMs = 300) =>
-    client.getPublicKey({}, { timeoutMs }).then(
-      ({ value }) => value,
-      ({ rawMessage }: ConnectError) => rawMessage,
-    );
-  const loseNetwork = () => {
+
+  it('reports a call that the app aborts as cancelled', async () => {
+    const client = connect(await startGateway({ getPublicKey: () => new Promise(() => {}) }));
+    const call = client.getPublicKey({}, { signal: AbortSignal.timeout(50) });
+    await expect(call).rejects.toMatchObject({ code: Code.Canceled });
+  });
+
+  it('reports an unreachable host as a connection error', async () => {
+    await expect(connect('http://127.0.0.1:1').getPublicKey({})).rejects.toMatchObject({
+      code: Code.Unavailable,
+      rawMessage: 'Error connecting to the host',
+    });
+  });
+
+  it('hides the message of an error that comes from another server, such as a Wi-Fi login page', async () => {
+    const otherServer = createServer().on('stream', (stream) => {
+      stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
+      stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));
+      stream.end(encodeEnvelope(0, Buffer.from('Welcome to this hotel!')));
+    });
+    const host = await startHost({ gateway: await listen(otherServer) });
+    await expect(connect(`http://${host}`).getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
+  });
+});
+
+describe('CallSocket', () => {
+  const connectToServer = async () =>
+    connect(await startGateway({ getPublicKey: () => ({ value: 'here' }) }));
+
+  /** Makes all open connections drop data silently, like a phone that has changed its network. */
+  function loseNetwork(): void {
     for (const socket of sockets) socket.send = () => {};
-  };
-  expect(await ask()).toBe('here');
-  loseNetwork();
-  const pending = ask(10_000);
-  expect([await ask(), await ask(10_000)]).toEqual(['Deadline exceeded', 'here']);
-  // The caller can retry on the new connection.
-  expect(await pending).toBe('Error connecting to the host');
+  }
 
-  loseNetwork();
-  expect(await ask()).toBe('Deadline exceeded');
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  expect(await ask()).toBe('here');
-});
-
-it('CallSocket reconnects when a connection that was opened without a signal never opens', async () => {
-  const answers = connectNodeAdapter({
-    routes: ({ service }) => service(Login, { getPublicKey: () => ({ value: 'here' }) }),
+  it('keeps other calls running when one times out on a slow server', async () => {
+    let delayMs = 0;
+    const client = connect(
+      await startGateway({
+        async getPublicKey() {
+          await new Promise((resolve) => setTimeout(resolve, delayMs));
+          return { value: 'here' };
+        },
+      }),
+    );
+    await client.getPublicKey({});
+    delayMs = 500;
+    const earlierCall = client.getPublicKey({});
+    await expect(client.getPublicKey({}, { timeoutMs: 200 })).rejects.toThrow('Deadline exceeded');
+    const laterCall = client.getPublicKey({});
+    expect(await earlierCall).toMatchObject({ value: 'here' });
+    expect(await laterCall).toMatchObject({ value: 'here' });
   });
-  const host = await startHost({ gateway: await listen(createServer(answers)) });
-  const client = createClient(Login, openGateway(`http://${host}`));
-  const silent = await listen(createTcpServer());
-  silentServer = `ws://${authority(silent)}`;
-  const cancelled = client.getPublicKey({}, { timeoutMs: 300 });
-  const pending = client.getPublicKey({}, { timeoutMs: 10_000 });
-  await expect(cancelled).rejects.toThrow('Deadline exceeded');
-  silentServer = '';
-  await expect(pending).rejects.toThrow('Error connecting to the host');
-  expect(await client.getPublicKey({}, { timeoutMs: 1000 })).toMatchObject({ value: 'here' });
+
+  it('reconnects after a timeout if its connection has died silently', async () => {
+    const client = await connectToServer();
+    await client.getPublicKey({});
+    loseNetwork();
+    const pendingCall = client.getPublicKey({}, { timeoutMs: 10_000 });
+    // The caller can retry on the new connection.
+    const pendingFailure = expect(pendingCall).rejects.toThrow('Error connecting to the host');
+    await expect(client.getPublicKey({}, { timeoutMs: 300 })).rejects.toThrow('Deadline exceeded');
+    expect(await client.getPublicKey({}, { timeoutMs: 10_000 })).toMatchObject({ value: 'here' });
+    await pendingFailure;
+  });
+
+  function passAnHour(): void {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + HOUR_MS });
+    onTestFinished(() => void vi.useRealTimers());
+  }
+
+  it('reconnects immediately if its connection was idle for long', async () => {
+    const client = await connectToServer();
+    await client.getPublicKey({});
+    loseNetwork();
+    passAnHour();
+    expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
+  });
+
+  it('reconnects immediately after a long time in the background, even if the last call has timed out', async () => {
+    const client = await connectToServer();
+    await client.getPublicKey({});
+    loseNetwork();
+    await expect(client.getPublicKey({}, { timeoutMs: 300 })).rejects.toThrow('Deadline exceeded');
+    passAnHour();
+    expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
+  });
+
+  it('starts a new connection if the first one never opens', async () => {
+    const client = await connectToServer();
+    silentServer = `ws://${authority(await listen(createTcpServer()))}`;
+    onTestFinished(() => {
+      silentServer = '';
+    });
+    const pendingCall = client.getPublicKey({}, { timeoutMs: 10_000 });
+    const pendingFailure = expect(pendingCall).rejects.toThrow('Error connecting to the host');
+    await expect(client.getPublicKey({}, { timeoutMs: 300 })).rejects.toThrow('Deadline exceeded');
+    silentServer = '';
+    await pendingFailure;
+    expect(await client.getPublicKey({}, { timeoutMs: 1000 })).toMatchObject({ value: 'here' });
+  });
 });

@@ -27,35 +27,41 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+it('MediaCache stores a picture when it is loaded', async () => {
+  await cache.findOrCreate('photo.jpg_small', async () => new Blob(['private']));
+  expect(await isCached('photo.jpg_small')).toBe(true);
+});
+
 it("MediaCache doesn't store a picture that is removed while it is loading", async () => {
-  let finishLoading = () => {};
-  const load = vi.fn(
-    () => new Promise<Blob>((resolve) => (finishLoading = () => resolve(new Blob(['private'])))),
-  );
-  for (const isRemoved of [false, true]) {
-    const picture = cache.findOrCreate('photo.jpg_small', load);
-    await vi.waitFor(() => expect(load).toHaveBeenCalled());
-    if (isRemoved) await cache.remove('photo.jpg');
-    finishLoading();
-    await picture;
-    expect(await isCached('photo.jpg_small')).toBe(!isRemoved);
-    await cache.remove('photo.jpg');
-    load.mockClear();
-  }
+  let finishLoading = (_picture: Blob) => {};
+  const loading = new Promise<Blob>((resolve) => {
+    finishLoading = resolve;
+  });
+  const load = vi.fn(() => loading);
+  const picture = cache.findOrCreate('photo.jpg_small', load);
+  await vi.waitFor(() => expect(load).toHaveBeenCalled());
+  await cache.remove('photo.jpg');
+  finishLoading(new Blob(['private']));
+  await picture;
+  expect(await isCached('photo.jpg_small')).toBe(false);
 });
 
 it('MediaCache deletes its oldest files when all files together exceed the size limit', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-09') });
-  const add = (key: string) => {
+  const addQuarterOfLimit = (key: string) => {
     const file = Object.defineProperty(new Blob(['video']), 'size', { value: MAX_CACHED_BYTES / 4 });
     return cache.findOrCreate(key, async () => file);
   };
-  for (const key of ['yesterday 1', 'yesterday 2']) await add(key);
+  await addQuarterOfLimit('yesterday 1');
+  await addQuarterOfLimit('yesterday 2');
   vi.setSystemTime(new Date('2030-01-10'));
-  for (const key of ['today 1', 'today 2']) await add(key);
+  await addQuarterOfLimit('today 1');
+  await addQuarterOfLimit('today 2');
   expect(await cache.size()).toBe(MAX_CACHED_BYTES);
-  await add('today 3');
+
+  await addQuarterOfLimit('today 3');
+
   await vi.waitFor(async () => expect(await cache.size()).toBe(MAX_CACHED_BYTES));
-  const keys = ['yesterday 1', 'yesterday 2', 'today 1', 'today 2', 'today 3'];
-  expect(await Promise.all(keys.map(isCached))).toEqual([false, true, true, true, true]);
+  expect(await isCached('yesterday 1')).toBe(false);
+  for (const key of ['yesterday 2', 'today 1', 'today 2', 'today 3']) expect(await isCached(key)).toBe(true);
 });

@@ -17,5 +17,7 @@ it.each([
 it('createMediaUrl detects the type from the content, not from the declared type', async () => {
   const picture = new Blob([readFileSync('assets/app_icon.png')], { type: 'text/html' });
   const { url, type } = await createMediaUrl(picture);
-  expect([type, (await (await fetch(url)).blob()).type]).toEqual(['image/png', 'image/png']);
+  const response = await fetch(url);
+  expect(type).toBe('image/png');
+  expect(response.headers.get('content-type')).toBe('image/png');
 });

@@ -1,29 +1,55 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ObjectUrls } from './objectUrls';
 
-const files = { picture: 'GIF89a', video: '\0\0\0\0ftypisom' };
+const MINUTE_MS = 60_000;
+const picture = new Blob(['GIF89a']);
+const video = new Blob(['\0\0\0\0ftypisom']);
 
-it('ObjectUrls keeps the last 200 unused pictures for several minutes, but no unused videos', async () => {
-  vi.useFakeTimers();
-  vi.stubGlobal('Image', class {});
-  const objectUrls = new ObjectUrls();
-  const showBriefly = async (key: string, file: keyof typeof files) => {
-    const shown = objectUrls.show(key, async () => new Blob([files[file]]));
+describe('ObjectUrls', () => {
+  let objectUrls: ObjectUrls;
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    vi.stubGlobal('Image', class {});
+    objectUrls = new ObjectUrls();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+
+  async function showBriefly(key: string, file: Blob): Promise<void> {
+    const shown = objectUrls.show(key, async () => file);
     await shown.loaded;
     shown.release();
-  };
-  await showBriefly('picture', 'picture');
-  await showBriefly('video', 'video');
-  const late = objectUrls.show('late', async () => new Blob([files.picture]));
-  late.release();
-  await late.loaded;
-  vi.advanceTimersByTime(5 * 60_000);
-  expect(objectUrls.urlOf('picture')).toBeDefined();
-  expect(objectUrls.urlOf('video')).toBeUndefined();
-  expect(objectUrls.urlOf('late')).toBeDefined();
+  }
 
-  for (let number = 0; number < 200; number++) await showBriefly(`later ${number}`, 'picture');
-  expect(objectUrls.urlOf('picture')).toBeUndefined();
-  expect(objectUrls.urlOf('late')).toBeUndefined();
-  expect(objectUrls.urlOf('later 0')).toBeDefined();
+  it('keeps an unused picture for several minutes', async () => {
+    await showBriefly('picture', picture);
+    vi.advanceTimersByTime(5 * MINUTE_MS);
+    expect(objectUrls.urlOf('picture')).toBeDefined();
+    vi.advanceTimersByTime(5 * MINUTE_MS);
+    expect(objectUrls.urlOf('picture')).toBeUndefined();
+  });
+
+  it('revokes the URL of an unused video within a minute', async () => {
+    await showBriefly('video', video);
+    expect(objectUrls.urlOf('video')).toBeDefined();
+    vi.advanceTimersByTime(MINUTE_MS);
+    expect(objectUrls.urlOf('video')).toBeUndefined();
+  });
+
+  it('keeps a picture that finishes loading after its view has disappeared', async () => {
+    const shown = objectUrls.show('late', async () => picture);
+    shown.release();
+    await shown.loaded;
+    vi.advanceTimersByTime(5 * MINUTE_MS);
+    expect(objectUrls.urlOf('late')).toBeDefined();
+  });
+
+  it('keeps only the 200 most recently used of the unused pictures', async () => {
+    for (let number = 0; number <= 200; number++) await showBriefly(`${number}`, picture);
+    expect(objectUrls.urlOf('0')).toBeUndefined();
+    expect(objectUrls.urlOf('1')).toBeDefined();
+  });
 });

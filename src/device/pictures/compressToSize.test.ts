@@ -1,36 +1,47 @@
-import { expect, it } from 'vitest';
-import { compressToSize } from './compressToSize';
+import { describe, expect, it } from 'vitest';
+import { type Bounds, compressToSize } from './compressToSize';
 
-/**
- * Compresses a picture. Each pass produces a file of the next of these `sizes`, and the last size repeats.
- */
-async function passesFor(size: number, ...sizes: number[]) {
+const TARGET = 100;
+
+/** Compresses a picture. Pass 1 produces a file of `resultSizes[0]` bytes, and so on. The last size repeats. */
+async function compress(fileSize: number, resultSizes: readonly number[]) {
   const passes: string[] = [];
-  const encode = async (quality: number, { width, height }: { width: number; height: number }) => {
-    passes.push(`${quality} at ${width} x ${height}`);
-    return new Blob(['x'.repeat(sizes[Math.min(passes.length, sizes.length) - 1]!)]);
+  const encode = async (quality: number, { width, height }: Bounds) => {
+    const size = resultSizes[passes.length] ?? resultSizes.at(-1)!;
+    passes.push(`quality ${quality}, ${width} x ${height}`);
+    return new Blob(['x'.repeat(size)]);
   };
-  const { size: result } = await compressToSize(size, 100, encode, { width: 1500, height: 1000 });
-  return { result, passes };
+  const { size } = await compressToSize(fileSize, TARGET, encode, { width: 1500, height: 1000 });
+  return { size, passes };
 }
 
-it('compressToSize encodes a small picture once, and again only if the result exceeds the target', async () => {
-  expect(await passesFor(60, 100)).toEqual({ result: 100, passes: ['90 at 1920 x 1080'] });
-  expect(await passesFor(60, 120, 99)).toEqual({
-    result: 99,
-    passes: ['90 at 1920 x 1080', '90 at 1500 x 1000'],
+describe('compressToSize', () => {
+  it('encodes a small picture only once', async () => {
+    expect(await compress(60, [100])).toEqual({ size: 100, passes: ['quality 90, 1920 x 1080'] });
   });
-});
 
-it('compressToSize lowers the quality of a large picture, then its size, and stops after 20 passes', async () => {
-  expect((await passesFor(500, 300, 200, 100, 99)).passes.at(-1)).toBe('60 at 1500 x 1000');
-  const { result, passes } = await passesFor(500, 400);
-  expect(result).toBe(400);
-  expect(passes).toHaveLength(20);
-  expect([9, 10, 17, 18].map((pass) => passes[pass])).toEqual([
-    '0 at 1500 x 1000',
-    '70 at 1350 x 900',
-    '0 at 1350 x 900',
-    '70 at 1215 x 810',
-  ]);
+  it('encodes a small picture again if the result exceeds the target', async () => {
+    expect(await compress(60, [120, 99])).toEqual({
+      size: 99,
+      passes: ['quality 90, 1920 x 1080', 'quality 90, 1500 x 1000'],
+    });
+  });
+
+  it('lowers the quality of a large picture until the result is small enough', async () => {
+    const { size, passes } = await compress(500, [300, 200, 100, 99]);
+    expect(size).toBe(99);
+    expect(passes.at(-1)).toBe('quality 60, 1500 x 1000');
+  });
+
+  it('scales the picture down each time the lowest quality is not enough', async () => {
+    const { passes } = await compress(500, [400]);
+    expect(passes.slice(9, 11)).toEqual(['quality 0, 1500 x 1000', 'quality 70, 1350 x 900']);
+    expect(passes.slice(17, 19)).toEqual(['quality 0, 1350 x 900', 'quality 70, 1215 x 810']);
+  });
+
+  it('gives up after 20 passes and returns the last result', async () => {
+    const { size, passes } = await compress(500, [400]);
+    expect(size).toBe(400);
+    expect(passes).toHaveLength(20);
+  });
 });

@@ -2,14 +2,16 @@ import { expect, it } from 'vitest';
 import { lowerPlan, videoCompressionPlan } from './compressionPlan';
 
 it.each([
-  [80, 30, 25],
-  [81, 24, 19],
-  [161, 20, 15],
+  { megabytes: 80, frameRate: 30, secondFrameRate: 25 },
+  { megabytes: 81, frameRate: 24, secondFrameRate: 19 },
+  { megabytes: 161, frameRate: 20, secondFrameRate: 15 },
 ])(
-  'compresses a video of %i MB to 8 MB with %i frames per second, or with %i if the first result is too large',
-  (size, first, second) => {
-    const plan = videoCompressionPlan(size, 8);
-    expect([plan.frameRate, lowerPlan(plan).frameRate]).toEqual([first, second]);
-    expect(lowerPlan(plan).side).toBeLessThan(plan.side);
+  'a video of $megabytes MB is compressed to 8 MB with $frameRate frames per second, then with $secondFrameRate',
+  ({ megabytes, frameRate, secondFrameRate }) => {
+    const plan = videoCompressionPlan(megabytes, 8);
+    const secondPlan = lowerPlan(plan);
+    expect(plan.frameRate).toBe(frameRate);
+    expect(secondPlan.frameRate).toBe(secondFrameRate);
+    expect(secondPlan.side).toBeLessThan(plan.side);
   },
 );
