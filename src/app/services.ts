@@ -32,8 +32,8 @@ export interface Services {
   readonly analytics: AnalyticsService;
   readonly links: AppLinks;
   readonly push: PushService;
-  /** Loads a picture, voice message or video by its media reference. Rejects if it isn't available. */
-  readonly openMedia: (reference: string, fromCacheOnly?: boolean) => Promise<Blob>;
+  /** Loads a picture, voice message or video by its media reference. Rejects if the file isn't available. */
+  readonly openMedia: (reference: string, options?: { fromCacheOnly?: boolean }) => Promise<Blob>;
   /** Returns a URL from which a video or sound can be played while it loads. */
   readonly streamMedia: (reference: string) => Promise<string>;
   /** Reports an unexpected error to the developers, although the app has caught it. */

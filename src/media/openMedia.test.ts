@@ -25,7 +25,8 @@ it('openMedia accepts all kinds of references, and requests a signature only for
   expect(await open('https://cdn.quon.test/pi/1.jpg')).toBe('https://cdn.quon.test/pi/1.jpg');
   expect(await open('https://oss.quon.test/pi/2.jpg')).toBe('https://oss.quon.test/pi/2.jpg');
   expect(await open('https://media.quon.test/flame/cached.jpg')).toBe('cached');
-  const openFromCache = (name: string) => openMedia(`https://media.quon.test/flame/${name}`, true);
+  const openFromCache = (name: string) =>
+    openMedia(`https://media.quon.test/flame/${name}`, { fromCacheOnly: true });
   expect(await (await openFromCache('cached.jpg')).text()).toBe('cached');
   await expect(openFromCache('3.jpg')).rejects.toThrow();
   const signed = (name: number, query: string) =>

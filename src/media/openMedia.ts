@@ -4,32 +4,32 @@ import { isLocalPath } from '@/device/files';
 import { proxyUrl } from '@/device/http';
 import { buildReferer } from '@/ui_kit/images/buildReferer';
 import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
-import { signUrlIfNeeded, webAddressOf } from './signedUrls';
+import { signUrlIfNeeded, toWebUrl } from './signedUrls';
 
 /**
  * Loads a picture, voice message or video from the phone, the cache or the web. The reference is a local
- * path, a web address or the object path of an upload. With `fromCacheOnly`, nothing is downloaded. Rejects
- * if there is no such file.
+ * path, a URL or the object path of an upload. With `fromCacheOnly`, nothing is downloaded. Rejects if there
+ * is no such file.
  */
 export async function openMedia(
   { device, currentUser }: Pick<Services, 'device' | 'currentUser'>,
   reference: string,
-  fromCacheOnly = false,
+  { fromCacheOnly = false } = {},
 ): Promise<Blob> {
   if (isLocalPath(reference)) return requireFound(await device.files.find(reference));
   const { mediaCache } = device;
   const key = requireFound(imageCacheKeyFromUrl(reference));
   if (fromCacheOnly) return requireFound(await mediaCache.find(key));
   const download = (url: string) => mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) });
-  // The server only signs files under review for users who may see them. For others, this download fails.
-  const url = webAddressOf(reference);
-  if (url === reference && !url.startsWith(mediaHosts.chat) && !isSigned(url)) return download(url);
+  const url = toWebUrl(reference);
+  const isPublic = url === reference && !url.startsWith(mediaHosts.chat) && !isSigned(url);
+  if (isPublic) return download(url);
   return (await mediaCache.find(key)) ?? download(requireFound(await signUrlIfNeeded(url)));
 }
 
-/** Returns an address from which a video or voice message can be played while it is still loading. */
+/** Returns a URL from which a video or voice message can be played while it loads. */
 export async function streamMedia({ userId }: Services['currentUser'], reference: string): Promise<string> {
-  const url = requireFound(await signUrlIfNeeded(webAddressOf(reference)));
+  const url = requireFound(await signUrlIfNeeded(toWebUrl(reference)));
   return proxyUrl(url, { referer: buildReferer(userId) });
 }
 

@@ -12,8 +12,8 @@ const cachedUrls = new Map<string, { url: string; time: number }>();
 let cacheToken = '';
 
 /**
- * Returns the URL from which a media file can be downloaded now. Files in chats and files under review need a
- * signature, which the server issues for some hours. Resolves to undefined if the server refuses.
+ * Adds a signature to the URL of a protected file, so that it can be downloaded. Files in chats and files
+ * under review are protected. Resolves to undefined if the server refuses the signature.
  */
 export async function signUrlIfNeeded(url: string): Promise<string | undefined> {
   if (!needsSigning(url)) return url;
@@ -33,7 +33,8 @@ export async function signUrlIfNeeded(url: string): Promise<string | undefined> 
 }
 
 /**
- * True for protected files without a signature, or with an expired one from a page that was open for hours.
+ * Whether the URL belongs to a protected file and has no valid signature. Signatures can expire on pages that
+ * stay open for hours.
  */
 function needsSigning(url: string): boolean {
   if (!isSigned(url)) return url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
@@ -42,21 +43,24 @@ function needsSigning(url: string): boolean {
   return expires !== null && signedAt(searchParams) + Number(expires) * 1000 <= serverNow();
 }
 
-/** `x-oss-expires` counts the seconds from this time on. Without a date, it is a Unix timestamp. */
+/**
+ * Returns the time from which `x-oss-expires` counts the seconds, as a Unix timestamp in ms. Without
+ * `x-oss-date`, they count from 1970.
+ */
 function signedAt(query: URLSearchParams): number {
   const date = query.get('x-oss-date');
   return date ? Date.parse(date.replace(/(....)(..)(..T..)(..)(..Z)/, '$1-$2-$3:$4:$5')) : 0;
 }
 
 /**
- * Converts the object path of an upload, such as "quon-audit-test/ui/1.jpg", to a web address. Pictures are
- * requested in screen size.
+ * Converts the object path of an upload, such as "quon-audit-test/ui/1.jpg", to a URL. Requests pictures in
+ * screen size. Returns all other references unchanged.
  */
-export function webAddressOf(reference: string): string {
+export function toWebUrl(reference: string): string {
   if (!reference.startsWith('quon-audit')) return reference;
-  const address = reference.replace(/^quon-audit[^/]*/, mediaHosts.underReview);
-  const isComplete = address.includes('?') || /\.(mp4|mov|m4a|aac|mp3|wav)$/i.test(address);
-  return isComplete ? address : `${address}?x-oss-process=image/resize,w_750`;
+  const url = reference.replace(/^quon-audit[^/]*/, mediaHosts.underReview);
+  const isPicture = !/\.(mp4|mov|m4a|aac|mp3|wav)$/i.test(url);
+  return isPicture && !url.includes('?') ? `${url}?x-oss-process=image/resize,w_750` : url;
 }
 
 export const clearSignedUrls = () => cachedUrls.clear();

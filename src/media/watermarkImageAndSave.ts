@@ -7,9 +7,10 @@ import { saveToAlbum } from './saveToAlbum';
 const logoPicture = 'assets/source/watermark.svg';
 preloadPictures(logoPicture);
 
-/** In design units. The picture is 375 units wide, like the screen. */
+/** The picture is as wide as the design of the screen. All lengths below are in these units. */
+const PICTURE_WIDTH = 375;
 const LOGO_SIZE = { width: 31, height: 18 };
-const GAP = 4;
+const LOGO_GAP = 4;
 const FONT_SIZE = 10;
 const LINE_HEIGHT = 13;
 const MARGIN_RIGHT = 15;
@@ -29,20 +30,20 @@ export const watermarkImageAndSave = (
 ): Promise<void> =>
   saveToAlbum(services, async () => {
     const file = await services.openMedia(picture).catch(() => services.openMedia(webReference));
-    const unit = (await widthOf(file)) / 375;
-    const mark = await drawWatermark(`@${nickname}`, unit);
+    const pixelsPerUnit = (await widthOf(file)) / PICTURE_WIDTH;
+    const mark = await drawWatermark(`@${nickname}`, pixelsPerUnit);
     const watermarked = await watermarkImage({
       file,
       mark,
-      right: MARGIN_RIGHT * unit,
-      bottom: MARGIN_BOTTOM * unit,
+      right: MARGIN_RIGHT * pixelsPerUnit,
+      bottom: MARGIN_BOTTOM * pixelsPerUnit,
     });
     return new File([watermarked], `watermarked_image_${Date.now()}.png`, { type: watermarked.type });
   });
 
 /** Draws the logo with the text below it, both aligned to the right. */
-async function drawWatermark(text: string, unit: number): Promise<ImageBitmap> {
-  const font = `${FONT_SIZE * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
+async function drawWatermark(text: string, pixelsPerUnit: number): Promise<ImageBitmap> {
+  const font = `${FONT_SIZE * pixelsPerUnit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
   const [logo] = await Promise.all([
     withTimeout(loadPicture(assetUrl(logoPicture))),
     // If the font can't be loaded, the canvas uses a font of the phone.
@@ -50,19 +51,18 @@ async function drawWatermark(text: string, unit: number): Promise<ImageBitmap> {
   ]);
   const measure = new OffscreenCanvas(1, 1).getContext('2d')!;
   measure.font = font;
-  const width = Math.max(LOGO_SIZE.width * unit, measure.measureText(text).width);
-  const height = (LOGO_SIZE.height + GAP + LINE_HEIGHT) * unit;
+  const logoWidth = LOGO_SIZE.width * pixelsPerUnit;
+  const logoHeight = LOGO_SIZE.height * pixelsPerUnit;
+  const width = Math.max(logoWidth, measure.measureText(text).width);
+  const height = (LOGO_SIZE.height + LOGO_GAP + LINE_HEIGHT) * pixelsPerUnit;
   const context = new OffscreenCanvas(Math.ceil(width), Math.ceil(height)).getContext('2d')!;
   const { canvas } = context;
-  context.drawImage(
-    logo,
-    canvas.width - LOGO_SIZE.width * unit,
-    0,
-    LOGO_SIZE.width * unit,
-    LOGO_SIZE.height * unit,
-  );
-  Object.assign(context, { font, fillStyle: '#ffffff', textAlign: 'end', textBaseline: 'middle' });
-  context.fillText(text, canvas.width, canvas.height - (LINE_HEIGHT * unit) / 2);
+  context.drawImage(logo, canvas.width - logoWidth, 0, logoWidth, logoHeight);
+  context.font = font;
+  context.fillStyle = '#ffffff';
+  context.textAlign = 'end';
+  context.textBaseline = 'middle';
+  context.fillText(text, canvas.width, canvas.height - (LINE_HEIGHT * pixelsPerUnit) / 2);
   return canvas.transferToImageBitmap();
 }
 

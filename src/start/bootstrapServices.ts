@@ -111,7 +111,7 @@ async function createServices(phone: Phone): Promise<Services> {
     analytics: new AnalyticsService(device.analytics),
     links,
     push: new PushService(device.push, notifications, links),
-    openMedia: (reference, fromCacheOnly) => openMedia({ device, currentUser }, reference, fromCacheOnly),
+    openMedia: (reference, options) => openMedia({ device, currentUser }, reference, options),
     streamMedia: (reference) => streamMedia(currentUser, reference),
     reportError,
     leaveApp,

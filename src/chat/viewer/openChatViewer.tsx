@@ -61,7 +61,9 @@ export async function openChatViewer(
 async function isAvailable({ openMedia }: Pick<Services, 'openMedia'>, item: ChatItem): Promise<boolean> {
   const { fromCacheOnly, url, cover = url, origin } = item;
   if (!fromCacheOnly) return true;
-  const cached = [cover, origin].flatMap((address) => (address ? openMedia(address, true) : []));
+  const cached = [cover, origin].flatMap((address) =>
+    address ? openMedia(address, { fromCacheOnly: true }) : [],
+  );
   return Promise.any(cached).then(
     () => true,
     () => false,

@@ -66,7 +66,7 @@ export class VoicePlayer {
   private async open({ body, timestamp }: MessageRecord): Promise<Blob> {
     if (body.type !== VoiceContent.type) throw new Error('Not a voice message');
     const { openMedia } = this.services;
-    const fetch = () => openMedia(body.url, isMediaExpired(timestamp));
+    const fetch = () => openMedia(body.url, { fromCacheOnly: isMediaExpired(timestamp) });
     return body.localPath ? openMedia(body.localPath).catch(fetch) : fetch();
   }
 }

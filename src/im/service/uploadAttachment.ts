@@ -6,7 +6,7 @@ import { isLocalPath } from '@/device/files';
 import { compressImageToSize } from '@/device/pictures/pictures';
 import { compressVideoToSize } from '@/device/videos/videos';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import type { OnProgress } from '@/media/upload/objectStore';
+import type { UploadOptions } from '@/media/upload/objectStore';
 import { uploadChatFile } from '@/media/upload/uploadChatFile';
 import type { UploadResult } from '../client/messages/ImApi';
 import type { MessageRecord } from '../client/store/records';
@@ -45,9 +45,12 @@ export async function uploadAttachment(
   const { body } = message;
   if (!isMediaContent(body)) throw new Error('The message contains no file');
   const read = (path: string) => readFile(services, path);
-  const onBytes: OnProgress = (sent, total) => onProgress(sent / total);
+  const options: UploadOptions = {
+    signal,
+    onProgress: (sentBytes, totalBytes) => onProgress(sentBytes / totalBytes),
+  };
   const uploadSnap = async (path: string) =>
-    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, SNAP_BOUNDS), onBytes, signal);
+    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, SNAP_BOUNDS), options);
   switch (body.type) {
     case ImageContent.type: {
       const { width, height, localPath } = body;
@@ -55,29 +58,26 @@ export async function uploadAttachment(
         width: Math.min(width, MAX_SHORTER_SIDE),
         height: Math.min(height, MAX_SHORTER_SIDE, Math.round((height * MAX_WIDTH) / width)),
       };
-      const url = await uploadChatFile.image(
-        await compressImageToSize(await read(localPath), 1, bounds),
-        onBytes,
-        signal,
-      );
+      const image = await compressImageToSize(await read(localPath), 1, bounds);
+      const url = await uploadChatFile.image(image, options);
       // Pictures for the customer service aren't checked.
       if (message.channelId !== systemAccounts.support) checkImage(services, message, url);
       return { content: { ...body, url } };
     }
     case VoiceContent.type:
-      return {
-        content: { ...body, url: await uploadChatFile.voice(await read(body.localPath), onBytes, signal) },
-      };
+      return { content: { ...body, url: await uploadChatFile.voice(await read(body.localPath), options) } };
     case VideoContent.type: {
       // The small cover first: if it fails, the video needn't be uploaded.
-      const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), undefined, signal);
+      const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), { signal });
       const video = await compressVideoToSize(await read(body.localPath), MAX_VIDEO_MB, {
         onProgress: (share) => onProgress(share * COMPRESSION_SHARE),
         signal,
       });
-      const onVideoBytes: OnProgress = (sent, total) =>
-        onProgress(COMPRESSION_SHARE + (1 - COMPRESSION_SHARE) * (sent / total));
-      const url = await uploadChatFile.video(video, onVideoBytes, signal);
+      const url = await uploadChatFile.video(video, {
+        signal,
+        onProgress: (sentBytes, totalBytes) =>
+          onProgress(COMPRESSION_SHARE + (1 - COMPRESSION_SHARE) * (sentBytes / totalBytes)),
+      });
       return { content: { ...body, coverUrl, url } };
     }
     case FlameContent.type: {

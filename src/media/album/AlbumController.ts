@@ -76,9 +76,11 @@ export class AlbumController {
       const isFull = entry.kind === 'image' && this.selection[0]?.kind === 'image';
       return this.showMessage(isFull ? 'selectionLimit' : 'oneVideoOnly');
     }
-    // For a single choice, a double tap must not remove the entry again.
-    this.selection = this.isSingleChoice ? [entry] : toggle(this.selection, entry, this.options.max);
-    if (this.isSingleChoice) await this.confirm();
+    if (this.isSingleChoice) {
+      // Don't toggle the entry: a double tap would remove it again.
+      this.selection = [entry];
+      await this.confirm();
+    } else this.selection = toggle(this.selection, entry, this.options.max);
   }
 
   preview(entry: GalleryEntry | undefined): void {
@@ -92,7 +94,7 @@ export class AlbumController {
   }
 
   async confirm(): Promise<void> {
-    // Wait for picked files that are still being added, unless the selection is full without them.
+    // Wait for picked files that are still being added, unless the selection is already full.
     if (!this.isSingleChoice) await when(() => !this.isAdding || this.selection.length >= this.options.max);
     const assets = await Promise.all(this.selection.map(({ path }) => this.gallery.find(path)));
     this.finish(assets.filter((asset) => asset !== undefined));
@@ -100,9 +102,9 @@ export class AlbumController {
 
   private async add(files: readonly File[]): Promise<void> {
     this.setAdding(true);
-    // Large photos take a while, so all are processed at once, but chosen in their order.
+    // Large photos take a while, so process all of them at the same time, but choose them in their order.
     const additions = files.map((file) => ({ file, adding: this.gallery.add(file) }));
-    // Errors are handled in `chooseAdded`. Until then, they must not count as unhandled.
+    // `chooseAdded` handles errors later. Don't report them as unhandled rejections in the meantime.
     for (const { adding } of additions) adding.catch(() => {});
     for (const { file, adding } of additions) await this.chooseAdded(file, adding);
     this.setAdding(false);
@@ -112,7 +114,7 @@ export class AlbumController {
     try {
       const asset = await adding;
       await this.load();
-      // The file dialog goes by the file's name, but a file called photo.jpg can be a video.
+      // The file dialog filters files by name, but a file called photo.jpg can be a video.
       if (!this.isSelectable(asset)) this.showMessage('imageLoadFailed');
       else if (!isChosen(this.selection, asset)) await this.choose(asset);
     } catch (error) {
@@ -120,9 +122,9 @@ export class AlbumController {
     }
   }
 
-  /** Shows nothing if the user has left the album. */
   private showMessage(text: TextKey): void {
-    if (!this.signal.aborted) showToast(t(text));
+    const hasLeft = this.signal.aborted;
+    if (!hasLeft) showToast(t(text));
   }
 
   private setAdding(isAdding: boolean): void {

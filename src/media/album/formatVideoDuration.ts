@@ -1,4 +1,5 @@
 /** Returns minutes and seconds, such as "00:07". */
 export function formatVideoDuration(seconds: number): string {
-  return [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');
+  const format = (part: number) => String(Math.floor(part)).padStart(2, '0');
+  return `${format(seconds / 60)}:${format(seconds % 60)}`;
 }

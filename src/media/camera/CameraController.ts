@@ -30,6 +30,7 @@ export class CameraController implements PageController {
   readonly settings = new CameraSettings();
   readonly shutter: Shutter;
   private isCapturing = false;
+  /** Resolves when the encoder has started. `stop` resolves to undefined if the video is too short. */
   private recording?: Promise<{ stop: () => Promise<Blob | undefined> }>;
   private readonly action: BlockingAction;
   private isVisible = false;
@@ -49,7 +50,7 @@ export class CameraController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The front camera's picture is mirrored, because people know their face from mirrors. */
+  /** Whether to mirror the picture, as people expect it from a front camera. */
   get isMirrored(): boolean {
     return this.stream !== undefined && camera.facesUser(this.stream);
   }
@@ -114,8 +115,10 @@ export class CameraController implements PageController {
       };
     });
     this.recording = recording;
-    // If another recording has started meanwhile, its shutter must stay pressed.
-    recording.catch(() => this.recording === recording && this.shutter.release());
+    recording.catch(() => {
+      // If another recording has started in the meantime, the shutter must stay pressed.
+      if (this.recording === recording) this.shutter.release();
+    });
   }
 
   private async stopRecording(): Promise<void> {
@@ -145,7 +148,8 @@ export class CameraController implements PageController {
   }
 
   private async openCamera(): Promise<void> {
-    // An unconfirmed photo doesn't need the camera. If it can't be opened, the photo must not be lost.
+    // Don't open the camera while the user looks at an unconfirmed photo. If opening failed, the photo would
+    // be lost.
     if (this.stream || this.captured) return;
     const { lens, allowVideo } = this;
     try {
@@ -173,7 +177,10 @@ export class CameraController implements PageController {
     await this.releaseCamera();
   }
 
-  /** Keeps what has been recorded so far. Reopens the camera if the page is visible, or is visible again. */
+  /**
+   * Stops the camera, and keeps the video that has been recorded so far. Reopens the camera if the page is
+   * visible.
+   */
   private async releaseCamera(): Promise<void> {
     this.shutter.reset();
     // Don't keep the camera on for a recording that hasn't started because its encoder is still loading.

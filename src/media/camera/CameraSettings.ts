@@ -11,7 +11,8 @@ export interface VideoPoint {
 }
 
 /**
- * The zoom, focus, exposure and flash of a camera. Settings that the camera doesn't support have no effect.
+ * The zoom, focus, exposure and flash of a camera. Changing a setting that the camera doesn't support has no
+ * effect.
  */
 export class CameraSettings {
   zoom = 1;
@@ -40,7 +41,7 @@ export class CameraSettings {
     return this.abilities.exposure !== undefined;
   }
 
-  /** Applies the settings to another camera, and resets them to its defaults. */
+  /** Switches to another camera, and resets the settings to its defaults. */
   connect(stream: MediaStream, abilities: CameraAbilities): void {
     this.disconnect();
     this.stream = stream;
@@ -69,13 +70,13 @@ export class CameraSettings {
     this.set({ zoom });
   }
 
-  focusAt(spot: VideoPoint): void {
+  focusAt(point: VideoPoint): void {
     if (!this.abilities.focuses) return;
-    this.focus = spot;
+    this.focus = point;
     this.exposure = 0;
     this.isLocked = false;
     this.set({
-      pointsOfInterest: [spot],
+      pointsOfInterest: [point],
       focusMode: 'continuous',
       exposureMode: 'continuous',
       ...(this.hasExposure && { exposureCompensation: 0 }),
@@ -87,7 +88,8 @@ export class CameraSettings {
     const { exposure: range } = this.abilities;
     if (!range) return;
     this.exposure = Math.min(Math.max(exposure, -1), 1);
-    this.set({ exposureCompensation: this.exposure * (this.exposure < 0 ? -range.min : range.max) });
+    const limit = this.exposure < 0 ? -range.min : range.max;
+    this.set({ exposureCompensation: this.exposure * limit });
     if (!this.isLocked) this.hideFocusLater();
   }
 

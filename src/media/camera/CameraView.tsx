@@ -5,12 +5,13 @@ import { addLongPressListener } from '@/ui_kit/gestures/addLongPressListener';
 import { addPinchListener } from '@/ui_kit/gestures/addPinchListener';
 import { addTapListener } from '@/ui_kit/gestures/addTapListener';
 import type { CameraController } from './CameraController';
+import type { VideoPoint } from './CameraSettings';
 import styles from './CameraView.module.css';
 import { FocusMark } from './FocusMark';
 
 /**
- * The camera's picture. A tap sets the focus, a long press also locks the exposure, and a double tap switches
- * the lens.
+ * The camera's picture. A tap sets the focus, a long press also locks the exposure, a double tap switches the
+ * lens.
  */
 export const CameraView = observer(function CameraView({ camera }: { camera: CameraController }) {
   const { stream, lens, isMirrored, settings, switchLens } = camera;
@@ -36,7 +37,7 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
       onTap: ({ clientX, clientY }) => focus(clientX, clientY),
       onDoubleTap: () => void switchLens(),
     });
-    const stopHolds = addLongPressListener(surface, {
+    const stopLongPresses = addLongPressListener(surface, {
       onLongPress: ({ x, y }) => {
         focus(x, y);
         settings.toggleLock();
@@ -44,7 +45,7 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
     });
     return () => {
       stopTaps();
-      stopHolds();
+      stopLongPresses();
     };
   }, [settings, isMirrored, switchLens]);
 
@@ -71,16 +72,20 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
   );
 });
 
-/**
- * The bounds of the whole video. They exceed the element, which the video covers like `object-fit: cover`.
- */
+/** Returns the bounds of the whole video, including the parts that `object-fit: cover` cuts off. */
 function videoBounds({ clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVideoElement) {
   const scale = Math.max(clientWidth / videoWidth, clientHeight / videoHeight);
-  const [width, height] = [videoWidth * scale, videoHeight * scale];
+  const width = videoWidth * scale;
+  const height = videoHeight * scale;
   return { left: (clientWidth - width) / 2, top: (clientHeight - height) / 2, width, height };
 }
 
-function toVideoPoint(view: HTMLVideoElement, clientX: number, clientY: number, isMirrored: boolean) {
+function toVideoPoint(
+  view: HTMLVideoElement,
+  clientX: number,
+  clientY: number,
+  isMirrored: boolean,
+): VideoPoint {
   const box = view.getBoundingClientRect();
   const { left, top, width, height } = videoBounds(view);
   const x = (clientX - box.left - left) / width;
@@ -88,7 +93,8 @@ function toVideoPoint(view: HTMLVideoElement, clientX: number, clientY: number, 
 }
 
 /** Returns the position in pixels from the element's top left corner. */
-function toScreenPoint(view: HTMLVideoElement, spot: { x: number; y: number }, isMirrored: boolean) {
+function toScreenPoint(view: HTMLVideoElement, point: VideoPoint, isMirrored: boolean) {
   const { left, top, width, height } = videoBounds(view);
-  return { x: left + (isMirrored ? 1 - spot.x : spot.x) * width, y: top + spot.y * height };
+  const x = isMirrored ? 1 - point.x : point.x;
+  return { x: left + x * width, y: top + point.y * height };
 }

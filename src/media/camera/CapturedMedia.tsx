@@ -17,13 +17,13 @@ interface CapturedMediaProps {
 
 /** Shows the captured photo or video. The user can confirm it, or go back and take another one. */
 export const CapturedMedia = observer(function CapturedMedia({ camera, file }: CapturedMediaProps) {
-  const address = useObjectUrl(file);
+  const url = useObjectUrl(file);
   return (
     <section className={styles.page} aria-label={t('preview')} data-testid="taken">
       {file.type.startsWith('video/') ? (
-        <CapturedVideo address={address} />
+        <CapturedVideo address={url} />
       ) : (
-        address && <img className={styles.picture} src={address} alt="" draggable={false} />
+        url && <img className={styles.picture} src={url} alt="" draggable={false} />
       )}
       <header className={styles.top}>
         <NavBackButton color="#ffffff" onClick={camera.retake} />

@@ -10,7 +10,8 @@ import { CropFrame } from './CropFrame';
 export interface CropOptions {
   picture: GalleryAsset;
   /**
-   * Larger pictures are scaled down to this size. Also sets the aspect ratio, unless the user may choose it.
+   * Larger pictures are scaled down to this size. It also sets the aspect ratio, unless the user may choose
+   * one.
    */
   maxSize?: Bounds;
   /** The user may choose the aspect ratio. True by default if there is no `maxSize`. */
@@ -42,14 +43,16 @@ export class CropController {
   }
 
   /** The aspect ratios that the user may choose. The picture's original one has no name. */
-  get aspectRatios(): [name: string | undefined, aspectRatio: number][] {
+  get aspectRatioOptions(): readonly { name?: string; value: number }[] {
     const { picture } = this.options;
     if (!this.isAspectRatioFree) return [];
-    const named = ['1:1', '3:2', '4:3', '16:9'].map((name): [string, number] => {
-      const [width = 1, height = 1] = name.split(':').map(Number);
-      return [name, width / height];
-    });
-    return [[undefined, picture.width / picture.height], ...named];
+    return [
+      { value: picture.width / picture.height },
+      { name: '1:1', value: 1 },
+      { name: '3:2', value: 3 / 2 },
+      { name: '4:3', value: 4 / 3 },
+      { name: '16:9', value: 16 / 9 },
+    ];
   }
 
   private get isAspectRatioFree(): boolean {
@@ -65,7 +68,8 @@ export class CropController {
     const { file } = this.options.picture;
     return this.action.run(async () => {
       const cropped = await cropImage({ file, area: this.frame.area, maxSize: this.maxSize });
-      this.finish({ ...cropped, ...(await this.services.device.files.add(cropped.file)) });
+      const { path } = await this.services.device.files.add(cropped.file);
+      this.finish({ ...cropped, path });
     });
   }
 }

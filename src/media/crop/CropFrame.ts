@@ -4,8 +4,8 @@ import type { Bounds } from '@/device/pictures/compressToSize';
 const MAX_ZOOM = 5;
 
 /**
- * The crop frame, and the position of the picture behind it, which the user moves and zooms. The picture
- * always fills the frame. All lengths are relative to the frame's width, whatever the screen's size.
+ * The crop frame, and the picture behind it, which the user moves and zooms. The picture always fills the
+ * frame. All lengths are relative to the frame's width, so that they don't depend on the screen's size.
  */
 export class CropFrame {
   /** The offset of the picture's centre from the frame's centre. */
@@ -44,16 +44,17 @@ export class CropFrame {
   get area() {
     const width = Math.round(1 / this.scale);
     const height = Math.round(this.height / this.scale);
-    const start = (length: number, offset: number, size: number) =>
-      clamp(Math.round((length - size) / 2 - offset / this.scale), 0, length - size);
+    const x = Math.round((this.picture.width - width) / 2 - this.x / this.scale);
+    const y = Math.round((this.picture.height - height) / 2 - this.y / this.scale);
     return {
-      x: start(this.picture.width, this.x, width),
-      y: start(this.picture.height, this.y, height),
+      x: clamp(x, 0, this.picture.width - width),
+      y: clamp(y, 0, this.picture.height - height),
       width,
       height,
     };
   }
 
+  /** Converts pixels of the picture to widths of the frame. */
   private get scale(): number {
     return Math.max(1 / this.picture.width, this.height / this.picture.height) * this.zoom;
   }

@@ -23,12 +23,12 @@ export default observer(function CropPage({ options }: { options: CropOptions })
       testId="crop"
       bottom={
         <footer className={styles.answers}>
-          {crop.aspectRatios.map(([name, aspectRatio]) => (
+          {crop.aspectRatioOptions.map(({ name, value }) => (
             <Pressable
               key={name ?? ''}
               className={styles.aspectRatio}
-              aria-pressed={aspectRatio === crop.aspectRatio}
-              onClick={() => crop.setAspectRatio(aspectRatio)}
+              aria-pressed={value === crop.aspectRatio}
+              onClick={() => crop.setAspectRatio(value)}
             >
               {name ?? t('ownShape')}
             </Pressable>

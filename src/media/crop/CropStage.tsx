@@ -7,7 +7,7 @@ import type { CropController } from './CropController';
 import type { CropFrame } from './CropFrame';
 import styles from './CropPage.module.css';
 
-const percent = (share: number) => `${share * 100}%`;
+const toPercent = (share: number) => `${share * 100}%`;
 
 /** The picture with the crop frame over it. */
 export const CropStage = observer(function CropStage({ crop }: { crop: CropController }) {
@@ -33,8 +33,8 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
             decoding="async"
             draggable={false}
             style={{
-              width: percent(width),
-              height: percent(height * aspectRatio),
+              width: toPercent(width),
+              height: toPercent(height * aspectRatio),
               translate: `calc(-50% + ${frame.x} * 100cqw) calc(-50% + ${frame.y} * 100cqw)`,
             }}
           />
@@ -46,15 +46,16 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
 });
 
 function trackGestures(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
-  let last = { x: 0, y: 0 };
+  /** The distance that the finger had moved at the last event. */
+  let previous = { x: 0, y: 0 };
   const stopDrags = addDragListener(stage, {
     onStart: () => {
-      last = { x: 0, y: 0 };
+      previous = { x: 0, y: 0 };
       return true;
     },
     onMove: ({ x, y }) => {
-      frame.move((x - last.x) / box.offsetWidth, (y - last.y) / box.offsetWidth);
-      last = { x, y };
+      frame.move((x - previous.x) / box.offsetWidth, (y - previous.y) / box.offsetWidth);
+      previous = { x, y };
     },
     onEnd() {},
   });
@@ -63,7 +64,9 @@ function trackGestures(stage: HTMLElement, box: HTMLElement, frame: CropFrame): 
     onMove: ({ clientX, clientY, factor, movedX, movedY }) => {
       const { left, top, width, height } = box.getBoundingClientRect();
       frame.move(movedX / width, movedY / width);
-      frame.zoomBy(factor, (clientX - left - width / 2) / width, (clientY - top - height / 2) / width);
+      const x = clientX - (left + width / 2);
+      const y = clientY - (top + height / 2);
+      frame.zoomBy(factor, x / width, y / width);
     },
   });
   return () => {

@@ -51,15 +51,7 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
       <div ref={stage} className={styles.stage}>
         {src && <Video src={src} playback={playback} className={styles.video} />}
         <span className={styles.mark}>
-          {hasFailed || playback.hasFailed ? (
-            t('loadFailed')
-          ) : playback.isLoading ? (
-            <LoadingLogo size={30} />
-          ) : (
-            !playback.shouldPlay && (
-              <AppImage source="asset" path="assets/images/button_video_play_55.svg" width={55} />
-            )
-          )}
+          {hasFailed ? t('loadFailed') : <PlaybackStatus playback={playback} />}
         </span>
         <AccessiblePlayButton playback={playback} />
       </div>
@@ -77,4 +69,11 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
       </div>
     </Page>
   );
+});
+
+const PlaybackStatus = observer(function PlaybackStatus({ playback }: { playback: Playback }) {
+  if (playback.hasFailed) return t('loadFailed');
+  if (playback.isLoading) return <LoadingLogo size={30} />;
+  if (playback.shouldPlay) return null;
+  return <AppImage source="asset" path="assets/images/button_video_play_55.svg" width={55} />;
 });

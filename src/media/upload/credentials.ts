@@ -2,18 +2,18 @@ import { apiEnvironment } from '@/api/client/environment';
 import { ThirdSts } from '@/api/client/third';
 import { serverNow } from '@/device/serverClock';
 
-/** With this temporary credential, the phone can upload files directly to the object store. */
+/** A temporary credential, with which the phone uploads files directly to the object store. */
 export interface ObjectStoreCredential {
   accessKeyId: string;
-  /** Used to sign requests. It is never sent itself. */
+  /** Signs requests. The secret itself is never sent. */
   accessKeySecret: string;
   securityToken: string;
   /** ISO 8601. */
   expiration: string;
 }
 
-/** Returns the stored credential, or fetches a new one if the old one has expired or is incomplete. */
-export async function credentialsFromStore(): Promise<ObjectStoreCredential> {
+/** Returns the stored credential, or fetches a new one if the stored one has expired or is incomplete. */
+export async function loadCredential(): Promise<ObjectStoreCredential> {
   const { store } = apiEnvironment();
   const stored = {
     accessKeyId: store.getString('oss_key_id'),
@@ -28,6 +28,6 @@ export async function credentialsFromStore(): Promise<ObjectStoreCredential> {
 }
 
 /** Makes the next upload fetch a new credential. */
-export function forgetCredentials(): void {
+export function discardCredential(): void {
   apiEnvironment().store.setString('oss_expiration', '');
 }

@@ -4,33 +4,44 @@ import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { uploadEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/http';
 import { serverNow, syncServerClock } from '@/device/serverClock';
-import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } from './credentials';
+import { discardCredential, loadCredential, type ObjectStoreCredential } from './credentials';
 
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
+
+export interface UploadOptions {
+  onProgress?: OnProgress;
+  signal?: AbortSignal;
+}
+
+interface StoredObject {
+  bucket: string;
+  /** The object's path within the bucket. */
+  key: string;
+  file: Blob;
+  contentType: string;
+}
 
 /** An upload without progress for this long has failed. */
 const IDLE_TIMEOUT_MS = 60_000;
 
-/** Uploads a file to a bucket. */
-export async function putObject(...upload: Parameters<typeof put>): Promise<void> {
+/** Uploads a file to a bucket of the object store. */
+export async function putObject(object: StoredObject, options: UploadOptions = {}): Promise<void> {
   try {
-    await put(...upload);
+    await put(object, options);
   } catch (error) {
+    if (!(error instanceof UploadRefusal)) throw error;
     // The store refuses requests with a wrong time. If the phone's clock was wrong, try again.
-    if (!(error instanceof UploadRefusal) || !syncServerClock(error.date)) throw error;
-    await put(...upload);
+    const wasClockWrong = syncServerClock(error.date);
+    if (!wasClockWrong) throw error;
+    await put(object, options);
   }
 }
 
 async function put(
-  bucket: string,
-  key: string,
-  file: Blob,
-  contentType: string,
-  onProgress?: OnProgress,
-  signal?: AbortSignal,
+  { bucket, key, file, contentType }: StoredObject,
+  { onProgress, signal }: UploadOptions,
 ): Promise<void> {
-  const headers = signRequest(await credentialsFromStore(), `/${bucket}/${key}`, {
+  const headers = signRequest(await loadCredential(), `/${bucket}/${key}`, {
     'cache-control': 'public',
     'content-disposition': `attachment; filename=${key.split('/').at(-1)}`,
     'content-encoding': 'utf-8',
@@ -42,19 +53,19 @@ async function put(
   const timeout = new AbortController();
   const abort = () => timeout.abort(new Error('The upload has stalled'));
   let timer = setTimeout(abort, IDLE_TIMEOUT_MS);
-  const restartTimeout: OnProgress = (sent, total) => {
+  const handleProgress: OnProgress = (sentBytes, totalBytes) => {
     clearTimeout(timer);
     timer = setTimeout(abort, IDLE_TIMEOUT_MS);
-    onProgress?.(sent, total);
+    onProgress?.(sentBytes, totalBytes);
   };
-  const address = `https://${bucket}.${uploadEndpoint}/${key}`;
+  const url = `https://${bucket}.${uploadEndpoint}/${key}`;
   try {
-    const signals = signal ? [timeout.signal, signal] : [timeout.signal];
-    await upload(address, file, { headers, onProgress: restartTimeout, signal: AbortSignal.any(signals) });
+    const anySignal = signal ? AbortSignal.any([timeout.signal, signal]) : timeout.signal;
+    await upload(url, file, { headers, onProgress: handleProgress, signal: anySignal });
   } catch (error) {
     signal?.throwIfAborted();
     // The store may have refused the credential.
-    forgetCredentials();
+    discardCredential();
     throw error;
   } finally {
     clearTimeout(timer);
@@ -77,7 +88,7 @@ export function signRequest(
     .filter((name) => name.startsWith('x-oss-'))
     .sort()
     .map((name) => `${name}:${dated[name]}`);
-  // The empty second line is for an optional checksum.
+  // The second line would contain an optional checksum.
   const text = ['PUT', '', headers['content-type'], date, ...storeHeaders, resource].join('\n');
   const signature = hmac(sha1, utf8ToBytes(accessKeySecret), utf8ToBytes(text));
   return { ...dated, authorization: `OSS ${accessKeyId}:${btoa(String.fromCharCode(...signature))}` };

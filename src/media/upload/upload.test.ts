@@ -124,7 +124,7 @@ it("if the phone's clock is wrong, the upload is repeated with the object store'
 it('an upload fails after 60 seconds without progress, but not because it is slow', async () => {
   startApp();
   const progress: number[] = [];
-  const upload = uploadVideo(file, (sent) => progress.push(sent));
+  const upload = uploadVideo(file, { onProgress: (sentBytes) => progress.push(sentBytes) });
   const failure = expect(upload).rejects.toThrow('stalled');
   const request = await nextUpload();
   for (const loaded of [1, 2, 3]) {

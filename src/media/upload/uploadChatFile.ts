@@ -1,11 +1,20 @@
 import { mediaHosts } from '@/app/addresses';
 import { formatDate } from '@/app/dates';
 import { nameUpload } from './nameUpload';
-import { type OnProgress, putObject } from './objectStore';
+import { putObject, type UploadOptions } from './objectStore';
 
 const BUCKET = 'quon-im';
 
-/** The formats in which browsers record voice messages. Any other format is uploaded as AAC. */
+interface FileFormat {
+  contentType: string;
+  extension: string;
+}
+
+const jpeg: FileFormat = { contentType: 'image/jpeg', extension: 'jpg' };
+const mp4: FileFormat = { contentType: 'video/mp4', extension: 'mp4' };
+const aac: FileFormat = { contentType: 'audio/x-aac', extension: 'aac' };
+
+/** The extensions of the formats in which browsers record voice messages. */
 const voiceExtensions: Record<string, string> = {
   'audio/aac': 'aac',
   'audio/mp4': 'm4a',
@@ -13,31 +22,29 @@ const voiceExtensions: Record<string, string> = {
   'audio/webm': 'weba',
 };
 
-type UploadOptions = [onProgress?: OnProgress, signal?: AbortSignal];
-
-/** Each function uploads a file of a chat message and resolves to its web address, without a signature. */
+/** Each function uploads a file of a chat message. Resolves to the file's URL, without a signature. */
 export const uploadChatFile = {
-  image: (file: Blob, ...watch: UploadOptions) => upload(file, 'media', 'image/jpeg', 'jpg', ...watch),
-  burnImage: (file: Blob, ...watch: UploadOptions) => upload(file, 'flame', 'image/jpeg', 'jpg', ...watch),
-  video: (file: Blob, ...watch: UploadOptions) => upload(file, 'media', 'video/mp4', 'mp4', ...watch),
-  voice: (file: Blob, ...watch: UploadOptions) => {
-    const [type = ''] = file.type.split(';');
-    const ending = voiceExtensions[type];
-    return ending
-      ? upload(file, 'media', type, ending, ...watch)
-      : upload(file, 'media', 'audio/x-aac', 'aac', ...watch);
-  },
+  image: (file: Blob, options?: UploadOptions) => upload(file, 'media', jpeg, options),
+  burnImage: (file: Blob, options?: UploadOptions) => upload(file, 'flame', jpeg, options),
+  video: (file: Blob, options?: UploadOptions) => upload(file, 'media', mp4, options),
+  voice: (file: Blob, options?: UploadOptions) => upload(file, 'media', voiceFormatOf(file), options),
 };
+
+/** Files in an unknown format are uploaded as AAC. */
+function voiceFormatOf(file: Blob): FileFormat {
+  const [contentType = ''] = file.type.split(';');
+  const extension = voiceExtensions[contentType];
+  return extension ? { contentType, extension } : aac;
+}
 
 async function upload(
   file: Blob,
-  folder: string,
-  type: string,
-  ending: string,
-  ...watch: UploadOptions
+  folder: 'media' | 'flame',
+  { contentType, extension }: FileFormat,
+  options?: UploadOptions,
 ): Promise<string> {
   const { date, name } = nameUpload();
-  const key = `${folder}/${formatDate(date, 'yyyyMMdd')}/${name}.${ending}`;
-  await putObject(BUCKET, key, file, type, ...watch);
+  const key = `${folder}/${formatDate(date, 'yyyyMMdd')}/${name}.${extension}`;
+  await putObject({ bucket: BUCKET, key, file, contentType }, options);
   return `${mediaHosts.chat}/${key}`;
 }

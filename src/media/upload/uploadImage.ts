@@ -1,12 +1,14 @@
 import { formatDate } from '@/app/dates';
 import { compressImageToSize } from '@/device/pictures/pictures';
 import { nameUpload } from './nameUpload';
-import { type OnProgress, putObject } from './objectStore';
+import { putObject, type UploadOptions } from './objectStore';
 
 /** New uploads go to this bucket. They are reviewed before other users can see them. */
 const BUCKET = 'quon-audit-test';
 
-/** The purposes of pictures, each with the first letter of its object path and its maximum file size. */
+/**
+ * The purposes of pictures. Each has a letter, with which its object paths begin, and a maximum file size.
+ */
 const kinds = {
   post: { letter: 'p', megabytes: 5 },
   cover: { letter: 'p', megabytes: 2 },
@@ -22,35 +24,30 @@ type ImageKind = keyof typeof kinds;
  * Compresses a picture to the maximum size of its kind and uploads it. Resolves to its object path, which API
  * requests use. Rejects if the picture is unreadable or the upload fails.
  */
-export async function uploadImage(file: Blob, kind: ImageKind, onProgress?: OnProgress): Promise<string> {
-  return uploadCompressed(await compressForUpload(file, kind), kind, onProgress);
+export async function uploadImage(file: Blob, kind: ImageKind): Promise<string> {
+  return uploadCompressed(await compressForUpload(file, kind), kind);
 }
 
-/** Lets callers compress a picture before the user sends it. `uploadCompressed` uploads the result. */
+/** Compresses a picture in advance, before the user sends it. `uploadCompressed` uploads the result. */
 export const compressForUpload = (file: Blob, kind: ImageKind) =>
   compressImageToSize(file, kinds[kind].megabytes);
 
 export async function uploadCompressed(
   file: Blob,
   kind: ImageKind,
-  onProgress?: OnProgress,
-  signal?: AbortSignal,
+  options?: UploadOptions,
 ): Promise<string> {
   const { date, name } = nameUpload();
   const key = `${kinds[kind].letter}i/${monthOf(date)}/${name}.jpg`;
-  await putObject(BUCKET, key, file, 'image/jpeg', onProgress, signal);
+  await putObject({ bucket: BUCKET, key, file, contentType: 'image/jpeg' }, options);
   return `${BUCKET}/${key}`;
 }
 
 /** Uploads the video of a post. Resolves to its object path. */
-export async function uploadVideo(
-  file: Blob,
-  onProgress?: OnProgress,
-  signal?: AbortSignal,
-): Promise<string> {
+export async function uploadVideo(file: Blob, options?: UploadOptions): Promise<string> {
   const { date, name } = nameUpload();
   const key = `pv/${monthOf(date)}/${name}.mp4`;
-  await putObject(BUCKET, key, file, 'video/mp4', onProgress, signal);
+  await putObject({ bucket: BUCKET, key, file, contentType: 'video/mp4' }, options);
   return `${BUCKET}/${key}`;
 }
 

@@ -10,7 +10,8 @@ export interface VideoPart {
 }
 
 /**
- * The part of a video that the user selects. If one end would make it too long, the other end moves along.
+ * The part of a video that the user selects. If the part gets too long when one end moves, the other end
+ * follows.
  */
 export class Clip {
   start: number;

@@ -14,7 +14,7 @@ import type { VideoEditController } from './VideoEditController';
 /** The last step: the user chooses a frame as the video's cover. */
 export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { editor: VideoEditController }) {
   const { coverFrames, coverFrameCount, selectedFrame, isLandscape, asset, finish } = editor;
-  const selectedAddress = useObjectUrl(coverFrames[selectedFrame]);
+  const selectedUrl = useObjectUrl(coverFrames[selectedFrame]);
   const isLoading = coverFrames.length === 0 && coverFrameCount > 0;
   return (
     <Page
@@ -39,7 +39,7 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
         ) : (
           <>
             {coverFrames.length > 0 ? (
-              <img className={styles.frame} src={selectedAddress} alt="" draggable={false} />
+              <img className={styles.frame} src={selectedUrl} alt="" draggable={false} />
             ) : (
               <AppImage source="file" path={asset.thumbnail} fit="contain" className={styles.frame} />
             )}
@@ -72,10 +72,10 @@ const FrameStrip = observer(function FrameStrip({ editor }: { editor: VideoEditC
 });
 
 function Frame({ file, isSelected }: { file?: Blob; isSelected: boolean }) {
-  const address = useObjectUrl(file);
+  const url = useObjectUrl(file);
   return (
     <span className={styles.tile} data-selected={isSelected}>
-      {address && <img src={address} alt="" draggable={false} />}
+      {url && <img src={url} alt="" draggable={false} />}
     </span>
   );
 }

@@ -3,6 +3,7 @@ import { makeAutoObservable, runInAction, when } from 'mobx';
 import { type PostVideo, PostVideoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
@@ -13,7 +14,10 @@ import { frameAt, frameTimes } from './frameStrip';
 const TRIM_FRAMES = 10;
 const TRIM_FRAME_WIDTH = 160;
 const COVER_WIDTH = 750;
-/** Some phones never decode a frame of certain videos. After this time, the thumbnail becomes the cover. */
+/**
+ * Some phones never decode a frame of certain videos. After this time, the video's thumbnail becomes the
+ * cover.
+ */
 const COVER_TIMEOUT_MS = 5000;
 
 /** Lets the user cut a video to the maximum length of posts, and choose its cover. */
@@ -26,7 +30,7 @@ export class VideoEditController implements PageController {
   trimFrames: readonly Blob[] = [];
   /** The frames from which the user chooses the cover. They are decoded one after the other. */
   coverFrames: readonly Blob[] = [];
-  /** The expected length of `coverFrames`. */
+  /** The length of `coverFrames` once all frames are decoded. */
   coverFrameCount = 0;
   selectedFrame = 0;
   private clipFile?: Blob;
@@ -86,22 +90,30 @@ export class VideoEditController implements PageController {
 
   finish(): Promise<void> {
     return this.action.run(async () => {
-      const { files } = this.services.device;
-      const { width, height, path, thumbnail } = this.asset;
-      // If no frame was decoded in time, use the video's thumbnail. A clip has to wait, because its part of
-      // the video may not contain the thumbnail's frame.
-      const timeout = this.clipFile ? undefined : COVER_TIMEOUT_MS;
-      await when(() => this.coverFrames.length > 0 || this.coverFrameCount === 0, { timeout }).catch(
-        () => {},
-      );
-      const cover = this.coverFrames[this.selectedFrame];
-      const coverUrl = cover ? (await files.add(cover)).path : thumbnail;
-      const videoUrl = this.clipFile ? (await files.add(this.clipFile)).path : path;
-      const videoDuration = Math.max(1, Math.floor(this.duration));
-      const about = { coverUrl, coverWidth: width, coverHeight: height, videoUrl, videoDuration };
+      const video = create(PostVideoSchema, {
+        coverUrl: await this.storeCover(),
+        coverWidth: this.asset.width,
+        coverHeight: this.asset.height,
+        videoUrl: await this.storeVideo(),
+        videoDuration: Math.max(1, Math.floor(this.duration)),
+      });
       const { start, end } = this.clip;
-      this.onFinish({ video: create(PostVideoSchema, about), part: { start, end } });
+      this.onFinish({ video, part: { start, end } });
     });
+  }
+
+  /** Stores the selected frame. Returns the thumbnail instead if the phone hasn't decoded a frame in time. */
+  private async storeCover(): Promise<LocalPath> {
+    // A clip has no timeout, because the thumbnail may show a part of the video that was cut off.
+    const timeout = this.clipFile ? undefined : COVER_TIMEOUT_MS;
+    const isReady = () => this.coverFrames.length > 0 || this.coverFrameCount === 0;
+    await when(isReady, { timeout }).catch(() => {});
+    const cover = this.coverFrames[this.selectedFrame];
+    return cover ? (await this.services.device.files.add(cover)).path : this.asset.thumbnail;
+  }
+
+  private async storeVideo(): Promise<LocalPath> {
+    return this.clipFile ? (await this.services.device.files.add(this.clipFile)).path : this.asset.path;
   }
 
   /** The duration of the resulting video in seconds. */
@@ -113,7 +125,7 @@ export class VideoEditController implements PageController {
   private async readTrimFrames(): Promise<void> {
     const { file, duration } = this.asset;
     const times = Array.from({ length: TRIM_FRAMES }, (_, index) => (index * duration) / TRIM_FRAMES);
-    await this.read({ file, times, width: TRIM_FRAME_WIDTH }, (frame) => {
+    await this.readFrames({ file, times, width: TRIM_FRAME_WIDTH }, (frame) => {
       this.trimFrames = [...this.trimFrames, frame];
     });
   }
@@ -121,7 +133,8 @@ export class VideoEditController implements PageController {
   private async readCoverFrames(): Promise<void> {
     const times = frameTimes(this.duration);
     this.coverFrameCount = times.length;
-    await this.read({ file: this.clipFile ?? this.asset.file, times, width: COVER_WIDTH }, (frame) => {
+    const file = this.clipFile ?? this.asset.file;
+    await this.readFrames({ file, times, width: COVER_WIDTH }, (frame) => {
       this.coverFrames = [...this.coverFrames, frame];
     });
     // Some frames can't be decoded. If there are none at all, `finish` uses the video's thumbnail.
@@ -130,7 +143,7 @@ export class VideoEditController implements PageController {
     });
   }
 
-  private async read(
+  private async readFrames(
     order: Parameters<typeof readVideoFrames>[0],
     addFrame: (frame: Blob) => void,
   ): Promise<void> {

@@ -75,8 +75,8 @@ async function uploadWithRetry(
   const upload = async () => {
     signal.throwIfAborted();
     return kind === 'video'
-      ? uploadVideo(blob, onProgress, signal)
-      : uploadCompressed(blob, kind, onProgress, signal);
+      ? uploadVideo(blob, { onProgress, signal })
+      : uploadCompressed(blob, kind, { onProgress, signal });
   };
   const retry = async (error: unknown) => {
     // The storage sometimes rejects credentials before they expire. A retry gets new ones, so it needn't

@@ -14,7 +14,7 @@ import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalFile, type LocalPath } from '@/device/files';
-import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
+import { signUrlIfNeeded, toWebUrl } from '@/media/signedUrls';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
@@ -239,7 +239,7 @@ export class ProfileEditController {
   private async showSavedProfile(saved: GetInfoReply): Promise<void> {
     const { nickname, avatar, backgroundImage, intro, mbti } = saved;
     const { currentUser, store } = this.services;
-    const avatarUrl = await signUrlIfNeeded(webAddressOf(avatar)).catch(() => undefined);
+    const avatarUrl = await signUrlIfNeeded(toWebUrl(avatar)).catch(() => undefined);
     runInAction(() => {
       currentUser.profile.nickname = nickname;
       if (avatarUrl) currentUser.profile.avatar = avatarUrl;

@@ -42,7 +42,7 @@ export function usePicture(
       if (!isCancelled) setLoaded({ url, picture });
     };
     const open = async (source: string) => {
-      const file = await openMedia(source, fromCacheOnly);
+      const file = await openMedia(source, { fromCacheOnly });
       return shrinkLargeImage(file).catch(() => file);
     };
     const openUrlOrOrigin = () => (origin ? open(url).catch(() => open(origin)) : open(url));

@@ -33,7 +33,7 @@ export function useVideo(url: string | undefined, origin = url): Video {
     };
     const open = () => {
       const key = imageCacheKeyFromUrl(url) ?? url;
-      const cached = device.objectUrls.show(key, () => openMedia(url, true));
+      const cached = device.objectUrls.show(key, () => openMedia(url, { fromCacheOnly: true }));
       release = cached.release;
       cached.loaded.catch(() => streamMedia(origin!)).then((src) => show({ src }), onError);
     };
