@@ -9,7 +9,7 @@ import { faceStatusOf } from '../people/personCard';
 import { attemptSourceOf } from './attemptLimiter';
 import { badPhone, isPhone, wrongCode } from './loginService';
 import { passwordMethods } from './passwordMethods';
-import { releaseIfAbandoned } from './userConnectService';
+import { deleteIncompleteHolder } from './userConnectService';
 
 /** The methods of the user service for the account itself, as opposed to the profile that others see. */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
@@ -24,8 +24,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     const isRightCode = await smsCodes.accept(newPhone, code, attemptSourceOf(context, holder));
     if (!isRightCode) throw wrongCode();
     // Looks up the holder again, because it may have changed while the code was checked.
-    if (!releaseIfAbandoned(backend, users.withPhone(newPhone), userId))
-      throw failedPrecondition('该手机号已被使用', 'This number is already in use');
+    const numberInUse = failedPrecondition('该手机号已被使用', 'This number is already in use');
+    deleteIncompleteHolder(backend, users.withPhone(newPhone), userId, numberInUse);
     newLoginMethods.add(users.get(userId)!, 'phone', newPhone);
     return {};
   };
@@ -80,6 +80,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       if (!media.isOwn(media.pathOf(photo), userId)) {
         throw invalidArgument('未收到照片，请重试', 'Photo not received. Try again');
       }
+      // The simulated reviewers don't look at the photo.
       reviews.submit('face', userId);
       const faceStatus = FaceAuthStatus.FaceAuthStatus_Pending;
       users.patch(userId, { faceStatus, checkedAvatar: users.get(userId)!.profile.avatar });

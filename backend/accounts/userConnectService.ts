@@ -10,20 +10,20 @@ export const linkedToOtherUser = () =>
   failedPrecondition('该账号已绑定其他用户', 'This account is already linked to another user');
 
 /**
- * Lets a user link a phone number, WeChat or QQ account that another account has, if that account was never
- * completed. Users create such an account by mistake when they log in with a new method. It is deleted.
- * Returns false if the other account is in use.
+ * Deletes the account that already has a phone number, WeChat or QQ account, so that this user can link it.
+ * Users create such an account by mistake when they log in with a new method. If its registration was
+ * completed, the account stays and `inUseError` is thrown.
  */
-export function releaseIfAbandoned(
+export function deleteIncompleteHolder(
   { users, sessions, now }: Backend,
   holder: User | undefined,
   userId: number,
-): boolean {
-  if (!holder || holder.id === userId) return true;
-  if (holder.password || holder.profileComplete) return false;
+  inUseError: Error,
+): void {
+  if (!holder || holder.id === userId) return;
+  if (holder.password || holder.profileComplete) throw inUseError;
   users.deleteAccount(holder.id, now());
   sessions.endAll(holder.id);
-  return true;
 }
 
 /** Links the caller's account to a WeChat or QQ account, and removes such links. */
@@ -38,7 +38,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
     bindQQ({ openId }, context) {
       const { userId } = callerOf(context);
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
-      if (!releaseIfAbandoned(backend, users.withQq(openId), userId)) throw linkedToOtherUser();
+      deleteIncompleteHolder(backend, users.withQq(openId), userId, linkedToOtherUser());
       newLoginMethods.add(users.get(userId)!, 'qq', openId);
       return {};
     },
@@ -47,7 +47,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
       const { userId } = callerOf(context);
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
-      if (!releaseIfAbandoned(backend, users.withWechat(openId), userId)) throw linkedToOtherUser();
+      deleteIncompleteHolder(backend, users.withWechat(openId), userId, linkedToOtherUser());
       newLoginMethods.add(users.get(userId)!, 'wechat', openId);
       return {};
     },

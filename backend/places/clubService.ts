@@ -10,13 +10,17 @@ import { sharedPageUrl } from '../web/sharedPages';
 import { type Club, isOpen } from './clubs';
 import { cityAt, distanceKm, isPosition, positionOrUnknown } from './regions';
 
-/** The changes that differ from the stored place. */
-const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
+/** Returns the fields of a submitted form that differ from the place. */
+const changedFields = (club: Club, form: Partial<Club>): Partial<Club> =>
   Object.fromEntries(
-    Object.entries(changes).filter(
+    Object.entries(form).filter(
       ([name, value]) => JSON.stringify(value) !== JSON.stringify(club[name as keyof Club]),
     ),
   );
+
+/** Owners see their changes before these are approved. */
+const versionFor = (userId: number, club: Club): Club =>
+  club.owner === userId ? { ...club, ...club.changes } : club;
 
 const correctionId = (userId: number, { id }: Club) => `${id} ${userId}`;
 
@@ -27,7 +31,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     const club = clubs.get(clubId);
     if (!club || !(isOpen(club) || club.owner === userId))
       throw notFound('该地点不存在或已下线', 'This place doesn’t exist or is no longer available');
-    return club.owner === userId ? { ...club, ...club.changes } : club;
+    return club;
   };
 
   const readForm = (request: ApplyClubReq | UpdateClubReq) => {
@@ -65,24 +69,28 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     updateClub(request, context) {
       const { userId } = callerOf(context);
       const club = find(request.clubId, userId);
-      const changes = {
+      const visibleVersion = versionFor(userId, club);
+      const form = {
         ...readForm(request),
         // The app leaves out pictures that the user didn't change.
-        logo: media.claim(request.logoUrl, userId) || club.logo,
-        cover: media.claim(request.coverUrl, userId) || club.cover,
+        logo: media.claim(request.logoUrl, userId) || visibleVersion.logo,
+        cover: media.claim(request.coverUrl, userId) || visibleVersion.cover,
       };
+      const changes = changedFields(visibleVersion, form);
+      // A place that isn't on the map can be submitted again without changes.
+      if (isOpen(club) && Object.keys(changes).length === 0) return {};
       if (club.owner !== userId) {
         const id = correctionId(userId, club);
         // Stores only the changed fields, because the others may be newer when the correction is approved.
-        clubs.corrections.put(id, { clubId: club.id, by: userId, changes: differences(club, changes) });
+        clubs.corrections.put(id, { clubId: club.id, by: userId, changes });
         reviews.submit('correction', id);
         return {};
       }
       clubs.all.patch(
         club.id,
         isOpen(club)
-          ? { changes, status: ClubStatus.UPDATE_AUDITING }
-          : { ...changes, status: ClubStatus.FIRST_APPLY },
+          ? { changes: form, status: ClubStatus.UPDATE_AUDITING }
+          : { ...form, status: ClubStatus.FIRST_APPLY },
       );
       reviews.submit('place', club.id);
       return {};
@@ -90,7 +98,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
 
     getClubDetail({ clubId, latitude, longitude }, context) {
       const { userId } = callerOf(context);
-      const club = find(clubId, userId);
+      const club = versionFor(userId, find(clubId, userId));
       const here = { lat: latitude, lng: longitude };
       return {
         clubId,
@@ -113,6 +121,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
 
     shareClub({ clubId }, context) {
       const { userId, language } = callerOf(context);
+      // Not the owner's version: people outside the app must not see changes before their approval.
       const club = find(clubId, userId);
       return {
         subject: club.name,

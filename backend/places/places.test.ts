@@ -75,9 +75,21 @@ describe('a place', () => {
       status: ClubStatus.UPDATE_AUDITING,
     });
     expect(await placesFoundByGuest()).toEqual(['Bar']);
+    expect(await ownersClient.shareClub({ clubId })).toMatchObject({ subject: 'Bar' });
     server.approve('place', clubId);
     expect(await placesFoundByGuest()).toEqual(['New name']);
   });
+
+  test.each(['its owner', 'another user'])(
+    'isn’t reviewed again when %s submits the form without changes',
+    async (user) => {
+      server.approve('place', clubId);
+      const client = user === 'its owner' ? ownersClient : clientFor(guest);
+      await client.updateClub({ ...form, clubId });
+      expect(server.backend.reviews.list()).toEqual([]);
+      expect(await detailFor(client)).toMatchObject({ status: ClubStatus.NORMAL });
+    },
+  );
 
   async function suggestCorrection(): Promise<void> {
     server.approve('place', clubId);

@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
+import { drawLabel } from './drawLabel';
 import { drawTile } from './drawTile';
 
 /** The colour of the map at a position, at a zoom level without streets and names. */
@@ -23,6 +24,12 @@ async function colourAt({ lat, lng }: { lat: number; lng: number }): Promise<str
   return `#${pixel.toString('hex')}`;
 }
 
+/** The shapes of a text's letters, as they appear in a tile. */
+function lettersOf(text: string): string {
+  const label = drawLabel({ text, x: 0, y: 0, size: 1, colour: 'red' }, 'white');
+  return label.match(/<g fill="red">(.+?)<\/g>/)![1]!;
+}
+
 describe('drawTile', () => {
   const LAND = '#eaeff6';
   const SEA = '#b7d9f7';
@@ -35,6 +42,15 @@ describe('drawTile', () => {
     { place: 'the sea at the latitude of Chukotka', position: { lat: 67.5, lng: 2 }, colour: SEA },
   ])('draws $place in the right colour', async ({ position, colour }) => {
     expect(await colourAt(position)).toBe(colour);
+  });
+
+  it.each([
+    { language: 'zh' as const, shown: '上海', absent: 'Shanghai' },
+    { language: 'en' as const, shown: 'Shanghai', absent: '上海' },
+  ])('writes the name of a city as $shown if the language is $language', ({ language, shown, absent }) => {
+    const svg = drawTile({ style: 'light', z: 6, x: 53, y: 26, language, pixelRatio: 1 });
+    expect(svg).toContain(lettersOf(shown));
+    expect(svg).not.toContain(lettersOf(absent));
   });
 
   it('names quarters in the outskirts of a city, because markers hide the centre', () => {

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { TestBackend, type TestUser } from '../testBackend';
+import { drawInWorker } from '../tiles/drawInWorker';
 
 let server: TestBackend;
 beforeAll(async () => {
@@ -40,10 +41,14 @@ describe('a map tile', () => {
     expect(await sharp(await loadTile(DARK, '14/13719/6693@2x')).metadata()).toMatchObject({ width: 512 });
   });
 
-  test('has names in the requested language', { timeout }, async () => {
-    const chinese = await loadTile(DARK, '14/13719/6693', 'zh-CN');
-    const english = await loadTile(DARK, '14/13719/6693', 'en');
-    expect(chinese.equals(english)).toBe(false);
+  test.each([
+    { header: 'zh-CN', language: 'zh' as const },
+    { header: 'en', language: 'en' as const },
+  ])('has names in the language of the request: $header', { timeout }, async ({ header, language }) => {
+    const loaded = await loadTile(DARK, '14/13719/6693', header);
+    const tile = { style: 'dark' as const, z: 14, x: 13719, y: 6693, pixelRatio: 1 as const };
+    const expected = await drawInWorker({ ...tile, language });
+    expect(loaded.equals(expected)).toBe(true);
   });
 
   test('exists at the highest zoom level', { timeout }, async () => {

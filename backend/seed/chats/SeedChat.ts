@@ -1,40 +1,48 @@
 import type { Content } from './contents';
 
-/** A message in a chat. Texts that begin with "> " are from the demo account, others from the partner. */
-export type ChatMessage = string | Content | SeedMessage;
-
-/** A message with additional properties. */
-export interface SeedMessage {
-  content: string | Content;
-  isMine?: boolean;
-  /** The snap was opened. */
-  isBurnt?: boolean;
-  isRecalled?: boolean;
-  /** The message answers the one this many positions before it. */
-  quotes?: number;
+/** A message in a chat of a demo account. Create it with `mine` or `theirs`. */
+export interface SeedMessage extends MessageDetails {
+  /** Sent by the demo account, not by the partner. */
+  isMine: boolean;
+  content: Content;
 }
 
-export const mine = (content: string | Content, more: Omit<SeedMessage, 'content'> = {}): SeedMessage => ({
-  ...more,
+export interface MessageDetails {
+  /** The content of an earlier message in the same chat, which this one quotes. */
+  quotes?: Content;
+  /** The photo completes the swap that the previous photo for a swap has offered. */
+  answersSwap?: boolean;
+  /** The receiver has opened the snap. */
+  isOpened?: boolean;
+  isRecalled?: boolean;
+}
+
+export const mine = (content: Content, details: MessageDetails = {}): SeedMessage => ({
+  ...details,
   content,
   isMine: true,
 });
 
-export const theirs = (content: string | Content, more: Omit<SeedMessage, 'content'>): SeedMessage => ({
-  ...more,
+export const theirs = (content: Content, details: MessageDetails = {}): SeedMessage => ({
+  ...details,
   content,
+  isMine: false,
 });
 
 export interface SeedChat {
-  /** Nicknames of two partners: one chats with the first demo account, the other one with the second. */
-  with?: [string, string];
   /** Age of the last message. */
   minutesAgo: number;
   /** Number of messages at the end that the demo account hasn't read. */
   unread?: number;
   /** Number of messages at the end that the partner hasn't read. */
-  unseen?: number;
+  unreadByPartner?: number;
   stick?: boolean;
   mute?: boolean;
-  messages: ChatMessage[];
+  messages: SeedMessage[];
+}
+
+/** Both demo accounts have this chat, each with a partner of their own. */
+export interface PersonChat extends SeedChat {
+  /** Nicknames of the partners of the first and the second demo account. */
+  partners: [string, string];
 }

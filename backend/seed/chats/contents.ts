@@ -21,8 +21,8 @@ import { createCard } from '../../im/cards';
 import { seedBucket } from '../../media/media';
 import { webOrigins } from '../../settings';
 
-/** The content of a message. Cards are functions, because they need posts, users and places that exist. */
-export type Content = JsonObject | ((backend: Backend) => JsonObject);
+/** A text or any other content of a message. Cards are functions, because they need existing posts and users. */
+export type Content = string | JsonObject | ((backend: Backend) => JsonObject);
 
 const file = (path: string) => `${webOrigins.approved}/${seedBucket}/${path}`;
 
@@ -74,7 +74,7 @@ export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({
   albumApply: { status },
 });
 
-/** Tells that the sender has unlocked their private album. `ChatSeeder` also unlocks it. */
+/** The message about an unlocked private album. `ChatSeeder` also unlocks the sender's album. */
 export const albumOpened: JsonObject = { type: AlbumUnlockedContent.type };
 
 export const contact = (kind: string, name: string, value: string): JsonObject => ({
@@ -82,7 +82,7 @@ export const contact = (kind: string, name: string, value: string): JsonObject =
   contact: { name, icon: `contact_${kind}.png`, content: value },
 });
 
-/** A photo in a swap. In each chat, the first one is an offer and the next one the answer to it. */
+/** A photo in a swap. It starts a new swap unless the message has `answersSwap`. */
 export const swap = (name: string): JsonObject => ({
   type: ExchangeContent.type,
   exchange: { url: file(`photos/${name}.jpg`) },
