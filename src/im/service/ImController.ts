@@ -1,14 +1,12 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { navigator } from '@/app/navigation/Navigator';
-import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { ConnectionStatus } from '@/im/client/connection/ConnectionStatus';
 import { ImClient } from '@/im/client/ImClient';
-import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
 import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
@@ -18,6 +16,7 @@ import { ChatMutations } from './ChatMutations';
 import { GatewayApi } from './GatewayApi';
 import { ImLogin } from './ImLogin';
 import { ImUsers } from './ImUsers';
+import { LocalStore } from './LocalStore';
 import { MessageNotifier } from './MessageNotifier';
 import { OpenChats } from './OpenChats';
 import { Snaps } from './Snaps';
@@ -26,7 +25,6 @@ import { startRecalledMediaEviction } from './startRecalledMediaEviction';
 import { startSupportBotRelay } from './startSupportBotRelay';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
-import { UnsentChatBackup } from './UnsentChatBackup';
 import { Uploads } from './Uploads';
 
 /**
@@ -45,7 +43,7 @@ export class ImController implements ImSession {
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
-  private readonly unsentBackup: UnsentChatBackup;
+  private readonly store: LocalStore;
   private readonly usersOf = sessionScoped((services, signal) => {
     const { cache, reportError } = services;
     const untilOnline = () => this.untilOnline();
@@ -55,7 +53,6 @@ export class ImController implements ImSession {
     (services) => new ChatMutations(mutationQueueOf(services), this, services.reportError),
   );
   private readonly unread: UnreadTotal;
-  private readonly opening = new SingleFlight(() => this.open());
   private readonly login: ImLogin;
 
   constructor(
@@ -63,19 +60,22 @@ export class ImController implements ImSession {
     ports: ImPorts,
     openStore: OpenStore,
   ) {
-    const { store, currentUser } = services;
     this.gateway = new GatewayApi(services, this);
     this.client = new ImClient(ports, openStore, this.gateway);
     this.login = new ImLogin(services, this.client, {
       openStore: () => this.openLocalStore(),
-      onFailed: () => this.setFirstSync(false),
+      onFailed: () => this.finishFirstSync('failed'),
     });
     this.openChats = new OpenChats(this.events);
-    this.unsentBackup = new UnsentChatBackup(services, this.client, this.openChats);
+    this.store = new LocalStore(services, this.client, this.login, this.openChats, () =>
+      this.onStoreOpened(),
+    );
     startRecalledMediaEviction(services, this.events);
     startSupportBotRelay(services, this.events);
-    this.visits = new UnseenVisits(store, currentUser);
-    this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount(this.openChats.watched));
+    this.visits = new UnseenVisits(services.store, services.currentUser);
+    this.unread = new UnreadTotal(this.events, () =>
+      this.conversations.getAllUnreadCount(this.openChats.watched),
+    );
     this.notifier = new MessageNotifier(services, this);
     this.snaps = new Snaps(services, this.client);
     makeObservable(this, {
@@ -85,7 +85,7 @@ export class ImController implements ImSession {
     });
     this.events.sentAfterDelete.add('recall', (message) => this.mutations.recall(message));
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
-    this.syncUnreadBadge();
+    autorun(() => services.notifications.setBadge(this.totalUnread).catch(services.reportError));
   }
 
   get messages() {
@@ -132,7 +132,7 @@ export class ImController implements ImSession {
   }
 
   isStoreOpen(): boolean {
-    return this.client.database.isOpenForCurrentUser;
+    return this.store.isOpen;
   }
 
   /**
@@ -163,8 +163,8 @@ export class ImController implements ImSession {
   }
 
   /** Opens the account's database. Returns false on a phone that has never connected this account. */
-  async openLocalStore(): Promise<boolean> {
-    return (this.isStoreOpen() && !this.opening.isRunning) || this.opening.run();
+  openLocalStore(): Promise<boolean> {
+    return this.store.open();
   }
 
   /** Opens the account's database, and connects first if that is necessary. */
@@ -217,41 +217,20 @@ export class ImController implements ImSession {
     if (!token || !address) void this.ensureStarted();
   }
 
-  async unsentTexts(): Promise<string> {
-    await this.openLocalStore();
-    return JSON.stringify((await this.unsentBackup.read()) ?? '');
+  unsentTexts(): Promise<string> {
+    return this.store.unsentTexts();
   }
 
   async end(): Promise<void> {
-    this.opening.forget();
     banners.dismiss('message');
     banners.dismiss('fresher');
-    await this.unsentBackup.end(this.login.options);
+    await this.store.end();
     await this.connection.disconnect(true);
     runInAction(() => {
       this.firstSync = 'underway';
     });
     await this.unread.refresh();
     await this.login.end();
-  }
-
-  private async open(): Promise<boolean> {
-    const { options, hasUser } = this.login;
-    if (!hasUser) return false;
-    // Lets the user write messages, which are stored until the phone has a token and a database.
-    if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
-    if (!options.token) return false;
-    try {
-      // Without address and token, so that unsent messages don't connect before the login has fetched both.
-      const isOpen = await this.unsentBackup.restore(new ImOptions(options.uid));
-      // Applies pending mutations from an earlier run, which may not be in the database yet.
-      if (isOpen) this.chatMutationsOf(this.services);
-      void this.unread.refresh();
-      return isOpen;
-    } catch (error) {
-      this.services.reportError(error);
-      return false;
-    }
   }
 
   /** Returns false if the user has logged out in the meantime. */
@@ -261,10 +240,16 @@ export class ImController implements ImSession {
     return !signal.aborted;
   }
 
-  private setFirstSync(isAnswered: boolean): void {
+  private onStoreOpened(): void {
+    // Applies pending mutations from an earlier run, which may not be in the database yet.
+    this.chatMutationsOf(this.services);
+    void this.unread.refresh();
+  }
+
+  private finishFirstSync(result: 'done' | 'failed'): void {
     if (this.firstSync === 'done') return;
     runInAction(() => {
-      this.firstSync = isAnswered ? 'done' : 'failed';
+      this.firstSync = result;
     });
   }
 
@@ -280,10 +265,10 @@ export class ImController implements ImSession {
         this.onSynced();
         break;
       case ConnectionStatus.offline:
-        this.setFirstSync(false);
+        this.finishFirstSync('failed');
         break;
       case ConnectionStatus.lost:
-        this.setFirstSync(false);
+        this.finishFirstSync('failed');
         void (reasonCode === undefined ? this.login.onLost() : this.login.onTokenRefused());
         break;
       case ConnectionStatus.kicked:
@@ -295,19 +280,8 @@ export class ImController implements ImSession {
   }
 
   private onSynced(): void {
-    this.setFirstSync(this.gateway.wasSyncAnswered);
+    this.finishFirstSync(this.gateway.wasSyncAnswered ? 'done' : 'failed');
     runInAction(() => this.syncCount++);
     void mutationQueueOf(this.services).flush();
-  }
-
-  /** Keeps the unread counts of the tab and of the app's icon up to date. */
-  private syncUnreadBadge(): void {
-    const refresh = () => void this.unread.refresh();
-    this.events.conversationsRefreshed.add('unread', refresh);
-    this.events.conversationDeleted.add('unread', refresh);
-    this.events.channelRefreshed.add('unread', refresh);
-    this.events.allConversationsCleared.add('unread', refresh);
-    const { notifications, reportError } = this.services;
-    autorun(() => notifications.setBadge(this.totalUnread).catch(reportError));
   }
 }

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { SingleFlight } from '@/app/SingleFlight';
+import type { ImEvents } from '@/im/client/messages/ImEvents';
 
 /** The number of unread messages in all conversations that aren't muted. */
 export class UnreadTotal {
@@ -7,8 +8,16 @@ export class UnreadTotal {
   private isOutdated = false;
   private readonly counting = new SingleFlight(() => this.countAgain());
 
-  constructor(private readonly countUnread: () => Promise<number>) {
+  constructor(
+    events: ImEvents,
+    private readonly countUnread: () => Promise<number>,
+  ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    const refresh = () => void this.refresh();
+    events.conversationsRefreshed.add('unread', refresh);
+    events.conversationDeleted.add('unread', refresh);
+    events.allConversationsCleared.add('unread', refresh);
+    events.channelRefreshed.add('unread', refresh);
   }
 
   /** Calls during a running count are combined into one more count. */

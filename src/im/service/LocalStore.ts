@@ -1,0 +1,61 @@
+import { SingleFlight } from '@/app/SingleFlight';
+import type { Services } from '@/app/services';
+import type { ImClient } from '@/im/client/ImClient';
+import { ImOptions } from '@/im/client/ImOptions';
+import type { ImLogin } from './ImLogin';
+import type { OpenChats } from './OpenChats';
+import { UnsentChatBackup } from './UnsentChatBackup';
+
+/** Opens the message database of the signed-in account, which keeps unsent messages and drafts after a logout. */
+export class LocalStore {
+  private readonly backup: UnsentChatBackup;
+  private readonly opening = new SingleFlight(() => this.openDatabase());
+
+  constructor(
+    private readonly services: Services,
+    private readonly client: ImClient,
+    private readonly login: ImLogin,
+    openChats: OpenChats,
+    private readonly onOpened: () => void,
+  ) {
+    this.backup = new UnsentChatBackup(services, client, openChats);
+  }
+
+  get isOpen(): boolean {
+    return this.client.database.isOpenForCurrentUser;
+  }
+
+  /** Returns false on a phone that has never connected this account. */
+  async open(): Promise<boolean> {
+    return (this.isOpen && !this.opening.isRunning) || this.opening.run();
+  }
+
+  /** Returns unsent messages and drafts as JSON. */
+  async unsentTexts(): Promise<string> {
+    await this.open();
+    return JSON.stringify((await this.backup.read()) ?? '');
+  }
+
+  /** Part of a logout. */
+  async end(): Promise<void> {
+    this.opening.forget();
+    await this.backup.end(this.login.options);
+  }
+
+  private async openDatabase(): Promise<boolean> {
+    const { options, hasUser } = this.login;
+    if (!hasUser) return false;
+    // Lets the user write messages, which are stored until the phone has a token and a database.
+    if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
+    if (!options.token) return false;
+    try {
+      // Without address and token, so that unsent messages don't connect before the login has fetched both.
+      const isOpen = await this.backup.restore(new ImOptions(options.uid));
+      if (isOpen) this.onOpened();
+      return isOpen;
+    } catch (error) {
+      this.services.reportError(error);
+      return false;
+    }
+  }
+}
