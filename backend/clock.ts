@@ -1,4 +1,4 @@
-/** Returns milliseconds since 1970. Injected, so that tests can change the time. */
+/** Returns the Unix time in milliseconds. Injected, so that tests can change the time. */
 export type Clock = () => number;
 
 export const SECOND = 1000;

@@ -24,7 +24,7 @@ function sendSparkleNotices(backend: Backend): void {
 
 /** The notice that a Sparkle has ended. The user can open the result only from this notice. */
 export function sparkleNotice({ id }: Sparkle): Record<Language, JsonObject> {
-  // The app's route has this spelling.
+  // "spotilight" is the spelling of the app's route.
   const card = { image: 'call_done', buttonLink: `quonapp://spotilight?id=${id}` };
   const zh = { title: '极速呼唤已结束', content: '看看这段时间有多少人注意到了你。', buttonDesc: '查看结果' };
   const en = {

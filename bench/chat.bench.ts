@@ -110,8 +110,8 @@ const callControl = ({ store }: TestServers, command: string, body: object) =>
   fetch(`${store}/control/${command}`, { method: 'POST', body: JSON.stringify(body) });
 
 /**
- * Resolves with the time, in ms since 1970, at which a message with this text was first visible. Without a
- * text, any message counts.
+ * Resolves with the Unix time in milliseconds at which a message with
+ * this text was first visible. Without a text, any message counts.
  */
 const watchForMessage = (page: Page, text = '') =>
   page.evaluateHandle((text) => {

@@ -24,7 +24,7 @@ const payload = JSON.stringify({ type: 1, content: 'See you at the lake at seven
 const packets = Array.from({ length: MESSAGES }, (_, i) => message(i + 1, { payload }));
 const nextTurn = () => new Promise((resolve) => setImmediate(resolve));
 
-/** Inserts the rows in batches of about as many messages as a chunk contains. */
+/** Measures the fastest possible case for comparison: only inserting the rows, in batches. */
 async function insertPlainly(): Promise<number> {
   const sqlite = await sqlite3InitModule();
   const db = new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:'));

@@ -10,7 +10,7 @@ import { servePage } from './pages/servePage';
 
 const CPU_SLOWDOWN = 4;
 const STARTS = 5;
-/** As many as a user makes in five minutes with a pause of a second after each. */
+/** The number of moves that a user makes in five minutes, with a pause of a second after each. */
 const MOVES = 240;
 
 export const name = `The map (CPU ${CPU_SLOWDOWN} times slower)`;
@@ -136,7 +136,7 @@ async function dragAround(page: Page, drags: number): Promise<void> {
   }
 }
 
-/** Moves two fingers from one distance to the map's centre to another. */
+/** Moves two fingers apart or together. The distances are measured from the map's centre. */
 const pinch = (page: Page, from: number, to: number) =>
   moveFingers(
     page,

@@ -26,7 +26,7 @@ export async function openPhone({ profile, cameraVideo, ...options }: PhoneOptio
   const context = profile
     ? await chromium.launchPersistentContext(profile, { ...launchOptions(cameraVideo), ...phone })
     : await (await openBrowser(cameraVideo)).newContext(phone);
-  // tsx adds calls of this function, also to functions that run in the page.
+  // tsx adds calls of `__name` to all functions, even to those that run in the page.
   await context.addInitScript('globalThis.__name = (named) => named');
   return context.newPage();
 }

@@ -7,8 +7,8 @@ import { openApp, openPhone } from './openApp';
 export async function openPostsTab(servers: TestServers, account = testAccounts[0]!): Promise<Page> {
   const page = await openPhone({ locale: 'en' });
   await openApp(servers, page, account);
-  // A tap, not a click: with a mouse on the page, the browser would check what is under it in each scrolled
-  // frame.
+  // A tap, not a click: with a mouse pointer on the page, the
+  // browser would run a hit test in each frame while scrolling.
   await page.getByTestId('tab_post').tap();
   await page.locator('[data-testid^=fall_post_] img').first().waitFor();
   return page;

@@ -66,7 +66,7 @@ async function timeAvatar(page: Page): Promise<number> {
   return Date.now() - start;
 }
 
-/** Opens a different profile each time, of which the app only knows the post's data. */
+/** Opens a different profile each time, so that the profile isn't cached yet. */
 async function timeHomes(page: Page): Promise<number[]> {
   const faces = page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]');
   const times: number[] = [];

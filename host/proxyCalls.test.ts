@@ -267,7 +267,7 @@ describe('proxyCalls', () => {
     expect(await call(host)).toMatchObject({ status: OK });
   });
 
-  it('continues to work after a page has sent something else than WebSocket frames', async () => {
+  it('continues to work after a page has sent something other than WebSocket frames', async () => {
     const host = await startWorkingHost();
     const page = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
     const [{ socket }] = await once(page, 'upgrade');

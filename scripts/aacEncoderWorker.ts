@@ -10,8 +10,8 @@ const WORKER_URL = '/build/aacEncoderWorker-1.64.0.js';
 const PREFETCH = `fetch('${WORKER_URL}').then((file) => file.blob()).catch(() => {});`;
 
 /**
- * The encoder for voice messages contains its worker as a text. The app's content security policy only allows
- * scripts from files, so this plugin writes the worker to a file.
+ * The encoder for voice messages contains its worker as a string. The app's content security
+ * policy only allows scripts from files, so this plugin writes the worker to a file.
  */
 export function aacEncoderWorker(): Plugin {
   let script = '';

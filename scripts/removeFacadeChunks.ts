@@ -23,8 +23,7 @@ export function removeFacadeChunks(): Plugin {
           for (const file of files) {
             file.code = file.code
               .replaceAll(`import(\`./${name}\`)`, `import(\`./${target}\`).then(e=>({${module}}))`)
-              // Also in the lists of files that load together with a page. The larger file is already in
-              // them.
+              // Also replaces the file in the lists of files that are loaded together with a page.
               .replaceAll(`"${facade.fileName}"`, `"${facade.fileName.replace(name, target)}"`);
           }
           delete bundle[facade.fileName];

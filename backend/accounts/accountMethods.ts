@@ -39,7 +39,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       return { ok: true };
     },
 
-    // Only checks the format. `updatePhone` tells the number's owner whether the number has an account.
+    // Only checks the format. Only a user who has received the
+    // SMS code may find out whether the number has an account.
     checkPhone: ({ phone }) => ({ ok: isPhone(phone) }),
     updatePhone,
     updatePhoneByTencent: updatePhone,

@@ -128,7 +128,7 @@ describe('a password change', () => {
   });
 
   test('logs out nobody if the old and the new password are the same', async () => {
-    // The app checks a password in this way.
+    // To check a password, the app sends it as both the old and the new one.
     const samePwd = await server.encryptPassword('old password');
     await server.client(User, token).updatePassword({ oldPwd, newPwd: samePwd });
     expect(isLoggedIn(otherDevice)).toBe(true);
@@ -189,7 +189,7 @@ describe('after too many wrong attempts', () => {
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('the owner’s phone can’t log in either, because it may be stolen', async () => {
+  test('a trusted phone is blocked as well if the attempts came from it, because it may be stolen', async () => {
     await guessPasswords(ownersPhone);
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).rejects.toEqual(
       errorWith(Code.ResourceExhausted),

@@ -77,7 +77,8 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
       const user = users.withPhone(phone);
       const isRight = await attempts.try(phone, attemptSourceOf(context, user), async () => {
         const typed = passwords.decrypt(password);
-        // An unknown number takes as long as a wrong password. The time must not reveal who has an account.
+        // Also verifies the password for unknown numbers: the
+        // response time must not reveal who has an account.
         const isSame = await verifyPassword(typed ?? '', user?.password || UNMATCHABLE_HASH);
         return typed !== undefined && isSame;
       });

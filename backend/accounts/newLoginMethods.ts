@@ -12,7 +12,7 @@ interface NewLoginMethod {
   kind: LoginMethodKind;
   /** The phone number, or the id of the WeChat or QQ account. */
   value: string;
-  /** Until this time, a deleted notice is sent again. */
+  /** If the notice is deleted before this time, it is sent again. */
   until: number;
 }
 
@@ -25,7 +25,7 @@ interface StoredLoginMethod extends NewLoginMethod {
 }
 
 const NOTICE_PERIOD_MS = 3 * DAY;
-/** After this, the notice is sent a second time: somebody else may have read or hidden the first one. */
+/** The notice is sent again after this time, because somebody else may have read or hidden the first one. */
 const REMINDER_DELAY_MS = 2 * DAY;
 
 const methodNames: Record<LoginMethodKind, (value: string) => Record<Language, string>> = {

@@ -51,7 +51,7 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
       const { userId, token } = callerOf(context);
       if (!(await knowsPassword(userId, [oldPwd, newPwd])))
         throw invalidArgument('密码错误', 'Wrong password');
-      // True if the app repeats a request. To check a password, it also sends it as the old and the new one.
+      // The app repeats requests, and it checks a password by sending it as both the old and the new one.
       const isUnchanged = await isCurrentPassword(userId, newPwd);
       if (isUnchanged) return {};
       await savePassword(userId, newPwd);

@@ -13,8 +13,8 @@ import type { Store } from '../storage/store';
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 
 /**
- * Decrypts the passwords that the app sends. Phones store the public key and their encrypted password for
- * automatic logins, so the key pair must stay the same for ever.
+ * Decrypts the passwords that the app sends. Phones store the public key and their
+ * encrypted password for automatic logins, so the key pair must never change.
  */
 export class Passwords {
   /** Base64 content of the public key's PEM block. */

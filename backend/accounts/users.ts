@@ -56,7 +56,7 @@ export interface Presence {
 export const SERVICE_USER_ID = 30;
 export const SYSTEM_USER_ID = 43;
 
-/** No user has this id. It stands for people who see only what is public. */
+/** The id of an anonymous viewer, who sees only public content. No user has this id. */
 export const ANYBODY = 0;
 
 const FIRST_USER_ID = 1001;

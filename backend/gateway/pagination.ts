@@ -20,13 +20,12 @@ export function pageOf<T>(
   return { list, last: end && end !== items.at(-1) ? positionOf(end) : 0 };
 }
 
-/** A feed's last page with posts has at least this many, unless it is the only page. */
+/** If fewer posts would remain for the last page of a feed, they are added to the page before it. */
 const MIN_FEED_PAGE = 15;
 
 /**
- * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later feed page if its cursor is 0. So
- * every page with posts has another cursor, and an empty page marks the end. A short remainder joins the page
- * before it.
+ * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later feed page if its
+ * cursor is 0. So every page with posts has a cursor above 0, and an empty page marks the end.
  */
 export function feedPageOf<T>(
   items: readonly T[],

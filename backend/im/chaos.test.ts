@@ -9,7 +9,10 @@ const MESSAGES_PER_USER = 5000;
 const TOTAL_MESSAGES = 2 * MESSAGES_PER_USER;
 /** Every 20th message is a photo. */
 const PHOTO_INTERVAL = 20;
-/** How often failed messages are resent. A time limit instead would fail on slow machines. */
+/**
+ * The test fails if messages are still missing after this
+ * many rounds. A time limit would fail on slow machines.
+ */
 const MAX_RESEND_ROUNDS = 50;
 /** To repeat a failed run, set QUON_CHAOS to its seed. */
 const seed = Number(process.env.QUON_CHAOS) || Math.floor(Math.random() * 1e9);

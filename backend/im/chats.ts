@@ -24,7 +24,7 @@ export interface OutgoingMessage {
   setting?: number;
   topic?: string;
   expire?: number;
-  /** Seconds since 1970. By default, the current time. */
+  /** Unix time in seconds. By default, the current time. */
   time?: number;
 }
 
@@ -65,7 +65,7 @@ export class Chats {
     // A message that isn't stored would be lost once its reader leaves the chat.
     const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
     const draft = cleanContent && this.draft(from, { ...outgoing, flags }, cleanContent);
-    // Only system messages have two languages. A user could tell each reader something different.
+    // Only system messages may have two languages. A user could show each reader a different text.
     if (!draft || 'english' in cleanContent) return { reasonCode: SendReason.againstPolicy };
     const refusal = refusalReason(draft, this.backend, this.log);
     if (refusal !== undefined) return { reasonCode: refusal };

@@ -7,7 +7,10 @@ import { CmdContent } from '@/im/contents';
 import type { Collection, Store } from '../storage/store';
 import type { Devices } from './devices';
 
-/** Commands that aren't stored: later they would be wrong, or the next sync brings the same information. */
+/**
+ * Commands that aren't stored for offline devices: they
+ * would be outdated, or repeat what the next sync returns.
+ */
 const LIVE_ONLY = new Set([
   CmdType.SyncCmd,
   CmdType.Block,
@@ -25,11 +28,9 @@ interface StoredCommand {
 }
 
 /**
- * Commands notify a user's devices of changes. Offline devices get them when they reconnect.
- *
- * Devices may execute most commands twice. `NewVisitor` is an exception: devices count visitors by it. So
- * connected devices don't get this command itself, but the command to fetch all stored ones that they haven't
- * executed yet.
+ * Commands notify a user's devices of changes. Offline devices get them when they reconnect. Most commands
+ * are idempotent, but `NewVisitor` increases a counter on the device. So connected devices don't receive
+ * `NewVisitor` directly. They are told to fetch the stored commands that they haven't executed yet.
  */
 export class Commands {
   private readonly stored: Collection<StoredCommand>;

@@ -81,7 +81,7 @@ export class Connection {
     setTimeout(() => this.socket.destroy(), CLOSE_TIMEOUT_MS).unref();
   }
 
-  /** Closes the connection, and tells the client not to reconnect by itself. */
+  /** Closes the connection, and tells the client not to reconnect automatically. */
   disconnect(reasonCode: number): void {
     this.write({ type: PacketType.disconnect, reasonCode, reason: '' });
     this.close();

@@ -16,7 +16,10 @@ const PACKET_OVERHEAD = 200;
 /** Reason code of a DISCONNECT packet. The app shows its own text for it. */
 export const LOGGED_IN_ELSEWHERE = 3;
 
-/** An installation of the app where a user is logged in. Packets wait here while it is briefly offline. */
+/**
+ * An installation of the app where a user is logged in.
+ * Packets wait here while the device is briefly offline.
+ */
 export class Device {
   private connection?: Connection;
   private queue: RecvPacket[] = [];
@@ -34,7 +37,7 @@ export class Device {
 
   attach(connection: Connection): void {
     clearTimeout(this.removalTimer);
-    // The old connection is dead, or belongs to another window, which must not reconnect by itself.
+    // The old connection is dead, or belongs to another window, which must not reconnect automatically.
     this.connection?.disconnect(LOGGED_IN_ELSEWHERE);
     this.connection = connection;
     this.queue.unshift(...this.unacknowledged.values());

@@ -119,7 +119,6 @@ export class History {
     ).length;
   }
 
-  /** Whether the message is unread until the user opens the chat. */
   private countsAsUnread(viewer: string, message: Message): boolean {
     return (this.chats.flagsFor(viewer, message) & MessageFlag.unread) !== 0;
   }
@@ -131,11 +130,17 @@ export class History {
   }
 }
 
-/** The messages with these numbers, which begin with 1. Empty if `first` is greater than `last`. */
+/**
+ * The messages from number `first` to number `last`. The first message
+ * of a room has the number 1. Empty if `first` is greater than `last`.
+ */
 const messagesFromTo = (room: readonly Message[], first: number, last: number): Message[] =>
   room.slice(first - 1, Math.max(last, first - 1));
 
-/** Leaves out the oldest messages. The newest one is always included, because the list of chats shows it. */
+/**
+ * Leaves out the oldest messages if all together are too long. The
+ * newest one is always included, because the list of chats shows it.
+ */
 function newestWithin<T extends { payloadJson: string }>(maxCharacters: number, messages: T[]): T[] {
   let characters = 0;
   let first = messages.length;

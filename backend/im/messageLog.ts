@@ -12,9 +12,9 @@ export interface Message {
   /** The channel as the sender sees it: the other person, or the group. */
   to: string;
   channelType: ChannelType;
-  /** The sender's own id for the message. It stays the same when the message is sent again. */
+  /** An idempotency key from the sender's device: it stays the same when the message is sent again. */
   clientMsgNo: string;
-  /** Seconds since 1970. */
+  /** Unix time in seconds. */
   time: number;
   /** The "type" of the content. */
   kind: number;

@@ -47,7 +47,7 @@ export class PhotoSwaps {
   canAnswer(id: string, uid: string): { canSend: boolean; expired: boolean } {
     const swap = this.swaps.get(id);
     const offer = swap?.offer === undefined ? undefined : this.chats.log.get(swap.offer);
-    // After a recall of the offer, the user would get nothing in exchange.
+    // If the offer was recalled, the user would get nothing in exchange.
     if (!swap || !offer || this.chats.log.stateOf(offer.id)?.revokedBy)
       return { canSend: false, expired: false };
     const expired = this.backend.now() - offer.time * SECOND > SWAP_PERIOD_MS;

@@ -241,7 +241,7 @@ describe('a sync of conversations', () => {
     expect(list[0]!.messages).toMatchObject([{ payloadJson: JSON.stringify({ type: TextContent.type }) }]);
   });
 
-  test('tells a device that still has a chat that it was cleared on another device', async () => {
+  test('returns a chat that another device has cleared, so that this device clears it as well', async () => {
     await sendTexts(anna, ben, 'one', 'two');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     expect(await conversationsOf(ben)).toEqual([]);

@@ -71,9 +71,9 @@ export class TcpServer implements ConnectionHost {
   }
 
   /**
-   * Makes a device the active one of its kind. Returns false if another device has a newer session. Sessions
-   * start when the user opens the app, or takes the account back, so an old device that reconnects by itself
-   * can't disconnect the one in use.
+   * Makes a device the active one of its kind. Returns false if another device has a newer
+   * session. A session starts when the user opens the app or chooses to continue on this
+   * device, so an old device that reconnects automatically can't disconnect the one in use.
    */
   private claimAccount(uid: string, kind: number, device: string, token: string): boolean {
     const key = `${uid} ${kind}`;

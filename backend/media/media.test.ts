@@ -354,7 +354,7 @@ describe('a snap', () => {
     await cannotOpen(outsider);
   });
 
-  test('can’t be opened by sending its URL to somebody', async () => {
+  test('can’t be sent by a user who only knows its URL', async () => {
     const outsider = server.createUser();
     send(outsider, ben);
     await cannotOpen(ben);

@@ -70,7 +70,10 @@ export class Media {
     return `${webOrigins.approved}/blurred/${name}.jpg`;
   }
 
-  /** The path of a blurred picture's original. The URL has the name between "blurred/" and ".jpg". */
+  /**
+   * The path of the original of a blurred picture. `name` is
+   * the part of the URL between "blurred/" and ".jpg".
+   */
   pathOfBlurred(name: string): string | undefined {
     const bytes = Buffer.from(name, 'base64url');
     const iv = bytes.subarray(0, 16);

@@ -50,7 +50,7 @@ export class UploadCredentials {
   }
 }
 
-/** Compares signatures. The time that it takes doesn't reveal how many characters match. */
+/** Compares signatures in constant time, so that attackers can't guess them character by character. */
 export function isSameText(a: string, b: string): boolean {
   const left = Buffer.from(a);
   const right = Buffer.from(b);

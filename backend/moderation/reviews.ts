@@ -14,7 +14,7 @@ import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** What is reviewed. "face": a photo that must match the avatar. "correction": a change by a guest. */
+/** "face" is a photo that must match the avatar, and "correction" a change to another user's place. */
 export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
 export type ReviewKind = (typeof reviewKinds)[number];
 

@@ -31,7 +31,7 @@ export class Notices {
   private readonly sent: Collection<{ messageId?: number }>;
   /** When each user last opened the list of each kind. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
-  /** When each user had opened each list the time before. */
+  /** The previous values of `readTimes`, which the later pages of a list still need. */
   private readonly previousReadTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
   constructor(private readonly backend: WithMessenger) {
@@ -41,9 +41,9 @@ export class Notices {
   }
 
   /**
-   * Sends a notice, unless the receiver has turned off notices of this kind, or one of the two users blocks
-   * the other. `lineOf` gets the name of the user: the alias that the receiver has given them, or their
-   * nickname.
+   * Sends a notice, unless the receiver has turned off notices of this kind, or
+   * one of the two users blocks the other. `lineOf` writes the notice. Its
+   * argument is the receiver's alias for the other user, or the user's nickname.
    */
   send(notice: Notice, lineOf: (name: string) => Record<Language, string>): void {
     const { kind, from, to } = notice;
@@ -79,9 +79,9 @@ export class Notices {
   }
 
   /**
-   * Records that a user loads a page of the list of notices. Returns the time up to which they had read the
-   * list before: newer notices are shown as unread. The first page marks all notices as read, but this time
-   * still applies to the next pages.
+   * Call this when a user loads a page of a list of notices. Returns when the user
+   * last read the list: newer notices are shown as unread. Loading the first page
+   * marks all notices as read, but the later pages still get the earlier time.
    */
   recordReading(userId: number, kind: NoticeKind, cursor: number): number {
     if (cursor > 0) return this.previousReadTimes.get(userId)?.[kind] ?? 0;

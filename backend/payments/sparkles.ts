@@ -7,11 +7,11 @@ import type { Collection, Index, Store } from '../storage/store';
 export interface Sparkle {
   id: number;
   userId: number;
-  /** The phone's own id for the purchase, so that a repeated request isn't charged again. */
+  /** An idempotency key from the phone, so that a repeated request isn't charged again. */
   bizId: string;
   startedAt: number;
   endsAt: number;
-  /** Whether the user was notified of the result. */
+  /** Whether the user was notified that the Sparkle has ended. */
   announced: boolean;
   /** Ids of the users who have seen the Sparkle in a list. */
   viewers?: number[];
@@ -19,7 +19,7 @@ export interface Sparkle {
 
 interface SparkleOffer {
   durationMs: number;
-  /** The duration, as users read it. */
+  /** The duration as a text for users. */
   duration: Record<Language, string>;
   price: number;
 }
@@ -42,13 +42,13 @@ export const sparkleOffers: Record<CallDuration, SparkleOffer> = {
   },
 };
 
-/** How a Sparkle is called in the history of the user's Sparks. */
+/** The title of a Sparkle in the history of the user's Sparks. */
 export const titlesOf = ({ duration }: SparkleOffer): Record<Language, string> => ({
   zh: `呼唤 ${duration.zh}`,
   en: `Sparkle, ${duration.en}`,
 });
 
-/** The longest Sparkle stands out from the others. */
+/** Sparkles that last a day are highlighted in lists. */
 export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * HOUR;
 
 export class Sparkles {

@@ -11,7 +11,7 @@ import { isDeleted, personCard, visibleVipLevel } from './personCard';
 
 const MAX_GRANTS = 200;
 
-/** Whether a user may see somebody's private album. All others get blurred photos. */
+/** Whether a user may see another user's private album. All others get blurred photos. */
 export function mayOpenAlbum({ relations }: Stores, viewer: number, { id, settings }: User): boolean {
   if (viewer === id) return true;
   const isAllowed = settings.openPrivateAlbum || relations.albumGrants.has(id, viewer);

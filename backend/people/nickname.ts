@@ -13,10 +13,10 @@ const letters = new Map(
   lookalikes.split(' ').flatMap(([letter = '', ...others]) => others.map((other) => [other, letter])),
 );
 
-/** A foreign letter next to a Latin one. Readers may take it for any letter that makes sense there. */
+/** A non-Latin letter next to a Latin one. In this place, readers may mistake it for any Latin letter. */
 const foreignLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{sc=Han}\P{L}]/gu;
 
-/** The name as a reader sees it at first glance. "ʔ" stands for any letter. */
+/** Reduces a name to a skeleton that is equal for lookalike names. "ʔ" stands for any letter. */
 function skeletonOf(name: string): string {
   const read = (text: string) =>
     [...text.toLowerCase()].map((letter) => letters.get(letter) ?? letter).join('');

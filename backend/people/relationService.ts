@@ -15,7 +15,10 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
   const { users, relations, notices } = backend;
   const { follows } = relations;
 
-  /** Returns a page of followers or followed users. It includes deleted users, for the app to remove them. */
+  /**
+   * Returns a page of followers or followed users. It includes deleted
+   * users, so that the app can remove them from its own lists.
+   */
   const people = (
     caller: Caller,
     links: { at: number; other: number }[],

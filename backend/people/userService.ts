@@ -23,7 +23,7 @@ import { profileEditing } from './profileEditing';
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, media, memberships, relations, now } = backend;
 
-  /** Stops programs that read all profiles by requesting one id after the other. No user reads so many. */
+  /** Stops scrapers that request all profiles by id. No real user opens this many in an hour. */
   const profileLimiter = new RateLimiter(now, 500, HOUR);
 
   /** Limits how many names a user can read. A new phone loads the names of everybody in the user's chats. */

@@ -62,8 +62,8 @@ export class Visits {
   }
 
   /**
-   * The newest visits first, without those of deleted or blocked users. Incognito visits always stay:
-   * otherwise, the host could identify the visitor by blocking one user after the other.
+   * The visits to a user's profile, newest first, without those of deleted or blocked users. Incognito
+   * visits always stay: otherwise, the host could identify the visitor by blocking one user after the other.
    */
   of(host: number): Visit[] {
     const { users, relations } = this.backend;

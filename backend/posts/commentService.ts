@@ -86,7 +86,8 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const post = findPost(backend, caller.userId, comment.postId);
       const comments = visibleComments(backend, caller.userId, post.id);
       const replies = comments.filter(({ threadId }) => threadId === commentId);
-      // Replies are sorted from old to new, but cursors must decrease. So each is a constant minus the id.
+      // Replies are sorted from old to new, but cursors must
+      // decrease. So each cursor is a constant minus the reply's id.
       const page = pageOf(replies, ({ id }) => REPLY_CURSOR_START - id, last, size);
       return { last: page.last, list: page.list.map((reply) => commentCard(backend, caller, reply, post)) };
     },

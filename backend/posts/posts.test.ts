@@ -85,7 +85,7 @@ describe('a feed', () => {
     expect(await readFeed(ben)).toEqual([first, second]);
   });
 
-  test('has no gaps and duplicates if posts are published and deleted while a user reads it', async () => {
+  test('has no gaps or duplicates if posts are published and deleted while a user reads it', async () => {
     const ids = (await publishMany(45)).reverse();
     const publishAndDelete = async () => {
       await publish(anna);

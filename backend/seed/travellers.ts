@@ -12,7 +12,7 @@ import { Random } from './random';
 import { draftsFromTopics, publish } from './seedPosts';
 
 const NEARBY_KM = 40;
-/** With fewer people nearby, a user gets company. */
+/** If fewer people are near a user, more are created there. */
 const MIN_PEOPLE_NEARBY = 5;
 const NEW_LOCALS = 10;
 /** People who speak another language than the locals. */

@@ -4,8 +4,8 @@ import type { Point } from './streets';
 type UncolouredLabel = Omit<Label, 'colour'>;
 
 /**
- * Enlarges a city's name, so that other names keep a distance. A quarter's name directly below it would look
- * like a part of it.
+ * Adds a margin around the name of a city. Without it, the name of a
+ * quarter directly below would look like a part of the city's name.
  */
 export const withMargin = <Name extends UncolouredLabel>(name: Name): Name => ({
   ...name,

@@ -58,7 +58,7 @@ function closeUpNames(tile: TilePosition, language: Language): PlaceLabel[] {
 
 type Grid = ReturnType<typeof gridOf>;
 
-/** A name that is always the same for these two numbers. */
+/** Chooses a pseudo-random name, which is always the same for the same two numbers. */
 const nameFor = (names: Record<Language, string>[], one: number, other: number, language: Language) =>
   names[Math.floor(chance(one, other) * names.length)]![language];
 

@@ -6,7 +6,10 @@ export type SharedKind = 'user' | 'post' | 'club';
 
 const keyOf = (media: Media, kind: SharedKind, id: number) => media.sealOf(`page ${kind} ${id}`);
 
-/** The page opens only with the key in its URL. Otherwise, programs could read all profiles, id by id. */
+/**
+ * The page opens only with the key in its URL. Otherwise, scrapers
+ * could read all profiles by trying one id after the other.
+ */
 export const sharedPageUrl = (media: Media, kind: SharedKind, id: number) =>
   `${webOrigins.website}/${kind}/${id}?key=${keyOf(media, kind, id)}`;
 

@@ -55,7 +55,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
   };
 }
 
-/** Data about the other user in a chat, for its title bar and for what the caller may do. */
+/** Data about the other user in a chat: what the title bar shows, and what the caller may do. */
 function partnerInfo(backend: Backend, caller: Caller, user: User) {
   const card = personCard(backend, caller, user);
   const { chats } = backend.messenger;

@@ -10,8 +10,8 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
   const { actions, history } = messenger;
   return {
     /**
-     * Returns every conversation, even without new messages: if another device has read, muted or pinned it,
-     * the number of its latest message stays the same.
+     * Returns every conversation, even without new messages,
+     * because another device may have read, muted or pinned it.
      */
     sync({ lastMsgSeqs, msgCount }, context) {
       const version = BigInt(store.nextNumber('im_sync'));

@@ -10,7 +10,7 @@ export interface SeedMessage extends MessageDetails {
 export interface MessageDetails {
   /** The content of an earlier message in the same chat, which this one quotes. */
   quotes?: Content;
-  /** The photo completes the swap that the previous photo for a swap has offered. */
+  /** The photo answers the latest offer to swap photos. Otherwise, it is a new offer. */
   answersSwap?: boolean;
   /** The receiver has opened the snap. */
   isOpened?: boolean;

@@ -21,7 +21,9 @@ import { createCard } from '../../im/cards';
 import { seedBucket } from '../../media/media';
 import { webOrigins } from '../../settings';
 
-/** A text or any other content of a message. Cards are functions, because they need existing posts and users. */
+/**
+ * A text or any other content of a message. Cards are functions, because they need existing posts and users.
+ */
 export type Content = string | JsonObject | ((backend: Backend) => JsonObject);
 
 const file = (path: string) => `${webOrigins.approved}/${seedBucket}/${path}`;
@@ -39,18 +41,18 @@ export const photo = (name: string, width: number, height: number): JsonObject =
   image: { width, height, url: file(`photos/${name}.jpg`) },
 });
 
-/** `name` is a file in sounds/, and `timeTrad` its length in seconds. */
-export const voice = (name: string, timeTrad: number): JsonObject => ({
+/** `name` is a file in sounds/, and `seconds` its length. */
+export const voice = (name: string, seconds: number): JsonObject => ({
   type: VoiceContent.type,
-  voice: { timeTrad, url: file(`sounds/${name}.m4a`) },
+  voice: { timeTrad: seconds, url: file(`sounds/${name}.m4a`) },
 });
 
-/** `name` is a file in videos/, and `second` its length in seconds. */
-export const video = (name: string, second: number): JsonObject => ({
+/** `name` is a file in videos/, and `seconds` its length. */
+export const video = (name: string, seconds: number): JsonObject => ({
   type: VideoContent.type,
   video: {
     url: file(`videos/${name}.mp4`),
-    second,
+    second: seconds,
     coverUrl: file(`photos/${name}-cover.jpg`),
     coverWidth: 720,
     coverHeight: 1280,
@@ -68,7 +70,9 @@ export const snap = (name: string): JsonObject => ({
   flame: { url: file(`photos/${name}.jpg`) },
 });
 
-/** Asks for access to the private album. Status: 0 is open, 1 granted, and 2 ignored. */
+/**
+ * A request to see the private album. `status` is 0 for a new request, 1 if it was granted, and 2 if ignored.
+ */
 export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({
   type: AlbumApplyContent.type,
   albumApply: { status },

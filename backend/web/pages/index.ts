@@ -24,7 +24,7 @@ export function pages({ backend, request, response, path, query }: HttpRequest):
   response.writeHead(200, headers).end(content.text);
 }
 
-/** The first language in the header that the website has. Browsers list the preferred language first. */
+/** The first language in the Accept-Language header that the website supports. */
 const readerLanguage = (header = ''): Language => languageOf(header.match(/\b(zh|en)\b/)?.[0] ?? null);
 
 const translate = ([zh, en]: Bilingual, language: Language) => (language === 'zh' ? zh : en);
