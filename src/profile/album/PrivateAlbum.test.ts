@@ -1,156 +1,210 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { Services } from '@/app/services';
 import { SessionScope } from '@/app/session/SessionScope';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
+import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { serverProfile, startTestEditor } from '../edit/startTestEditor';
-import { albumPhotoSubmission, privateAlbumOf } from './PrivateAlbum';
+import { albumPhotoSubmission, type PrivateAlbum, privateAlbumOf } from './PrivateAlbum';
 
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
+const upload = vi.mocked(uploadImage);
+
+const uploadedPath = 'quon-audit-test/ui/new.jpg';
+const [first, second] = serverProfile.privateAlbum as [string, string];
 
 beforeEach(() => {
-  vi.mocked(uploadImage).mockReset().mockResolvedValue('quon-audit-test/ui/new.jpg');
-});
-
-it('keeps all other album photos if one can’t be uploaded or another device has added one', async () => {
-  const { services, albums, server } = await startTestEditor();
-  const album = privateAlbumOf(services);
-  const [first, second] = serverProfile.privateAlbum as [string, string];
-  const added = 'quon-audit-test/ui/new.jpg';
-  const { path } = await services.device.files.add(new Blob(['one']));
-  const shownPictures = () => album.photos.map(({ picture }) => picture);
-  album.merge([`${first}?signed=1`], FROM_CACHE);
-  // A message is needed, because the user may have left the album's page.
-  for (const error of [new ConnectError('', Code.Unavailable), new Error('Connection lost')]) {
-    overlay.closeToast();
-    vi.mocked(uploadImage).mockRejectedValue(error);
-    await album.add(path);
-    expect(album.photos.at(-1)).toEqual({ picture: path, hasFailed: true });
-    expect(overlay.toast?.text).toBe('照片未能存入隐私相册，请在相册中重试');
-  }
-  vi.mocked(uploadImage).mockResolvedValue(added);
-  album.merge([`${first}?signed=2`, second], nextTimestamp());
-  await album.remove(`${first}?signed=1`);
-  expect(albums.at(-1)!.privateAlbum).toEqual([second]);
-
-  const requestedAt = nextTimestamp();
-  await album.retry(path);
-  expect(albums.at(-1)!.privateAlbum).toEqual([second, added]);
-  album.merge([second], requestedAt);
-  expect(shownPictures()).toEqual([second, path]);
-  album.merge([second, added], nextTimestamp());
-  server.refusesUpdates = true;
-  await album.remove(second);
-  expect(shownPictures()).toEqual([second, added]);
-});
-
-it('does not add an album photo that the user removes during its upload', async () => {
-  const { services, albums } = await startTestEditor();
-  const album = privateAlbumOf(services);
-  const { path } = await services.device.files.add(new Blob(['one']));
-  const adding = album.add(path);
-  await album.remove(path);
-  await adding;
-  expect([album.photos, albums]).toEqual([[], []]);
-});
-
-/** Adds a photo offline and restarts the app, which then shows the photo as pending. */
-async function addOffline() {
-  const { services, albums, server } = await startTestEditor();
-  const { path } = await services.device.files.add(new Blob(['one']));
-  const restart = () => {
-    services.currentUser.session = new SessionScope();
-    return privateAlbumOf(services);
-  };
   overlay.closeToast();
-  server.isUnreachable = true;
-  void privateAlbumOf(services).add(path);
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect([overlay.toast, vi.mocked(uploadImage).mock.calls]).toEqual([undefined, []]);
-  expect(restart().photos).toEqual([{ picture: path, hasFailed: false }]);
-  server.isUnreachable = false;
-  return { services, albums, path, restart };
+  upload.mockReset().mockResolvedValue(uploadedPath);
+});
+
+/** Starts the app with a photo on the phone. `path` is its path. */
+async function startWithPhoto() {
+  const app = await startTestEditor();
+  const { path } = await app.services.device.files.add(new Blob(['photo']));
+  return { ...app, path, album: privateAlbumOf(app.services) };
 }
 
-it('uploads an album photo that was added offline when the connection returns, even after a restart', async () => {
-  const { services, albums, restart } = await addOffline();
-  await submissionsOf(services).resume([albumPhotoSubmission]);
-  expect(albums.at(-1)?.privateAlbum).toHaveLength(3);
-  expect(restart().photos).toEqual([]);
-});
-
-it.each([
-  ['can’t be uploaded', () => vi.mocked(uploadImage).mockRejectedValueOnce(new Error('Connection lost'))],
-  ['was added days ago', () => vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000)],
-])('shows a message and offers a retry if an album photo from an earlier run %s', async (_, causeFailure) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const { services, albums, path, restart } = await addOffline();
-  causeFailure();
-  await submissionsOf(services).resume([albumPhotoSubmission]);
-  expect([albums, overlay.toast?.text]).toEqual([[], '照片未能存入隐私相册，请在相册中重试']);
-  const album = restart();
-  expect(album.photos).toEqual([{ picture: path, hasFailed: true }]);
-  await album.retry(path);
-  expect(albums.at(-1)?.privateAlbum).toHaveLength(3);
-});
-
-it('completes the upload of an album photo at the next start if the app was closed during it', async () => {
-  const { services, albums } = await startTestEditor();
-  const { path } = await services.device.files.add(new Blob(['one']));
-  vi.mocked(uploadImage).mockReturnValueOnce(new Promise(() => {}));
-  void privateAlbumOf(services).add(path);
-  await vi.waitFor(() => expect(uploadImage).toHaveBeenCalled());
+/** Restarts the app as far as the account's data is concerned, and returns the new album. */
+function restart(services: Services): PrivateAlbum {
   services.currentUser.session = new SessionScope();
-  await submissionsOf(services).resume([albumPhotoSubmission]);
-  await vi.waitFor(() => expect(albums.at(-1)?.privateAlbum).toHaveLength(3));
-  expect(submissionsOf(services).hasPending).toBe(false);
-});
+  return privateAlbumOf(services);
+}
 
-it('does not add a photo to the next account’s album if the user logs out during its upload', async () => {
-  const { services, albums } = await startTestEditor();
-  const { path } = await services.device.files.add(new Blob(['one']));
-  vi.mocked(uploadImage).mockImplementationOnce(async () => {
-    await services.currentUser.session.end(services.reportError);
-    services.currentUser.session = new SessionScope();
-    return 'quon-audit-test/ui/new.jpg';
+/** Completes the uploads of earlier runs, as the app does when it starts. */
+const resumeUploads = (services: Services) => submissionsOf(services).resume([albumPhotoSubmission]);
+
+const shownPictures = (album: PrivateAlbum) => album.photos.map(({ picture }) => picture);
+
+describe('adding a photo to the private album', () => {
+  it.each([
+    ['the server can’t be reached', new ConnectError('', Code.Unavailable)],
+    ['the upload is interrupted', new Error('Connection lost')],
+  ])('shows a message and offers a retry if %s', async (_, error) => {
+    const { album, path } = await startWithPhoto();
+    upload.mockRejectedValue(error);
+    await album.add(path);
+    expect(album.photos).toEqual([{ picture: path, hasFailed: true }]);
+    // A message is needed, because the user may have left the album's page.
+    expect(overlay.toast?.text).toBe(t('albumPhotoNotSaved'));
   });
-  await privateAlbumOf(services).add(path);
-  await mutationQueueOf(services).flush();
-  expect(albums).toEqual([]);
+
+  it('can be retried after the album was loaded again', async () => {
+    const { album, albums, path } = await startWithPhoto();
+    upload.mockRejectedValueOnce(new Error('Connection lost'));
+    await album.add(path);
+    album.merge([first, second], nextTimestamp());
+    await album.retry(path);
+    expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
+  });
+
+  it('keeps the photos that another device has added or removed', async () => {
+    const { album, albums, path } = await startWithPhoto();
+    album.merge([first], FROM_CACHE);
+    album.merge([first, second], nextTimestamp());
+    await album.remove(first);
+    expect(albums.at(-1)?.privateAlbum).toEqual([second]);
+    await album.add(path);
+    expect(albums.at(-1)?.privateAlbum).toEqual([second, uploadedPath]);
+  });
+
+  it('is not undone by the response to an older request', async () => {
+    const { album, path } = await startWithPhoto();
+    const requestedAt = nextTimestamp();
+    await album.add(path);
+    album.merge([first], requestedAt);
+    expect(shownPictures(album)).toEqual([first, path]);
+  });
+
+  it('ends if the user removes the photo during its upload', async () => {
+    const { album, albums, path } = await startWithPhoto();
+    const adding = album.add(path);
+    await album.remove(path);
+    await adding;
+    expect(album.photos).toEqual([]);
+    expect(albums).toEqual([]);
+  });
+
+  it('ends if the user logs out during the upload, and doesn’t affect the next account', async () => {
+    const { services, album, albums, path } = await startWithPhoto();
+    upload.mockImplementationOnce(async () => {
+      await services.currentUser.session.end(services.reportError);
+      services.currentUser.session = new SessionScope();
+      return uploadedPath;
+    });
+    await album.add(path);
+    await mutationQueueOf(services).flush();
+    expect(albums).toEqual([]);
+  });
+
+  it('continues at the next start if the app was closed during the upload', async () => {
+    const { services, album, albums, path } = await startWithPhoto();
+    upload.mockReturnValueOnce(new Promise(() => {}));
+    void album.add(path);
+    await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+    restart(services);
+    await resumeUploads(services);
+    await vi.waitFor(() => expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]));
+    expect(submissionsOf(services).hasPending).toBe(false);
+  });
 });
 
-it('adds a photo to the album only once, even after a restart, until the user removes it', async () => {
-  const { services, albums } = await startTestEditor();
-  const album = privateAlbumOf(services);
-  album.merge(serverProfile.privateAlbum, FROM_CACHE);
-  const { path } = await services.device.files.add(new Blob(['one']));
-  await Promise.all([album.add(path), album.add(path)]);
-  vi.mocked(uploadImage).mockResolvedValue('quon-audit-test/ui/newer.jpg');
-  await album.add(path);
-  expect(album.photos).toHaveLength(3);
+describe('a photo that was added offline', () => {
+  /** Adds a photo offline and restarts the app. Then the server can be reached again. */
+  async function addOffline() {
+    const { services, album, albums, path, server } = await startWithPhoto();
+    server.isUnreachable = true;
+    void album.add(path);
+    await vi.waitFor(() => expect(server.failedPings).toBeGreaterThan(0));
+    expect(upload).not.toHaveBeenCalled();
+    expect(overlay.toast).toBeUndefined();
+    expect(restart(services).photos).toEqual([{ picture: path, hasFailed: false }]);
+    server.isUnreachable = false;
+    return { services, albums, path };
+  }
 
-  services.currentUser.session = new SessionScope();
-  const restarted = privateAlbumOf(services);
-  const photos = albums.at(-1)!.privateAlbum;
-  restarted.merge(photos, nextTimestamp());
-  await restarted.add(path);
-  expect(restarted.photos).toHaveLength(3);
-  await restarted.remove(photos.at(-1)!);
-  expect(albums.at(-1)!.privateAlbum).toEqual(serverProfile.privateAlbum);
-  await restarted.add(path);
-  expect(restarted.photos).toHaveLength(3);
+  it('is uploaded when the connection returns, even after a restart', async () => {
+    const { services, albums } = await addOffline();
+    await resumeUploads(services);
+    expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
+    expect(restart(services).photos).toEqual([]);
+  });
+
+  it.each([
+    ['its upload fails', () => upload.mockRejectedValueOnce(new Error('Connection lost'))],
+    ['it was added two days ago', () => vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000)],
+  ])('stays in the album with a retry button if %s', async (_, causeFailure) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { services, albums, path } = await addOffline();
+    causeFailure();
+    await resumeUploads(services);
+    expect(albums).toEqual([]);
+    expect(overlay.toast?.text).toBe(t('albumPhotoNotSaved'));
+
+    const album = restart(services);
+    expect(album.photos).toEqual([{ picture: path, hasFailed: true }]);
+    await album.retry(path);
+    expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
+  });
 });
 
-it('hides a removed album photo at the next start, even if the cached profile still contains it', async () => {
-  const { services } = await startTestEditor();
-  const [first, second] = serverProfile.privateAlbum as [string, string];
-  privateAlbumOf(services).merge(serverProfile.privateAlbum, FROM_CACHE);
-  await privateAlbumOf(services).remove(first);
-  services.currentUser.session = new SessionScope();
-  privateAlbumOf(services).merge([`${first}?signed=0`, second], FROM_CACHE);
-  expect(privateAlbumOf(services).photos.map(({ picture }) => picture)).toEqual([second]);
+describe('a photo that is already in the private album', () => {
+  async function addTwoTimes() {
+    const app = await startWithPhoto();
+    app.album.merge(serverProfile.privateAlbum, FROM_CACHE);
+    await Promise.all([app.album.add(app.path), app.album.add(app.path)]);
+    // Another upload of the same photo would get a new path.
+    upload.mockResolvedValue('quon-audit-test/ui/newer.jpg');
+    return app;
+  }
+
+  it('can’t be added again', async () => {
+    const { album, path } = await addTwoTimes();
+    await album.add(path);
+    expect(shownPictures(album)).toEqual([first, second, path]);
+  });
+
+  it('can’t be added again after a restart, until the user removes it', async () => {
+    const { services, albums, path } = await addTwoTimes();
+    const album = restart(services);
+    album.merge(albums.at(-1)!.privateAlbum, nextTimestamp());
+    await album.add(path);
+    expect(shownPictures(album)).toEqual([first, second, uploadedPath]);
+
+    await album.remove(uploadedPath);
+    expect(albums.at(-1)?.privateAlbum).toEqual([first, second]);
+    await album.add(path);
+    expect(shownPictures(album)).toEqual([first, second, path]);
+  });
+});
+
+describe('a photo that the user removes from the private album', () => {
+  it('is found even if its URL has got a new signature', async () => {
+    const { album, albums } = await startWithPhoto();
+    album.merge([`${first}?signed=2`, second], nextTimestamp());
+    await album.remove(`${first}?signed=1`);
+    expect(albums.at(-1)?.privateAlbum).toEqual([second]);
+  });
+
+  it('returns to its place if the server refuses', async () => {
+    const { album, server } = await startWithPhoto();
+    album.merge([first, second], nextTimestamp());
+    server.refusesUpdates = true;
+    await album.remove(first);
+    expect(shownPictures(album)).toEqual([first, second]);
+  });
+
+  it('stays hidden at the next start, even if the cached profile still contains it', async () => {
+    const { services, album } = await startWithPhoto();
+    album.merge(serverProfile.privateAlbum, FROM_CACHE);
+    await album.remove(first);
+    const restarted = restart(services);
+    restarted.merge([`${first}?signed=0`, second], FROM_CACHE);
+    expect(shownPictures(restarted)).toEqual([second]);
+  });
 });

@@ -13,25 +13,25 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 
 interface AlbumPhoto {
-  /**
-   * Identifies the tile and is shown in it: a path on this phone if the photo was added here, else a web
-   * address.
-   */
+  /** The picture to show: a path on this phone if the photo was added here, otherwise its URL. */
   picture: string;
   /** Undefined until the photo has been uploaded. */
   serverPath?: string;
   hasFailed?: boolean;
 }
 
-/** Larger than any album. */
+/** More than any album can contain. */
 const MAX_STORED_ORIGINS = 30;
 
 /**
- * Identifies the file on this phone from which a photo was uploaded, so that the user can't add it twice. The
- * path's prefix is left out: files whose full path is stored are never cleaned up.
+ * Returns a text that stands for an uploaded photo and its file on this phone. These texts are stored, so that
+ * the user can't add the same file twice. They contain the file's path without its prefix, because the app
+ * never deletes files whose full path is stored.
  */
-const originOf = (stored: string, picture: string) =>
-  `${photoKey(stored)} ${picture.slice(picture.indexOf(':') + 1)}`;
+function originOf(serverPath: string, localPath: string): string {
+  const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);
+  return `${photoKey(serverPath)} ${pathWithoutPrefix}`;
+}
 
 /**
  * The private album of the signed-in user. Each photo is uploaded and saved separately, also after the page
@@ -44,15 +44,20 @@ export class PrivateAlbum {
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
-    const unsaved = persistedValueAt<string[]>(services, services.currentUser.unsentKey('album_photos'), []);
-    const isPending = (picture: string) =>
+    const notUploaded = persistedValueAt<string[]>(
+      services,
+      services.currentUser.unsentKey('album_photos'),
+      [],
+    );
+    const isUploadPending = (picture: string) =>
       submissionsOf(services).isPending(albumPhotoSubmission.name, picture);
-    this.photos = unsaved.initialValue.map((picture) => ({ picture, hasFailed: !isPending(picture) }));
+    this.photos = notUploaded.initialValue.map((picture) => ({
+      picture,
+      hasFailed: !isUploadPending(picture),
+    }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    const unsavedPictures = () =>
-      this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
-    reaction(unsavedPictures, unsaved.save, { equals: compareStructural });
-    this.mutationQueue.subscribe('albumPhoto', this.onSaved);
+    reaction(() => this.notUploadedPictures, notUploaded.save, { equals: compareStructural });
+    this.mutationQueue.subscribe('albumPhoto', this.onPhotoSaved);
   }
 
   get isSaving(): boolean {
@@ -61,31 +66,31 @@ export class PrivateAlbum {
 
   /** Merges a response with the photos that the user has added or removed since its request. */
   merge(serverPaths: readonly string[], requestedAt: number): void {
-    const isInAlbum = (path: string, serverValue: string) =>
-      this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt) !== '';
-    const confirmed = serverPaths.filter((path) => isInAlbum(path, path));
-    const confirmedKeys = new Set(confirmed.map(photoKey));
-    const unconfirmed = this.photos.filter(
-      ({ serverPath }) =>
-        !serverPath || (!confirmedKeys.has(photoKey(serverPath)) && isInAlbum(serverPath, '')),
-    );
-    this.photos = [
-      ...confirmed.map((path): AlbumPhoto => ({ picture: path, serverPath: path })),
-      ...unconfirmed,
-    ];
+    const reconcile = (path: string, serverValue: string) =>
+      this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt);
+    const isRemovedSince = (path: string) => reconcile(path, path) === '';
+    const isAddedSince = (path: string) => reconcile(path, '') !== '';
+
+    const confirmedPaths = serverPaths.filter((path) => !isRemovedSince(path));
+    const confirmedKeys = new Set(confirmedPaths.map(photoKey));
+    const unconfirmed = this.photos.filter(({ serverPath }) => {
+      if (!serverPath) return true;
+      return !confirmedKeys.has(photoKey(serverPath)) && isAddedSince(serverPath);
+    });
+    this.photos = [...confirmedPaths.map((path) => ({ picture: path, serverPath: path })), ...unconfirmed];
   }
 
   /** Adds a photo from this phone, unless the album already contains it. */
   async add(picture: string): Promise<void> {
     const { origins } = this;
-    const existing = this.photos.find(
-      (photo) =>
-        photo.picture === picture ||
-        (photo.serverPath && origins.includes(originOf(photo.serverPath, picture))),
-    );
-    if (existing) return existing.hasFailed ? this.retry(picture) : undefined;
+    const isSamePhoto = (photo: AlbumPhoto) =>
+      photo.picture === picture ||
+      (photo.serverPath !== undefined && origins.includes(originOf(photo.serverPath, picture)));
+    const existing = this.photos.find(isSamePhoto);
+    if (existing?.hasFailed) return this.retry(picture);
+    if (existing) return;
     this.photos = [...this.photos, { picture }];
-    return this.upload(picture);
+    await this.upload(picture);
   }
 
   retry(picture: string): Promise<void> {
@@ -99,8 +104,8 @@ export class PrivateAlbum {
     const origins = [...this.origins, originOf(serverPath, picture)].slice(-MAX_STORED_ORIGINS);
     void this.services.store.setStringList(this.originsKey, origins);
     this.patch(picture, { serverPath });
-    if (!(await this.saveChange(serverPath, true)))
-      this.patch(picture, { serverPath: undefined, hasFailed: true });
+    const isSaved = await this.saveChange('add', serverPath);
+    if (!isSaved) this.patch(picture, { serverPath: undefined, hasFailed: true });
   }
 
   onFailed(picture: string): void {
@@ -110,19 +115,28 @@ export class PrivateAlbum {
   /** Removes a photo. If the server refuses, the photo returns to its place. */
   async remove(picture: string): Promise<void> {
     const { photos } = this;
-    // The photo's address may have got a new signature while the user was confirming the removal.
+    // The photo's URL may have got a new signature while the user was confirming the removal.
     const removed = photos.find((photo) => photoKey(photo.picture) === photoKey(picture));
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
     const { serverPath } = removed;
-    if (!serverPath) submissionsOf(this.services).forget(albumPhotoSubmission, picture);
-    if (!serverPath || (await this.saveChange(serverPath, false))) return;
+    if (!serverPath) {
+      submissionsOf(this.services).forget(albumPhotoSubmission, picture);
+      return;
+    }
+    const isSaved = await this.saveChange('remove', serverPath);
+    if (isSaved) return;
     runInAction(() => {
       const others = this.photos.filter((photo) => photo.serverPath !== serverPath);
       this.photos = others.toSpliced(photos.indexOf(removed), 0, removed);
     });
   }
 
+  private get notUploadedPictures(): string[] {
+    return this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
+  }
+
+  /** See `originOf`. */
   private get origins(): string[] {
     return this.services.store.getStringList(this.originsKey);
   }
@@ -131,8 +145,8 @@ export class PrivateAlbum {
     return this.services.currentUser.userKey('_album_origins');
   }
 
-  /** Shows photos whose saving is pending since an earlier run of the app. */
-  private onSaved(key: string, serverPath: string): void {
+  /** Also runs for photos that an earlier run of the app has uploaded but not yet added to the album. */
+  private onPhotoSaved(key: string, serverPath: string): void {
     const isShown = this.photos.some((photo) => photo.serverPath && photoKey(photo.serverPath) === key);
     if (serverPath && !isShown) this.photos = [...this.photos, { picture: serverPath, serverPath }];
   }
@@ -153,9 +167,10 @@ export class PrivateAlbum {
     this.photos = this.photos.map((photo) => (photo.picture === picture ? { ...photo, ...changes } : photo));
   }
 
-  private async saveChange(serverPath: string, isAdded: boolean): Promise<boolean> {
+  private async saveChange(change: 'add' | 'remove', serverPath: string): Promise<boolean> {
     this.pendingCount++;
-    const [value, previousValue] = isAdded ? [serverPath, ''] : ['', serverPath];
+    const value = change === 'add' ? serverPath : '';
+    const previousValue = change === 'add' ? '' : serverPath;
     const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), value, previousValue);
     runInAction(() => this.pendingCount--);
     return isSaved;
@@ -163,8 +178,8 @@ export class PrivateAlbum {
 }
 
 /**
- * Uploads a photo, given its path on this phone. Offline, it waits for a connection, also over a restart of
- * the app.
+ * Uploads a photo, given its path on this phone. If the phone is offline, the upload waits for a connection,
+ * even if the app is restarted meanwhile.
  */
 export const albumPhotoSubmission: SubmissionKind<string, string> = {
   name: 'album_photo',
@@ -172,7 +187,7 @@ export const albumPhotoSubmission: SubmissionKind<string, string> = {
     await untilReachable(0);
     return uploadImage(await openMedia(picture), 'profile');
   },
-  // Uploading a file twice does no harm: only photos that are saved afterwards appear in the album.
+  // A second upload of the same file does no harm, because only `onSuccess` adds the photo to the album.
   findExisting: async () => undefined,
   onSuccess: (services, picture, serverPath) => privateAlbumOf(services).onUploaded(picture, serverPath),
   rollback: (services, picture) => privateAlbumOf(services).onFailed(picture),

@@ -1,5 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { checkAvatarFace } from '@/account/face/findFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
 import { FriendshipPurpose, Mbti } from '@/api/schema/gen/user/v1/user_pb';
@@ -7,6 +7,7 @@ import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
+import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -16,187 +17,228 @@ import { serverProfile, startTestEditor } from './startTestEditor';
 vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: vi.fn() }));
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
+const uploadedPath = 'quon-audit-test/ui/new.jpg';
+
 beforeEach(() => {
-  vi.mocked(uploadImage).mockReset().mockResolvedValue('quon-audit-test/ui/new.jpg');
+  vi.mocked(uploadImage).mockReset().mockResolvedValue(uploadedPath);
   vi.mocked(checkAvatarFace).mockReturnValue({
     waitForFace: async () => true,
     wasFoundLate: async () => false,
   });
 });
 
-it('keeps profile edits from before the profile has loaded, and all edits if the server refuses the save', async () => {
-  const { editor, leave, saves, server } = await startTestEditor();
-  let answer = (_info: object) => {};
-  server.profile = new Promise((resolve) => {
-    answer = resolve;
-  });
-  const loading = editor.load();
-  editor.change({ nickname: '小满', mbti: Mbti.INFP });
-  answer(serverProfile);
-  await loading;
-  expect([editor.profile?.nickname, editor.hasChanges]).toEqual(['小满', true]);
-
-  server.refusesUpdates = true;
-  await editor.save();
-  expect([saves.length, leave.mock.calls.length, editor.profile?.nickname]).toEqual([0, 0, '小满']);
-  server.refusesUpdates = false;
-  await editor.save();
-  expect(leave).toHaveBeenCalledOnce();
-  expect(saves[0]).toMatchObject({
-    nickname: '小满',
-    mbti: Mbti.INFP,
-    language: [143],
-    friendshipPurpose: [FriendshipPurpose.Friends],
-  });
-});
-
-async function visitEditor(services: Services) {
-  const { controller: editor, end } = openController(() => new ProfileEditController(services, vi.fn()));
-  await vi.waitFor(() => expect(editor.profile).toBeDefined());
-  return { editor, end };
+async function startLoadedEditor() {
+  const app = await startTestEditor();
+  await app.editor.load();
+  return app;
 }
 
-/** Changes fields and leaves the editor without saving them. */
-async function leaveDraft(services: Services, changes: ProfileChanges) {
-  const { editor, end } = await visitEditor(services);
-  editor.change(changes);
-  end();
-  await vi.waitFor(async () => expect(await services.cache.readMap('7_profile_draft')).toBeDefined());
-}
-
-it('restores unsaved profile edits at the next visit, except pictures, whose files are deleted', async () => {
-  const { services } = await startTestEditor();
-  await leaveDraft(services, { intro: '周末徒步', avatar: 'local:1' });
-  const { editor } = await visitEditor(services);
-  await vi.waitFor(() => expect(editor.profile!.intro).toBe('周末徒步'));
-  expect(editor.profile!.avatar).toBe(serverProfile.avatar);
-});
-
-it('removes the draft of a profile once it is saved', async () => {
-  const { services, server } = await startTestEditor();
-  await leaveDraft(services, { intro: '周末徒步' });
-  const saving = await visitEditor(services);
-  await vi.waitFor(() => expect(saving.editor.profile!.intro).toBe('周末徒步'));
-  await saving.editor.save();
-  saving.end();
-  server.profile = Promise.resolve({ ...serverProfile, intro: '想去海边' });
-  const { editor } = await visitEditor(services);
-  await vi.waitFor(() => expect(editor.profile!.intro).toBe('想去海边'));
-  expect(editor.hasChanges).toBe(false);
-});
-
-it('counts a profile field that was changed back as unchanged', async () => {
-  const { services, server } = await startTestEditor();
-  server.profile = Promise.resolve({ ...serverProfile, intro: '想去海边' });
-  const first = await visitEditor(services);
-  first.editor.change({ intro: '' });
-  first.editor.change({ intro: '想去海边' });
-  expect(first.editor.hasChanges).toBe(false);
-  first.end();
-  server.profile = Promise.resolve({ ...serverProfile, intro: '去过海边' });
-  const { editor } = await visitEditor(services);
-  await vi.waitFor(() => expect(editor.profile!.intro).toBe('去过海边'));
-});
-
-it('restores only those fields of a profile draft that no other device has changed since', async () => {
-  const { services, server } = await startTestEditor();
-  await leaveDraft(services, { intro: '写到一半', height: 180 });
-  server.profile = Promise.resolve({ ...serverProfile, intro: '住在海边' });
-  const { editor } = await visitEditor(services);
-  await vi.waitFor(() => expect(editor.profile).toMatchObject({ intro: '住在海边', height: 180 }));
-  editor.change({ intro: '又搬走了' });
-  await editor.load();
-  expect(editor.profile!.intro).toBe('又搬走了');
-});
-
-it('restores a profile draft even if the phone still stores an older save of the same field', async () => {
-  const confirmedChanges = [['profile', 7, { intro: '住在山里' }, Date.now()]];
-  const { services, server } = await startTestEditor({
-    preferences: { '7_answered_choices': JSON.stringify(confirmedChanges) },
-    replies: {
-      '7_user_info': { intro: '住在海边' },
-      '7_profile_draft': { intro: '写到一半', before: { intro: '住在海边' } },
-    },
+describe('the profile editor', () => {
+  it('keeps edits from before the profile has loaded', async () => {
+    const { editor, server } = await startTestEditor();
+    const sendProfile = server.delayProfile();
+    const loading = editor.load();
+    editor.change({ nickname: '小满' });
+    sendProfile();
+    await loading;
+    expect(editor.profile?.nickname).toBe('小满');
+    expect(editor.hasChanges).toBe(true);
   });
-  let answer = (_info: object) => {};
-  server.profile = new Promise((resolve) => {
-    answer = resolve;
+
+  it('sends the edited profile to the server and closes', async () => {
+    const { editor, leave, saves } = await startLoadedEditor();
+    editor.change({ nickname: '小满', mbti: Mbti.INFP });
+    await editor.save();
+    expect(leave).toHaveBeenCalledOnce();
+    expect(saves).toHaveLength(1);
+    expect(saves[0]).toMatchObject({
+      nickname: '小满',
+      mbti: Mbti.INFP,
+      language: [143],
+      friendshipPurpose: [FriendshipPurpose.Friends],
+    });
   });
-  const { controller: editor } = openController(() => new ProfileEditController(services, vi.fn()));
-  await vi.waitFor(() => expect(editor.profile).toBeDefined());
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  answer({ ...serverProfile, intro: '住在海边' });
-  await vi.waitFor(() => expect(editor.profile!.intro).toBe('写到一半'));
-});
 
-it('keeps profile fields that another device has changed when the user saves other ones', async () => {
-  const { editor, saves, server } = await startTestEditor();
-  await editor.load();
-  editor.change({ height: 180 });
-  server.profile = Promise.resolve({ ...serverProfile, nickname: '小满', height: 170 });
-  await editor.save();
-  expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
-});
-
-it('closes the profile editor without an error message if the connection is lost during the save', async () => {
-  vi.stubGlobal('navigator', { userActivation: { isActive: true } });
-  onTestFinished(() => void vi.unstubAllGlobals());
-  const { editor, leave, server } = await startTestEditor();
-  await editor.load();
-  editor.change({ height: 180 });
-  overlay.closeToast();
-  server.profile = Promise.reject(new ConnectError('', Code.Unavailable));
-  server.profile.catch(() => {});
-  await editor.save();
-  expect(leave).toHaveBeenCalledOnce();
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(overlay.toast).toBeUndefined();
-});
-
-it('updates the saved profile if the face check finds a face only after the save', async () => {
-  const { services, editor, saves, server } = await startTestEditor();
-  await editor.load();
-  let finishFaceCheck = (_isFound: boolean) => {};
-  const late = new Promise<boolean>((resolve) => {
-    finishFaceCheck = resolve;
+  it('stays open with all edits if the server refuses them', async () => {
+    const { editor, leave, server } = await startLoadedEditor();
+    editor.change({ nickname: '小满' });
+    server.refusesUpdates = true;
+    await editor.save();
+    expect(leave).not.toHaveBeenCalled();
+    expect(editor.profile?.nickname).toBe('小满');
   });
-  vi.mocked(checkAvatarFace).mockReturnValue({ waitForFace: async () => false, wasFoundLate: () => late });
-  editor.setAvatar(await services.device.files.add(new Blob(['face'])));
-  await editor.save();
-  const onChange = vi.fn();
-  mutationQueueOf(services).subscribe('profile', onChange);
-  server.refusesUpdates = true;
-  void submitLateFace(services, { waitForFace: async () => false, wasFoundLate: async () => true });
-  await vi.waitFor(() => expect(onChange).toHaveBeenLastCalledWith(7, { isFace: false }, true));
-  server.refusesUpdates = false;
-  finishFaceCheck(true);
-  await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
+
+  it('rejects a nickname with only one character', async () => {
+    const { editor, saves } = await startLoadedEditor();
+    editor.change({ nickname: '满' });
+    await editor.save();
+    expect(saves).toEqual([]);
+    expect(overlay.toast?.text).toBe(t('nicknameTooShort'));
+  });
+
+  it('keeps fields that another device has changed when the user saves other ones', async () => {
+    const { editor, saves, server } = await startLoadedEditor();
+    editor.change({ height: 180 });
+    server.profile = Promise.resolve({ ...serverProfile, nickname: '小满', height: 170 });
+    await editor.save();
+    expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
+  });
+
+  it('closes without an error message if the connection is lost during the save', async () => {
+    // After a tap, the app would show errors of any request.
+    vi.stubGlobal('navigator', { userActivation: { isActive: true } });
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const { services, editor, leave, server } = await startLoadedEditor();
+    editor.change({ height: 180 });
+    overlay.closeToast();
+    server.profile = Promise.reject(new ConnectError('', Code.Unavailable));
+    server.profile.catch(() => {});
+    await editor.save();
+    expect(leave).toHaveBeenCalledOnce();
+    // The app retries the save in the background.
+    await mutationQueueOf(services).flush();
+    expect(overlay.toast).toBeUndefined();
+  });
 });
 
-it('saves nothing if the avatar can’t be uploaded, and uploads it only once if the save is retried', async () => {
-  const { services, editor, saves, server } = await startTestEditor();
-  await editor.load();
-  const photo = await services.device.files.add(new Blob(['face']));
-  const { path } = photo;
-  editor.setAvatar(photo);
-  vi.mocked(uploadImage).mockRejectedValueOnce(new Error('Connection lost'));
-  await editor.save();
-  expect([saves.length, editor.profile?.avatar]).toEqual([0, path]);
-  server.refusesUpdates = true;
-  await editor.save();
-  server.refusesUpdates = false;
-  await editor.save();
-  expect(uploadImage).toHaveBeenCalledTimes(2);
-  expect(saves[0]).toMatchObject({ avatar: 'quon-audit-test/ui/new.jpg', isFace: true });
-  expect(peopleOf(services).get(7).nickname).toBe('浩然');
-  editor.close();
-  await expect.poll(() => services.device.files.find(path)).toBeUndefined();
+describe('a new avatar', () => {
+  async function chooseAvatar() {
+    const app = await startLoadedEditor();
+    const photo = await app.services.device.files.add(new Blob(['face']));
+    app.editor.setAvatar(photo);
+    return { ...app, path: photo.path };
+  }
+
+  it('stays in the editor if it can’t be uploaded, and nothing is saved', async () => {
+    const { editor, saves, path } = await chooseAvatar();
+    vi.mocked(uploadImage).mockRejectedValueOnce(new Error('Connection lost'));
+    await editor.save();
+    expect(saves).toEqual([]);
+    expect(editor.profile?.avatar).toBe(path);
+  });
+
+  it('is uploaded only once if the save is retried', async () => {
+    const { services, editor, saves, server } = await chooseAvatar();
+    server.refusesUpdates = true;
+    await editor.save();
+    server.refusesUpdates = false;
+    await editor.save();
+    expect(uploadImage).toHaveBeenCalledOnce();
+    expect(saves[0]).toMatchObject({ avatar: uploadedPath, isFace: true });
+    expect(peopleOf(services).get(7).nickname).toBe(serverProfile.nickname);
+  });
+
+  it('is deleted from the phone when the editor closes', async () => {
+    const { services, editor, path } = await chooseAvatar();
+    editor.close();
+    await expect.poll(() => services.device.files.find(path)).toBeUndefined();
+  });
+
+  it('is marked as a face later if the face check finishes only after the save', async () => {
+    let finishFaceCheck = (_isFound: boolean) => {};
+    const lateResult = new Promise<boolean>((resolve) => {
+      finishFaceCheck = resolve;
+    });
+    vi.mocked(checkAvatarFace).mockReturnValue({
+      waitForFace: async () => false,
+      wasFoundLate: () => lateResult,
+    });
+    const { editor, saves } = await chooseAvatar();
+    await editor.save();
+    finishFaceCheck(true);
+    await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
+  });
+
+  it('is not marked as a face if the server refuses that', async () => {
+    const { services, server } = await startLoadedEditor();
+    const onProfileChange = vi.fn();
+    mutationQueueOf(services).subscribe('profile', onProfileChange);
+    server.refusesUpdates = true;
+    void submitLateFace(services, { waitForFace: async () => false, wasFoundLate: async () => true });
+    await vi.waitFor(() => expect(onProfileChange).toHaveBeenLastCalledWith(7, { isFace: false }, true));
+  });
 });
 
-it('rejects a nickname with only one character', async () => {
-  const { editor, saves } = await startTestEditor();
-  await editor.load();
-  editor.change({ nickname: '满' });
-  await editor.save();
-  expect([saves.length, overlay.toast?.text]).toEqual([0, '昵称长度不能小于2个字']);
+describe('an unsaved profile draft', () => {
+  /** Opens the editor and waits until it shows a profile. */
+  async function openEditor(services: Services) {
+    const { controller: editor, end } = openController(() => new ProfileEditController(services, vi.fn()));
+    await vi.waitFor(() => expect(editor.profile).toBeDefined());
+    return { editor, leave: end };
+  }
+
+  /** Changes fields and leaves the editor without saving them. */
+  async function leaveDraft(services: Services, changes: ProfileChanges) {
+    const { editor, leave } = await openEditor(services);
+    editor.change(changes);
+    leave();
+    await vi.waitFor(async () => expect(await services.cache.readMap('7_profile_draft')).toBeDefined());
+  }
+
+  it('is restored at the next visit, except pictures, whose files are deleted', async () => {
+    const { services } = await startTestEditor();
+    await leaveDraft(services, { intro: '周末徒步', avatar: 'local:1' });
+    const { editor } = await openEditor(services);
+    await vi.waitFor(() => expect(editor.profile!.intro).toBe('周末徒步'));
+    expect(editor.profile!.avatar).toBe(serverProfile.avatar);
+  });
+
+  it('is removed once the profile is saved', async () => {
+    const { services, server } = await startTestEditor();
+    await leaveDraft(services, { intro: '周末徒步' });
+    const second = await openEditor(services);
+    await vi.waitFor(() => expect(second.editor.profile!.intro).toBe('周末徒步'));
+    await second.editor.save();
+    second.leave();
+
+    server.profile = Promise.resolve({ ...serverProfile, intro: '想去海边' });
+    const third = await openEditor(services);
+    await vi.waitFor(() => expect(third.editor.profile!.intro).toBe('想去海边'));
+    expect(third.editor.hasChanges).toBe(false);
+  });
+
+  it('doesn’t contain fields that were changed back', async () => {
+    const { services, server } = await startTestEditor();
+    server.profile = Promise.resolve({ ...serverProfile, intro: '想去海边' });
+    const first = await openEditor(services);
+    first.editor.change({ intro: '' });
+    first.editor.change({ intro: '想去海边' });
+    expect(first.editor.hasChanges).toBe(false);
+    first.leave();
+
+    server.profile = Promise.resolve({ ...serverProfile, intro: '去过海边' });
+    const second = await openEditor(services);
+    await vi.waitFor(() => expect(second.editor.profile!.intro).toBe('去过海边'));
+  });
+
+  it('loses the fields that another device has changed since', async () => {
+    const { services, server } = await startTestEditor();
+    await leaveDraft(services, { intro: '写到一半', height: 180 });
+    server.profile = Promise.resolve({ ...serverProfile, intro: '住在海边' });
+    const { editor } = await openEditor(services);
+    await vi.waitFor(() => expect(editor.profile).toMatchObject({ intro: '住在海边', height: 180 }));
+
+    // The user can edit such a field again.
+    editor.change({ intro: '又搬走了' });
+    await editor.load();
+    expect(editor.profile!.intro).toBe('又搬走了');
+  });
+
+  it('is restored even if the phone still stores an older save of the same field', async () => {
+    const olderSave = ['profile', 7, { intro: '住在山里' }, Date.now()];
+    const { services, server } = await startTestEditor({
+      preferences: { '7_answered_choices': JSON.stringify([olderSave]) },
+      replies: {
+        '7_user_info': { intro: '住在海边' },
+        '7_profile_draft': { intro: '写到一半', before: { intro: '住在海边' } },
+      },
+    });
+    const sendProfile = server.delayProfile({ ...serverProfile, intro: '住在海边' });
+    const readCache = vi.spyOn(services.cache, 'readMap');
+    const { editor } = await openEditor(services);
+    // The draft must be restored before the profile arrives.
+    await Promise.all(readCache.mock.results.map(({ value }) => value));
+    sendProfile();
+    await vi.waitFor(() => expect(editor.profile!.intro).toBe('写到一半'));
+  });
 });

@@ -1,5 +1,5 @@
 import { create, equals, type JsonObject } from '@bufbuild/protobuf';
-import { action, compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
 import { cachedReply } from '@/api/client/cachedReply';
@@ -26,15 +26,27 @@ import { profileCompletion } from './profileCompletion';
 
 export const MIN_NICKNAME_LENGTH = 2;
 
+type ProfileField = keyof ProfileChanges;
+
+interface StoredDraft extends ProfileChanges {
+  /** The server's values of the edited fields from when the draft was written. */
+  before?: ProfileChanges;
+}
+
+const fieldsOf = (changes: ProfileChanges) => Object.keys(changes) as ProfileField[];
+
+const pickFields = (profile: ProfileChanges, fields: readonly ProfileField[]): ProfileChanges =>
+  Object.fromEntries(fields.map((field) => [field, profile[field]]));
+
 /** The controller of the profile editor. Nothing is sent to the server before `save`. */
 export class ProfileEditController {
   private serverProfile?: GetInfoReply = undefined;
   /** The fields that the user has edited. Responses don't override them. */
   private changes: ProfileChanges = {};
-  /** For the fields of a restored draft: the server's values from when the draft was written. */
+  /** The server's values of the fields in a restored draft, from when the draft was written. */
   private draftBase: ProfileChanges = {};
   hasFailed = false;
-  /** Files that exist only for this page, and are deleted when it closes. */
+  /** Files that exist only for this page. They are deleted when the page closes. */
   private readonly pickedPictures = new Set<LocalPath>();
   /** Checks whether the new avatar shows a face. Starts early, because it takes a while. */
   private faceCheck?: FaceCheck = undefined;
@@ -62,14 +74,15 @@ export class ProfileEditController {
     );
   }
 
-  /** The changes without the fields of a restored draft that were saved on another device since. */
+  /** The user's changes, except fields of a restored draft that another device has changed since. */
   private get currentChanges(): ProfileChanges {
     const { serverProfile, draftBase, changes } = this;
-    const isCurrent = (field: keyof ProfileChanges) =>
-      !serverProfile || !(field in draftBase) || compareStructural(serverProfile[field], draftBase[field]);
-    return Object.fromEntries(
-      Object.entries(changes).filter(([field]) => isCurrent(field as keyof ProfileChanges)),
-    );
+    const isOutdated = (field: ProfileField) =>
+      serverProfile !== undefined &&
+      field in draftBase &&
+      !compareStructural(serverProfile[field], draftBase[field]);
+    const currentFields = fieldsOf(changes).filter((field) => !isOutdated(field));
+    return pickFields(changes, currentFields);
   }
 
   get hasChanges(): boolean {
@@ -79,19 +92,15 @@ export class ProfileEditController {
   }
 
   /**
-   * What to restore at the next visit. Pictures aren't included, because their files are deleted with this
-   * page. Undefined if the user has changed everything back.
+   * The unsaved changes, which are restored at the next visit. Undefined if there are none. Pictures are left
+   * out, because their files are deleted when the page closes.
    */
-  private get draft(): JsonObject | undefined {
+  private get draft(): StoredDraft | undefined {
     if (this.serverProfile && !this.hasChanges) return undefined;
-    const { avatar, isFace, backgroundImage, ...typed } = this.currentChanges;
-    const fields = Object.keys(typed) as (keyof ProfileChanges)[];
+    const { avatar, isFace, backgroundImage, ...storable } = this.currentChanges;
+    const fields = fieldsOf(storable);
     if (fields.length === 0) return undefined;
-    const { serverProfile = this.draftBase } = this;
-    return {
-      ...typed,
-      before: Object.fromEntries(fields.map((field) => [field, serverProfile[field]])),
-    } as JsonObject;
+    return { ...storable, before: pickFields(this.serverProfile ?? this.draftBase, fields) };
   }
 
   get completion(): number {
@@ -100,15 +109,12 @@ export class ProfileEditController {
 
   ready(): Disposer[] {
     const { currentUser, cache } = this.services;
-    void this.restore();
+    void this.restoreCached();
     void this.load();
     return [
       autosaveDraft(cache, currentUser.unsentKey('profile_draft'), {
-        read: () => this.draft,
-        restore: action(({ before = {}, ...draft }: ProfileChanges & { before?: ProfileChanges }) => {
-          this.draftBase = before;
-          this.changes = { ...draft, ...this.changes };
-        }),
+        read: () => this.draft as JsonObject | undefined,
+        restore: this.restoreDraft,
       }),
       // The avatar changes when its review ends: it is approved or removed.
       reaction(
@@ -125,7 +131,7 @@ export class ProfileEditController {
     this.services.device.files.remove(...this.pickedPictures).catch(this.services.reportError);
   }
 
-  /** Resolves to false if the request fails. The user has then seen an error message. */
+  /** Resolves to false after the user has seen why the request failed. */
   async load(): Promise<boolean> {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();
@@ -142,7 +148,7 @@ export class ProfileEditController {
       if (picture && isLocalPath(picture)) this.pickedPictures.add(picture);
     }
     this.changes = { ...this.changes, ...changes };
-    for (const field of Object.keys(changes) as (keyof ProfileChanges)[]) delete this.draftBase[field];
+    for (const field of fieldsOf(changes)) delete this.draftBase[field];
   }
 
   setAvatar({ path, file }: LocalFile): void {
@@ -151,9 +157,8 @@ export class ProfileEditController {
   }
 
   /**
-   * Resolves to whether the account may edit its public texts and pictures, and shows a notice if it's banned
-   * from that. Also resolves to false while an earlier check is running, so that a double tap opens only one
-   * page.
+   * Checks whether the account is banned from editing its public texts and pictures, and shows a notice if it
+   * is. Resolves to false while an earlier check is running, so that a double tap opens only one page.
    */
   async checkEditAllowed(): Promise<boolean> {
     const ban = await this.action.run(() => this.services.bans.getProfileEditBan());
@@ -183,10 +188,9 @@ export class ProfileEditController {
       if (!(await this.uploadPictures())) return;
       const { mutationQueue, userId, serverProfile } = this;
       const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.currentChanges };
-      const previousValues = Object.fromEntries(
-        Object.keys(changes).map((field) => [field, serverProfile![field as keyof ProfileChanges]]),
-      );
-      if (!(await mutationQueue.mutate('profile', userId, changes, previousValues))) return;
+      const previousValues = pickFields(serverProfile!, fieldsOf(changes));
+      const isSaved = await mutationQueue.mutate('profile', userId, changes, previousValues);
+      if (!isSaved) return;
       void submitLateFace(this.services, this.faceCheck);
       await this.showSavedProfile(this.profile!);
       this.clearChanges();
@@ -198,7 +202,12 @@ export class ProfileEditController {
     this.changes = {};
   }
 
-  private async restore(): Promise<void> {
+  private restoreDraft({ before = {}, ...draft }: StoredDraft): void {
+    this.draftBase = before;
+    this.changes = { ...draft, ...this.changes };
+  }
+
+  private async restoreCached(): Promise<void> {
     const cached = await cachedReply(() => User.getInfo());
     runInAction(() => {
       if (cached && !this.serverProfile) this.merge(cached, FROM_CACHE);
@@ -212,8 +221,8 @@ export class ProfileEditController {
   }
 
   /**
-   * Replaces the local paths by the uploaded ones, so that a retry of `save` doesn't upload the pictures
-   * again.
+   * Uploads new pictures and replaces their local paths in `changes`, so that a retry of `save` doesn't upload
+   * them again.
    */
   private async uploadPictures(): Promise<boolean> {
     const { avatar, backgroundImage } = this.profile!;

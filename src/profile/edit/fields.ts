@@ -49,55 +49,59 @@ const joinLabels = (labels: string[]) => labels.filter(Boolean).join(' ');
 const birthdayLabel = (birthday: string) =>
   texts.language === 'zh' || !birthday ? birthday : calendarDay(parseDate(birthday));
 
-/** Converts the result of a picker into a change of one field. */
-const asChange =
-  <Name extends keyof ProfileChanges>(name: Name) =>
-  (value: ProfileChanges[Name] | undefined): ProfileChanges | undefined =>
-    value === undefined ? undefined : { [name]: value };
+/** Returns the change of a field to the value from a picker, or undefined if the user has cancelled it. */
+const changeOf = <Name extends keyof ProfileChanges>(
+  name: Name,
+  picked: ProfileChanges[Name] | undefined,
+): ProfileChanges | undefined => (picked === undefined ? undefined : { [name]: picked });
+
+type TextPage = React.ComponentType<{ options: { text: string } }>;
 
 /** Opens a page to edit a text, unless the account is banned from editing. */
-const editText =
-  (
-    name: 'nickname' | 'intro',
-    load: () => Promise<{ default: React.ComponentType<{ options: { text: string } }> }>,
-  ): Field['edit'] =>
-  async (profile, editor) => {
+function editText(name: 'nickname' | 'intro', loadPage: () => Promise<{ default: TextPage }>): Field['edit'] {
+  return async (profile, editor) => {
     if (!(await editor.checkEditAllowed())) return undefined;
-    return asChange(name)(await openScreen<{ text: string }, string>(load, { text: profile[name] }));
+    const text = await openScreen<{ text: string }, string>(loadPage, { text: profile[name] });
+    return changeOf(name, text);
   };
+}
+
+interface EnumField<Value extends number> {
+  name: 'role' | 'relationship' | 'bodyType' | 'bloodType';
+  title: TextKey;
+  /** The enum, whose value 0 means that the field isn't set. */
+  values: Record<string, Value | string>;
+  labelOf: (value: Value) => string;
+}
 
 /** Opens a wheel with the values of an enum, and "not set" as the last one. */
-const pickEnumValue =
-  (
-    name: 'role' | 'relationship' | 'bodyType' | 'bloodType',
-    title: TextKey,
-    values: object,
-    labelOf: (value: never) => string,
-  ): Field['edit'] =>
-  async (profile) => {
-    const numbers = Object.values(values).filter((value): value is number => typeof value === 'number');
+function pickEnumValue<Value extends number>(field: EnumField<Value>): Field['edit'] {
+  const { name, title, values, labelOf } = field;
+  const numbers = Object.values(values).filter((value) => typeof value === 'number');
+  return async (profile) => {
     const picked = await pickFromWheel({
       title: t(title),
       values: [...numbers.filter(Boolean), 0],
       value: profile[name],
-      labelOf: (value) => labelOf(value as never) || t('leaveUnset'),
+      labelOf: (value) => labelOf(value as Value) || t('leaveUnset'),
     });
-    return asChange(name)(picked);
+    return changeOf(name, picked);
   };
+}
 
-const pickMeasurement =
-  (name: 'height' | 'weight', from: number, to: number, unit: string): Field['edit'] =>
-  async (profile) =>
-    asChange(name)(
-      await pickFromWheel({
-        title: t(name),
-        values: range(from, to),
-        value: profile[name],
-        labelOf: (value) => `${value} ${unit}`,
-      }),
-    );
+function pickMeasurement(name: 'height' | 'weight', from: number, to: number, unit: string): Field['edit'] {
+  return async (profile) => {
+    const picked = await pickFromWheel({
+      title: t(name),
+      values: range(from, to),
+      value: profile[name],
+      labelOf: (value) => `${value} ${unit}`,
+    });
+    return changeOf(name, picked);
+  };
+}
 
-/** The page opens at once, and its large table loads while it slides in. A second tap then has no effect. */
+/** The page with all countries opens before its data has loaded, so that a second tap has no effect. */
 function pickRegion(title: string): Promise<Area | undefined> {
   const options: RegionPageOptions = { title, areas: [], isWorld: true };
   const load = async () => {
@@ -129,7 +133,7 @@ export const basicFields: Field[] = [
   {
     label: 'birthday',
     value: ({ birthday }) => birthdayLabel(birthday),
-    edit: async ({ birthday }) => asChange('birthday')(await pickBirthday(birthday)),
+    edit: async ({ birthday }) => changeOf('birthday', await pickBirthday(birthday)),
   },
   {
     label: 'height',
@@ -144,7 +148,7 @@ export const basicFields: Field[] = [
   {
     label: 'role',
     value: ({ role }) => userRoleLabel(role),
-    edit: pickEnumValue('role', 'role', UserRole, userRoleLabel),
+    edit: pickEnumValue({ name: 'role', title: 'role', values: UserRole, labelOf: userRoleLabel }),
   },
   {
     label: 'bio',
@@ -157,22 +161,32 @@ export const personalFields: Field[] = [
   {
     label: 'profileRelationship',
     value: ({ relationship }) => relationshipLabel(relationship),
-    edit: pickEnumValue('relationship', 'relationshipStatus', Relationship, relationshipLabel),
+    edit: pickEnumValue({
+      name: 'relationship',
+      title: 'relationshipStatus',
+      values: Relationship,
+      labelOf: relationshipLabel,
+    }),
   },
   {
     label: 'bodyType',
     value: ({ bodyType }) => bodyTypeLabel(bodyType),
-    edit: pickEnumValue('bodyType', 'bodyType', BodyType, bodyTypeLabel),
+    edit: pickEnumValue({ name: 'bodyType', title: 'bodyType', values: BodyType, labelOf: bodyTypeLabel }),
   },
   {
     label: 'bloodType',
     value: ({ bloodType }) => bloodTypeLabel(bloodType),
-    edit: pickEnumValue('bloodType', 'bloodType', BloodType, bloodTypeLabel),
+    edit: pickEnumValue({
+      name: 'bloodType',
+      title: 'bloodType',
+      values: BloodType,
+      labelOf: bloodTypeLabel,
+    }),
   },
   {
     label: { text: 'MBTI' },
     value: ({ mbti }) => mbtiLabel(mbti),
-    edit: async ({ mbti }) => asChange('mbti')(await pickMbti(mbti)),
+    edit: async ({ mbti }) => changeOf('mbti', await pickMbti(mbti)),
   },
   {
     label: 'residence',
@@ -201,7 +215,7 @@ export const personalFields: Field[] = [
         chosen: [industry],
         labelOf: industryLabel,
       });
-      return asChange('industry')(chosen?.[0]);
+      return changeOf('industry', chosen?.[0]);
     },
   },
   {
@@ -220,20 +234,20 @@ export const preferenceFields: Field[] = [
   {
     label: 'seeking',
     value: ({ friendshipPurpose }) => joinLabels(friendshipPurpose.map(friendshipPurposeLabel)),
-    edit: async ({ friendshipPurpose: chosen }) =>
-      asChange('friendshipPurpose')(
-        await pickFromList({
-          title: t('lookingFor'),
-          values: purposes,
-          chosen,
-          labelOf: friendshipPurposeLabel,
-          isMultiple: true,
-        }),
-      ),
+    edit: async ({ friendshipPurpose }) => {
+      const chosen = await pickFromList({
+        title: t('lookingFor'),
+        values: purposes,
+        chosen: friendshipPurpose,
+        labelOf: friendshipPurposeLabel,
+        isMultiple: true,
+      });
+      return changeOf('friendshipPurpose', chosen);
+    },
   },
   {
     label: 'bodyType',
     value: ({ likeBodyType }) => joinLabels(likeBodyType.map(bodyTypeLabel)),
-    edit: async ({ likeBodyType }) => asChange('likeBodyType')(await pickBodyTypes(likeBodyType)),
+    edit: async ({ likeBodyType }) => changeOf('likeBodyType', await pickBodyTypes(likeBodyType)),
   },
 ];

@@ -4,19 +4,22 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 
 /**
- * Offline, the app treats a saved profile as accepted, and sends it later. If the server then refuses it
- * because of one field, all changes are stored as a draft for the next visit of the editor.
+ * Keeps changes that the user has saved offline. The editor closes as if the server had accepted them, and they
+ * are sent later. If the server then refuses them because of one field, all of them are stored as a draft for
+ * the next visit of the editor.
  */
 export function restoreDraftOnRefusal(services: Services): void {
   const { cache, currentUser } = services;
   let lastSaved: ProfileChanges = {};
-  mutationQueueOf(services).subscribe('profile', (_, changes, isRolledBack) => {
-    const { avatar, isFace, backgroundImage, ...typed } = lastSaved;
-    lastSaved = changes;
-    if (!isRolledBack || Object.keys(typed).length === 0) return;
-    void cache.cacheReplyJson(currentUser.unsentKey('profile_draft'), {
-      ...typed,
-      before: changes,
-    } as JsonObject);
+  mutationQueueOf(services).subscribe('profile', (_, values, isRolledBack) => {
+    if (!isRolledBack) {
+      lastSaved = values;
+      return;
+    }
+    const { avatar, isFace, backgroundImage, ...refused } = lastSaved;
+    if (Object.keys(refused).length === 0) return;
+    // After a rollback, `values` are the server's values.
+    const draft = { ...refused, before: values } as JsonObject;
+    void cache.cacheReplyJson(currentUser.unsentKey('profile_draft'), draft);
   });
 }

@@ -18,17 +18,33 @@ export const serverProfile = {
   privateAlbum: ['https://cdn.example/1.jpg', 'https://cdn.example/2.jpg'],
 };
 
+/** The data that the phone has stored in an earlier run of the app. */
+interface StoredData {
+  preferences?: object;
+  replies?: object;
+}
+
 /**
  * For tests: starts the app with a profile editor and a fake server. `server` controls its responses. `saves`
- * and `albums` contain the accepted updates of the profile and of the private album.
+ * and `albums` contain the updates of the profile and of the private album that the server has accepted.
  */
-export async function startTestEditor(storage: { preferences?: object; replies?: object } = {}) {
+export async function startTestEditor(storage: StoredData = {}) {
   const saves: UpdateInfoReq[] = [];
   const albums: UpdateAlbumReq[] = [];
   const server = {
     isUnreachable: false,
+    /** How often the app has checked in vain whether the server can be reached. */
+    failedPings: 0,
     refusesUpdates: false,
     profile: Promise.resolve(serverProfile) as Promise<object>,
+    /** Delays the profile until the returned function is called. */
+    delayProfile(profile: object = serverProfile): () => void {
+      let send = () => {};
+      server.profile = new Promise((resolve) => {
+        send = () => resolve(profile);
+      });
+      return send;
+    },
   };
   const checkUpdate = () => {
     if (server.refusesUpdates) throw new ConnectError('不行', Code.FailedPrecondition);
@@ -40,8 +56,9 @@ export async function startTestEditor(storage: { preferences?: object; replies?:
     backEnd: (router) => {
       router.service(Login, {
         getPublicKey() {
-          if (server.isUnreachable) throw new ConnectError('', Code.Unavailable);
-          return {};
+          if (!server.isUnreachable) return {};
+          server.failedPings++;
+          throw new ConnectError('', Code.Unavailable);
         },
       });
       router.service(User, {

@@ -6,6 +6,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
+import type { Person } from '@/people/Person';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -28,67 +29,74 @@ interface HeadProps {
   home: UserHomeController;
 }
 
-/** The setting is unknown until the profile has loaded. Until then, saving isn't allowed. */
+/** False until the profile has loaded, because its owner may have forbidden to save pictures. */
 const canSavePictures = (homepage: GetHomepageReply | undefined) =>
   homepage?.preventSaveAvatarAlbum === false;
 
 /** The top of a user's page, over the cover picture: avatar, name, numbers, buttons and the private album. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
-  const { person, homepage, isOwn } = home;
-  const { reply: follows } = home.followCounts;
-  const { userId, avatar, vipLevel } = person;
+  const { homepage, isOwn, isUnavailable } = home;
   return (
     <>
       <div className={styles.who} data-handles-taps>
-        <Pressable
-          className={styles.face}
-          press="none"
-          label={t('avatar')}
-          onClick={({ currentTarget }) => {
-            if (!avatar) return;
-            void openAlbum({
-              pictures: [avatar],
-              fullSizeUrl: home.fullSizeAvatar,
-              userId,
-              canSave: canSavePictures(homepage),
-              thumbnailOf: () => currentTarget,
-            });
-          }}
-        >
-          <UserAvatar
-            avatar={person.avatar}
-            size={70}
-            verifiedBadgeHeight={person.isVerified ? 15 : undefined}
-          />
-        </Pressable>
+        <AvatarButton home={home} />
         <div className={styles.column}>
-          <h1 className={styles.name}>
-            {isOwn ? (
-              <bdi className={styles.words}>{person.nickname}</bdi>
-            ) : (
-              <CopyPopup text={person.nickname}>
-                <bdi className={styles.words}>{person.nickname}</bdi>
-              </CopyPopup>
-            )}
-            <VipBadge height={15} level={vipLevel} />
-          </h1>
-          {homepage && !home.isUnavailable && <p className={styles.facts}>{factsLine(homepage)}</p>}
-          {!isOwn && !home.isUnavailable && <Whereabouts home={home} />}
+          <Name home={home} />
+          {homepage && !isUnavailable && <p className={styles.facts}>{factsLine(homepage)}</p>}
+          {!isOwn && !isUnavailable && <DistanceAndStatus home={home} />}
         </div>
       </div>
-      {!home.isUnavailable && (
-        <div className={styles.figures} data-handles-taps>
-          {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
-          {follows && <Figure count={follows.followerCount} label={t('fans')} />}
-          <Buttons home={home} />
-        </div>
+      {!isUnavailable && (
+        <>
+          <div className={styles.figures} data-handles-taps>
+            <Figures home={home} />
+            <Buttons home={home} />
+          </div>
+          {!isBlockedEitherWay(home.person) && <AlbumStrip home={home} />}
+        </>
       )}
-      {!home.isUnavailable && !person.isBlocked && !person.isBlocking && <AlbumStrip home={home} />}
     </>
   );
 });
 
-const Whereabouts = observer(function Whereabouts({ home }: HeadProps) {
+const isBlockedEitherWay = ({ isBlocked, isBlocking }: Person) => isBlocked || isBlocking;
+
+const AvatarButton = observer(function AvatarButton({ home }: HeadProps) {
+  const { userId, avatar, isVerified } = home.person;
+  const openAvatar = (thumbnail: Element) => {
+    if (!avatar) return;
+    void openAlbum({
+      pictures: [avatar],
+      fullSizeUrl: home.fullSizeAvatar,
+      userId,
+      canSave: canSavePictures(home.homepage),
+      thumbnailOf: () => thumbnail,
+    });
+  };
+  return (
+    <Pressable
+      className={styles.face}
+      press="none"
+      label={t('avatar')}
+      onClick={({ currentTarget }) => openAvatar(currentTarget)}
+    >
+      <UserAvatar avatar={avatar} size={70} verifiedBadgeHeight={isVerified ? 15 : undefined} />
+    </Pressable>
+  );
+});
+
+const Name = observer(function Name({ home }: HeadProps) {
+  const { nickname, vipLevel } = home.person;
+  const name = <bdi className={styles.words}>{nickname}</bdi>;
+  return (
+    <h1 className={styles.name}>
+      {home.isOwn ? name : <CopyPopup text={nickname}>{name}</CopyPopup>}
+      <VipBadge height={15} level={vipLevel} />
+    </h1>
+  );
+});
+
+const DistanceAndStatus = observer(function DistanceAndStatus({ home }: HeadProps) {
   const { distance, person, homepage } = home;
   const { currentUser } = useServices();
   return (
@@ -110,6 +118,16 @@ async function copyId(userId: number): Promise<void> {
   showToast(`${userId}`);
 }
 
+const Figures = observer(function Figures({ home }: HeadProps) {
+  const { homepage, followCounts } = home;
+  return (
+    <>
+      {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
+      {followCounts.reply && <Figure count={followCounts.reply.followerCount} label={t('fans')} />}
+    </>
+  );
+});
+
 const Figure = ({ count, label }: { count: number; label: string }) => (
   <p className={styles.figure}>
     <b>{formatCount(count)}</b>
@@ -126,8 +144,9 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
       </Pressable>
     );
   }
-  // The profile hasn't loaded, or one of the two has blocked the other.
-  if (!person.nickname || person.isBlocked || person.isBlocking) return null;
+  const isLoaded = person.nickname !== '';
+  if (!isLoaded || isBlockedEitherWay(person)) return null;
+  const following = person.isFollower ? 'mutualFollow' : 'following';
   return (
     <>
       <Pressable
@@ -136,7 +155,7 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
         data-testid="follow"
         onClick={home.toggleFollow}
       >
-        {t(person.isFollowing ? (person.isFollower ? 'mutualFollow' : 'following') : 'follow')}
+        {t(person.isFollowing ? following : 'follow')}
       </Pressable>
       <Pressable
         className={styles.chat}
