@@ -1,32 +1,45 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { PeoplePickerController } from './PeoplePickerController';
 import { RecentPeople } from './RecentPeople';
 
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-});
-afterEach(() => {
-  vi.useRealTimers();
-});
+/** The keys under which the phone stores recent and suggested people. */
+const RECENT = 'at_users_nearly';
+const SUGGESTED = 'at_users_list';
+
+const SEARCH_DELAY_MS = 1000;
+
+const suggestionPages = [[1, 2, 3], [3, 4], []];
+const searchResultPages = [[9], [10], []];
+
+/** Users whom the signed-in user has blocked. The server lists them on two pages. */
+const blockedIds = [11, 6];
 
 const user = (userId: number) => ({ userId, imUid: `quon-${userId}`, nickname: `user ${userId}` });
 
-/**
- * Opens a picker whose server suggests the users 1 to 3, then 3 and 4. A search for "nobody" finds no one, any other
- * finds the users 9 and 10.
- */
-async function openPicker(replies: Record<string, unknown> = {}, { answers = true, fails = '' } = {}) {
-  const requests: string[] = [];
+interface PickerOptions {
+  /** Recent and suggested people that are stored on the phone, by key. */
+  stored?: Record<string, unknown>;
+  isServerSilent?: boolean;
+  /** The server fails to search for this text. */
+  failingQuery?: string;
+}
+
+/** Opens a picker. The server finds the same people for any text, but no one for "nobody". */
+async function openPicker({ stored = {}, isServerSilent = false, failingQuery }: PickerOptions = {}) {
+  const requests: { keyword: string; page: number }[] = [];
   const app = await startTestApp({
-    replies,
+    replies: stored,
     preferences: { token: 'token-7' },
     backEnd: (router) => {
       router.service(Blacklist, {
-        getList: ({ last }) => (last ? { list: [{ userId: 6 }] } : { list: [{ userId: 11 }], last: 7 }),
+        getList({ last }) {
+          const [first, second] = blockedIds;
+          return last ? { list: [{ userId: second }] } : { list: [{ userId: first }], last: 1 };
+        },
       });
       router.service(User, {
         getMetaByImUids: () => ({
@@ -38,104 +51,152 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
       });
       router.service(Relation, {
         getMentionList({ keyword, page }) {
-          requests.push(`${keyword}:${page}`);
-          if (keyword && keyword === fails) throw new ConnectError('busy', Code.Unavailable);
-          if (!answers) return new Promise(() => {});
+          requests.push({ keyword, page });
+          if (isServerSilent) return new Promise(() => {});
           if (keyword === 'nobody') return {};
-          if (keyword) return { users: [[9], [10], []][page - 1]!.map(user) };
-          return { users: [[1, 2, 3], [3, 4], []][page - 1]!.map(user) };
+          if (keyword && keyword === failingQuery) throw new ConnectError('busy', Code.Unavailable);
+          const pages = keyword ? searchResultPages : suggestionPages;
+          return { users: pages[page - 1]!.map(user) };
         },
       });
     },
   });
   const open = () => {
-    const recent = new RecentPeople(app.services, 'at_users_nearly');
+    const recent = new RecentPeople(app.services, RECENT);
     const picker = new PeoplePickerController(app.services, recent);
     picker.ready();
     return { picker, recent };
   };
   const { picker, recent } = open();
   await vi.waitFor(() => expect(picker.suggestions.loaded).toBe(true));
-  return { requests, open, picker, recent, cache: app.services.cache };
+  requests.length = 0;
+  return { requests, openAgain: () => open().picker, picker, recent, cache: app.services.cache };
 }
-const ids = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
 
-it('lists recent people first, then the other suggested people page by page', async () => {
-  const { requests, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });
-  expect(ids(picker)).toEqual([8, 2, 1, 3]);
-  await picker.suggestions.loadMore();
-  expect(ids(picker)).toEqual([8, 2, 1, 3, 4]);
-  await picker.suggestions.loadMore();
-  await picker.suggestions.loadMore();
-  expect(requests).toEqual([':1', ':2', ':3']);
+const shownIds = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
+
+async function search(picker: PeoplePickerController, text: string) {
+  picker.search(text);
+  await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
 });
 
-it('moves a picked person to the top of the recent people', async () => {
-  const { open, picker, recent } = await openPicker({ at_users_nearly: [user(8), user(2)] });
-  await recent.add(picker.users[1]!);
-  const { picker: next } = open();
-  await vi.waitFor(() => expect(ids(next).slice(0, 2)).toEqual([2, 8]));
+describe('the people picker without a search text', () => {
+  it('lists recent people first, and then the other suggested people page by page', async () => {
+    const { requests, picker } = await openPicker({ stored: { [RECENT]: [user(8), user(2)] } });
+    expect(shownIds(picker)).toEqual([8, 2, 1, 3]);
+    await picker.suggestions.loadMore();
+    expect(shownIds(picker)).toEqual([8, 2, 1, 3, 4]);
+
+    await picker.suggestions.loadMore();
+    // The list has ended, so this sends no request.
+    await picker.suggestions.loadMore();
+    expect(requests.map(({ page }) => page)).toEqual([2, 3]);
+  });
+
+  it('moves a picked person to the top of the recent people', async () => {
+    const { openAgain, recent } = await openPicker({ stored: { [RECENT]: [user(8), user(2)] } });
+    await recent.add(user(2));
+    const later = openAgain();
+    await vi.waitFor(() => expect(shownIds(later).slice(0, 2)).toEqual([2, 8]));
+  });
+
+  it('shows the current names of recent people', async () => {
+    const { recent } = await openPicker({ stored: { [RECENT]: [{ ...user(5), nickname: '旧名字' }] } });
+    await vi.waitFor(() => expect(recent.users).toMatchObject([{ nickname: '新名字' }]));
+  });
+
+  it('hides recent people whom the user has blocked', async () => {
+    const { recent } = await openPicker({ stored: { [RECENT]: [...blockedIds, 8].map(user) } });
+    await vi.waitFor(() => expect(recent.users).toMatchObject([{ userId: 8 }]));
+  });
+
+  it('shows cached suggestions until the server answers', async () => {
+    const { picker } = await openPicker({
+      stored: { [SUGGESTED]: { users: [user(5)] } },
+      isServerSilent: true,
+    });
+    expect(shownIds(picker)).toEqual([5]);
+  });
+
+  it('ignores damaged data about recent people', async () => {
+    const { picker } = await openPicker({ stored: { [RECENT]: [{ userId: 'x' }] } });
+    expect(shownIds(picker)).toEqual([1, 2, 3]);
+  });
 });
 
-it('shows recent people with their current names, and hides those whom the user has blocked', async () => {
-  const old = { userId: 5, imUid: 'quon-5', nickname: '旧名字' };
-  const { recent } = await openPicker({ at_users_nearly: [user(6), old] });
-  await vi.waitFor(() => expect(recent.users.map(({ nickname }) => nickname)).toEqual(['新名字']));
-});
+describe('a search in the people picker', () => {
+  it('starts one second after the last key press', async () => {
+    const { requests, picker } = await openPicker();
+    picker.search('ab');
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS - 100);
+    picker.search('abc ');
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS - 100);
+    expect(requests).toEqual([]);
+    expect(shownIds(picker)).toEqual([]);
 
-it('searches one second after the last key press, and does not cache the results', async () => {
-  const { requests, picker, cache } = await openPicker();
-  picker.search('a');
-  await vi.advanceTimersByTimeAsync(900);
-  picker.search('');
-  await vi.advanceTimersByTimeAsync(2000);
-  picker.search('ab');
-  await vi.advanceTimersByTimeAsync(900);
-  picker.search('abc ');
-  expect(ids(picker)).toEqual([]);
-  await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitFor(() => expect(ids(picker)).toEqual([9]));
-  await picker.list.loadMore!();
-  expect(ids(picker)).toEqual([9, 10]);
-  expect(requests).toEqual([':1', 'abc:1', 'abc:2']);
-  expect((await cache.readMap('at_users_list'))?.users).toHaveLength(3);
+    await vi.advanceTimersByTimeAsync(100);
+    await vi.waitFor(() => expect(shownIds(picker)).toEqual([9]));
+    expect(requests).toEqual([{ keyword: 'abc', page: 1 }]);
+  });
 
-  picker.search('');
-  expect(ids(picker)).toEqual([1, 2, 3]);
-});
+  it('loads more results page by page', async () => {
+    const { picker } = await openPicker();
+    await search(picker, 'abc');
+    await vi.waitFor(() => expect(shownIds(picker)).toEqual([9]));
+    await picker.list.loadMore!();
+    expect(shownIds(picker)).toEqual([9, 10]);
+  });
 
-it('shows the user’s own alias for a person in the search results', async () => {
-  const { picker } = await openPicker();
-  picker.search('老九');
-  await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitFor(() => expect(picker.users.map(({ alias }) => alias)).toEqual(['老九']));
-});
+  it('is cancelled when the user clears the text', async () => {
+    const { requests, picker } = await openPicker();
+    picker.search('a');
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS - 100);
+    picker.search('');
+    await vi.advanceTimersByTimeAsync(2 * SEARCH_DELAY_MS);
+    expect(requests).toEqual([]);
+    expect(shownIds(picker)).toEqual([1, 2, 3]);
+  });
 
-it('reports "no results" only after the current query has been searched', async () => {
-  const { picker } = await openPicker();
-  picker.search('nobody');
-  expect(picker.hasNoResults).toBe(false);
-  await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitFor(() => expect(picker.hasNoResults).toBe(true));
-  picker.search('nobod');
-  expect(picker.hasNoResults).toBe(false);
-});
+  it('doesn’t replace the cached suggestions', async () => {
+    const { picker, cache } = await openPicker();
+    await search(picker, 'abc');
+    await vi.waitFor(() => expect(shownIds(picker)).toEqual([9]));
+    expect((await cache.readMap(SUGGESTED))?.users).toHaveLength(3);
+  });
 
-it('offers to retry a failed search', async () => {
-  const { picker } = await openPicker({}, { fails: 'a' });
-  picker.search('a');
-  await vi.advanceTimersByTimeAsync(1000);
-  const hasFailed = () => expect(picker.list).toMatchObject({ loaded: false, failed: true });
-  await vi.waitFor(hasFailed);
-  void picker.list.refresh!();
-  expect(picker.list.failed).toBe(false);
-  await vi.waitFor(hasFailed);
-  picker.search('b');
-  expect(picker.list.failed).toBe(false);
-});
+  it('shows the aliases that the user has given to the people it finds', async () => {
+    const { picker } = await openPicker();
+    await search(picker, '老九');
+    await vi.waitFor(() => expect(picker.users).toMatchObject([{ alias: '老九' }]));
+  });
 
-it('shows cached suggestions until the server answers, and ignores damaged stored data', async () => {
-  const memory = { at_users_nearly: [{ userId: 'x' }], at_users_list: { users: [user(5)] } };
-  const { picker } = await openPicker(memory, { answers: false });
-  expect(ids(picker)).toEqual([5]);
+  it('reports that nobody was found only after the current text has been searched', async () => {
+    const { picker } = await openPicker();
+    picker.search('nobody');
+    expect(picker.hasNoResults).toBe(false);
+    await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
+    await vi.waitFor(() => expect(picker.hasNoResults).toBe(true));
+    picker.search('nobod');
+    expect(picker.hasNoResults).toBe(false);
+  });
+
+  it('can be retried after it has failed', async () => {
+    const { picker } = await openPicker({ failingQuery: 'a' });
+    const untilFailed = () =>
+      vi.waitFor(() => expect(picker.list).toMatchObject({ loaded: false, failed: true }));
+    await search(picker, 'a');
+    await untilFailed();
+    void picker.list.refresh!();
+    expect(picker.list.failed).toBe(false);
+    await untilFailed();
+    picker.search('b');
+    expect(picker.list.failed).toBe(false);
+  });
 });

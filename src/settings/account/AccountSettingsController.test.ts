@@ -1,0 +1,136 @@
+import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { startTestAccount } from '@/account/testAccount';
+import { UserConnect } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
+import { t } from '@/app/texts/texts';
+import { AccountSettingsController } from './AccountSettingsController';
+
+afterEach(() => {
+  for (const layer of navigator.openLayers) navigator.close(layer);
+});
+
+/** Opens the account settings of a user. `server` handles the requests about linked accounts. */
+async function openAccountSettings(server: Partial<ServiceImpl<typeof UserConnect>>) {
+  const phone = await startTestAccount({
+    preferences: { token: crypto.randomUUID(), user_status: 1 },
+    replies: { profile: { userId: 9, imUid: 'quon-9' } },
+    otherServices: (router) => router.service(UserConnect, server),
+  });
+  const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
+  onTestFinished(end);
+  return { phone, account };
+}
+
+const openDialogs = () => navigator.openLayers.filter(({ kind }) => kind === 'dialog');
+
+describe('the phone number in the account settings', () => {
+  it.each([
+    ['13800138000', '138****8000'],
+    ['138001380001', '138****80001'],
+    ['1380013800', '***********'],
+    ['', '***********'],
+  ])('%j is shown as %s', async (phone, shown) => {
+    const { services } = await startTestAccount({
+      preferences: { token: 'token-9', user_status: 1 },
+      replies: { profile: { userId: 9, imUid: 'quon-9', phone } },
+    });
+    expect(new AccountSettingsController(services).maskedPhone).toBe(shown);
+  });
+});
+
+describe('linking an account', () => {
+  it('sends one request, even if WeChat reports the authorization twice', async () => {
+    const bindWechat = vi.fn(() => ({}));
+    const { phone, account } = await openAccountSettings({ getConnectInfo: () => ({}), bindWechat });
+    await account.toggle('bindWechat', '微信');
+    expect(phone.calls).toContain('WeChat');
+    phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
+    phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
+    await vi.waitFor(() => expect(account.isLinked('bindWechat')).toBe(true));
+    expect(bindWechat).toHaveBeenCalledOnce();
+  });
+
+  it('succeeds even if the first request times out', async () => {
+    const bindQQ = vi
+      .fn(() => ({}))
+      .mockImplementationOnce(() => {
+        throw new ConnectError('timeout', Code.DeadlineExceeded);
+      });
+    const { phone, account } = await openAccountSettings({ getConnectInfo: () => ({}), bindQQ });
+    await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(false));
+    phone.sdk.qq.emit({ ret: 0, openid: 'q' });
+    await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
+  });
+
+  it('is refused for Apple accounts, because they need an Apple device', async () => {
+    const { phone, account } = await openAccountSettings({ getConnectInfo: () => ({}) });
+    await account.toggle('bindApple', 'Apple');
+    expect(phone.toast).toBe(t('iosOnly'));
+  });
+});
+
+describe('unlinking an account', () => {
+  it('needs a confirmation', async () => {
+    const unbind = vi.fn(() => ({}));
+    const { account } = await openAccountSettings({ getConnectInfo: () => ({ bindQq: true }), unbind });
+    await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
+    const unlinking = account.toggle('bindQq', 'QQ');
+    expect(unbind).not.toHaveBeenCalled();
+    navigator.close(navigator.top, true);
+    await unlinking;
+    expect(account.isLinked('bindQq')).toBe(false);
+    expect(unbind).toHaveBeenCalledOnce();
+  });
+
+  it('asks only once after a double tap while the linked accounts are still loading', async () => {
+    let sendLinks = () => {};
+    const getConnectInfo = vi.fn(
+      () =>
+        new Promise<object>((resolve) => {
+          sendLinks = () => resolve({ bindApple: true });
+        }),
+    );
+    const { account } = await openAccountSettings({ getConnectInfo });
+    const taps = [account.toggle('bindApple', 'Apple'), account.toggle('bindApple', 'Apple')];
+    await vi.waitFor(() => expect(getConnectInfo).toHaveBeenCalled());
+    expect(openDialogs()).toEqual([]);
+
+    sendLinks();
+    await vi.waitFor(() => expect(openDialogs()).toHaveLength(1));
+    navigator.close();
+    await Promise.all(taps);
+    expect(openDialogs()).toEqual([]);
+  });
+});
+
+describe('a tap on an account while the server can’t be reached', () => {
+  async function tapOffline() {
+    const server = { isReachable: false };
+    const { phone, account } = await openAccountSettings({
+      getConnectInfo() {
+        if (!server.isReachable) throw new ConnectError('offline', Code.Unavailable);
+        return { bindWechat: true };
+      },
+    });
+    await vi.waitFor(() => expect(account.hasFailed).toBe(true));
+    await account.toggle('bindWechat', '微信');
+    return { server, phone, account };
+  }
+
+  it('shows an error instead of opening WeChat', async () => {
+    const { phone } = await tapOffline();
+    expect(phone.toast).toBe(t('serviceUnavailable'));
+    expect(phone.calls).not.toContain('WeChat');
+  });
+
+  it('can be repeated once the server can be reached', async () => {
+    const { server, account } = await tapOffline();
+    server.isReachable = true;
+    const unlinking = account.toggle('bindWechat', '微信');
+    await vi.waitFor(() => expect(openDialogs()).toHaveLength(1));
+    navigator.close();
+    await unlinking;
+  });
+});
