@@ -10,6 +10,7 @@ export async function openLink(page: Page, link: string): Promise<void> {
   }, link);
   if (!/^quonapp:\/\/(user|convo)/.test(link)) return;
   const dialog = page.getByTestId('confirm_dialog');
-  await dialog.getByRole('button', { name: /确认|Confirm/ }).click();
+  // Not with a tap: the app ignores taps on a dialog that the user can't have seen yet.
+  await dialog.getByRole('button', { name: /确认|Confirm/ }).press('Enter');
   await dialog.waitFor({ state: 'detached' });
 }
