@@ -12,7 +12,7 @@ export interface AccountFormProps {
   subtitle: string;
   /** Shown at the right end of the bar. */
   end?: ReactNode;
-  /** By default, the bar shows the logo instead of a back button. */
+  /** If not set, the bar shows the logo instead of a back button. */
   hasBackButton?: boolean;
   children: ReactNode;
   testId: string;

@@ -10,10 +10,10 @@ import {
 } from './routeByUserStatus';
 
 /**
- * The stored status can be outdated, for example if the user has set the password on another device. If the
- * server reports one of these, its page opens instead of the password page.
+ * The pages for accounts whose stored status is outdated. The phone remembers that the password is missing,
+ * but the user has set it on another device.
  */
-const pageByStatus: { [Status in UserStatus]?: RouteName } = {
+const pageAfterPassword: { [Status in UserStatus]?: RouteName } = {
   [UserStatus.UnsetRequiredProfile]: '/login_init_profile',
   [UserStatus.NormalUser]: '/',
 };
@@ -25,13 +25,12 @@ export async function routeAfterStart(services: LoginServices): Promise<void> {
   const status: UserStatus = store.getInt('user_status');
   if (status === UserStatus.NormalUser) return enterMainScreen(services);
   if (status === UserStatus.UnsetPassword) {
-    return openWithProfile(
-      services,
-      () => pageByStatus[currentUser.profile.status] ?? '/login_init_password',
-    );
+    const getPage = () => pageAfterPassword[currentUser.profile.status] ?? '/login_init_password';
+    return openWithProfile(services, getPage);
   }
 
-  const [phone, password] = [store.getString('phone'), store.getString('password')];
+  const phone = store.getString('phone');
+  const password = store.getString('password');
   if (!phone || !password) return showLoginPage();
   // This login only fetches the account's current status. The session continues with its old token.
   const reply = await UserLogin.loginByPassword(password, phone);

@@ -49,7 +49,9 @@ export async function routeByUserStatus(services: LoginServices, login: Login): 
 
 export const enterMainScreen = (services: LoginServices) => openWithProfile(services, () => '/');
 
-/** If a profile is cached, the app opens after this time without waiting for the server any longer. */
+/**
+ * The app opens after this time with the cached profile, if there is one, even if the server hasn't answered.
+ */
 const PROFILE_TIMEOUT_MS = 2000;
 
 /** Refreshes the user's profile and then opens a page, unless the server ends the session instead. */
@@ -113,6 +115,6 @@ async function openNextPage(services: LoginServices, login: SuccessfulLogin): Pr
 
 function rejectionText(kind: Login['kind'], status: UserStatus): string {
   if (status !== UserStatus.FrozenUser) return t('wrongUserStatus', { x: UserStatus[status] });
-  const byPhone = kind === 'oneTap' || kind === 'sms' || kind === 'password';
-  return t(byPhone ? 'accountBannedForGood' : 'accountSuspended');
+  const isByPhone = kind === 'oneTap' || kind === 'sms' || kind === 'password';
+  return t(isByPhone ? 'accountBannedForGood' : 'accountSuspended');
 }

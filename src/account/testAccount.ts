@@ -36,20 +36,20 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
     user = {},
     sms = {},
     smsSdk = {},
-    otherServices: more = () => {},
+    otherServices = () => {},
   } = options;
   const app = await startTestApp({
     preferences: { first_open: true, ...preferences },
     replies,
     backEnd(router) {
-      more(router);
+      otherServices(router);
       router
         .service(Login, login)
         .service(User, { getProfile: () => ({ userId: 9, imUid: 'quon-9' }), ...user })
         .service(Sms, sms);
     },
   });
-  const logCall = (what: string) => async () => void app.calls.push(what);
+  const logCall = (name: string) => async () => void app.calls.push(name);
   const sdk = {
     weChat: new Emitter<WeChatAuthResponse>(),
     qq: new Emitter<QqLoginResponse>(),

@@ -10,7 +10,8 @@ export interface StoredOrder {
   /** When the order was created, in ms. */
   at: number;
   /**
-   * Who reported the payment. The phone may be wrong, but it often knows of a payment before the server does.
+   * Who has reported the payment. The phone often knows of a payment before the server does, but it may be
+   * wrong.
    */
   paidBy?: 'phone' | 'server';
 }
@@ -35,10 +36,10 @@ export class OpenOrders {
     return this.save([...this.all, order]);
   }
 
-  /** A report from the server takes precedence over later ones from the phone. */
+  /** Stores who has reported the payment of an order. The phone can't overwrite a report from the server. */
   markPaid(number: string, paidBy: 'phone' | 'server'): Promise<unknown> {
-    const hasChanged = (order: StoredOrder) => order.number === number && order.paidBy !== 'server';
-    return this.save(this.all.map((order) => (hasChanged(order) ? { ...order, paidBy } : order)));
+    const canUpdate = (order: StoredOrder) => order.number === number && order.paidBy !== 'server';
+    return this.save(this.all.map((order) => (canUpdate(order) ? { ...order, paidBy } : order)));
   }
 
   remove(number: string): Promise<unknown> {

@@ -1,14 +1,14 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import { website } from '@/app/addresses';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { LoadingButton } from '@/ui_kit/buttons/LoadingButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { TermsLink } from '@/ui_kit/website/TermsLink';
 import { Checkout } from './Checkout';
 import styles from './PayButtons.module.css';
 import type { PaymentMethod } from './paymentServices';
-import { TermsCheckbox, TermsLink } from './TermsCheckbox';
+import { TermsCheckbox } from './TermsCheckbox';
 
 interface PayButtonsProps {
   product: string;
@@ -21,21 +21,21 @@ interface PayButtonsProps {
 export const PayButtons = observer(function PayButtons({
   product,
   consent,
-  onPaymentStart: onStart,
+  onPaymentStart,
 }: PayButtonsProps) {
   const services = useServices();
   const [checkout] = useState(() => new Checkout(services));
   useEffect(() => void checkout.ready().catch(services.reportError), [checkout, services]);
   const pay = (method: PaymentMethod) => {
     void checkout.pay(method, product);
-    if (checkout.hasAgreed) onStart?.();
+    if (checkout.hasAgreed) onPaymentStart?.();
   };
   return (
     <>
       <PaymentMethodButtons checkout={checkout} onPay={pay} />
       <TermsCheckbox checkout={checkout} className={styles.below}>
         {consent}
-        <TermsLink text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
+        <TermsLink page="valueAddedTerms" text="valueAddedTermsLink" />
       </TermsCheckbox>
     </>
   );

@@ -12,17 +12,23 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { OpenOrders, type StoredOrder } from './OpenOrders';
 import { type PaymentMethod, paymentServices } from './paymentServices';
 
-/** Payment services notify the server for this long. Orders that are still unpaid then were never paid. */
+/**
+ * Payment services try to notify the server for this long. Orders that are still unpaid then were never paid.
+ */
 const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
 /** The server usually delivers the product within this time after the payment. */
 const DELIVERY_MS = 2000;
 
 /**
- * Sells products for money, such as "quon_shadow". The server delivers them after the payment. Orders are
- * stored until their payment is settled. The user therefore never pays twice, even if the app is closed.
+ * Sells products, such as "quon_shadow", which the server delivers after the payment. Orders are stored until
+ * the user knows whether they are paid, so that nobody pays twice, even if the app is closed during a
+ * payment.
  */
 export class Purchases {
-  /** The last order that the server has confirmed as paid. The page that sells this product closes then. */
+  /**
+   * The last order that the server has confirmed as paid. Pages that sell its product close when this
+   * changes.
+   */
   readonly lastPaidOrder = observable.box<StoredOrder>(undefined, { deep: false });
   private readonly orders: OpenOrders;
   private readonly action: BlockingAction;
@@ -57,9 +63,10 @@ export class Purchases {
 
   /** Lets the user pay for a product, and shows them the result. */
   async buy(method: PaymentMethod, product: string): Promise<void> {
-    const payment = await this.action.run(async () =>
-      (await this.checkOpenOrders(product)) ? this.createOrder(method, product) : undefined,
-    );
+    const payment = await this.action.run(async () => {
+      const canOrder = await this.checkOpenOrders(product);
+      return canOrder ? this.createOrder(method, product) : undefined;
+    });
     if (!payment) return;
     const result = await payment.pay();
     if (result === 'paid') await this.orders.markPaid(payment.orderNumber, 'phone');
@@ -68,13 +75,13 @@ export class Purchases {
   }
 
   /**
-   * Asks the server which open orders are paid, and announces those. Returns the orders that are still
-   * pending. They are checked again later.
+   * Asks the server which open orders are paid, and shows a dialog for each paid one. Returns the orders that
+   * are still pending. The app checks them again later.
    */
   async refresh(): Promise<StoredOrder[]> {
     const unconfirmed = this.orders.all.filter(({ paidBy }) => paidBy !== 'server');
-    const arePending = await Promise.all(unconfirmed.map((order) => this.checkPayment(order)));
-    const pending = unconfirmed.filter((_, index) => arePending[index]);
+    const statuses = await Promise.all(unconfirmed.map((order) => this.checkPayment(order)));
+    const pending = unconfirmed.filter((_, index) => statuses[index] === 'pending');
     if (pending.length > 0) this.polling.run().catch(this.services.reportError);
     if (this.findUnannounced()) this.announcing.run().catch(this.services.reportError);
     return pending;
@@ -87,12 +94,13 @@ export class Purchases {
   }
 
   /**
-   * Returns whether the user may order this product now. They may not while an earlier order of it is
-   * pending, or while they don't know yet that an order has been paid.
+   * Returns whether the user may order this product now. This isn't allowed while an earlier order of the
+   * same product is pending, or while the user doesn't know yet that an order has been paid.
    */
   private async checkOpenOrders(product: string): Promise<boolean> {
     const pending = (await this.refresh()).filter((order) => order.product === product);
-    if (pending.some(({ paidBy }) => paidBy)) showToast(t('paymentBeingConfirmed'));
+    const isProbablyPaid = pending.some(({ paidBy }) => paidBy);
+    if (isProbablyPaid) showToast(t('paymentBeingConfirmed'));
     return pending.length === 0 && !this.findUnannounced();
   }
 
@@ -104,23 +112,29 @@ export class Purchases {
     return payment;
   }
 
-  /** Returns whether the order is pending: no reply, or only the phone has reported a payment so far. */
-  private async checkPayment(order: StoredOrder): Promise<boolean> {
+  /**
+   * Asks the server whether an order is paid. It is pending if the server doesn't answer, or if only the
+   * phone has reported a payment so far.
+   */
+  private async checkPayment(order: StoredOrder): Promise<'paid' | 'unpaid' | 'pending'> {
     const { way, number, at, paidBy } = order;
-    let hasExpired = false;
+    let isMissing = false;
     const reply = await paymentServices[way].query(number, () => {
-      hasExpired = true;
+      isMissing = true;
     });
     if (reply?.isPaid) {
       runInAction(() => this.lastPaidOrder.set(order));
       // The offer for new users is available only once.
       void Product.removeCachedActivityList();
       await this.orders.markPaid(number, 'server');
-      return false;
+      return 'paid';
     }
-    if (reply) hasExpired = serverNow() - at > MAX_PENDING_MS;
-    if (hasExpired) await this.orders.remove(number);
-    return !hasExpired && (!reply || paidBy === 'phone');
+    const hasExpired = isMissing || (reply !== undefined && serverNow() - at > MAX_PENDING_MS);
+    if (hasExpired) {
+      await this.orders.remove(number);
+      return 'unpaid';
+    }
+    return !reply || paidBy === 'phone' ? 'pending' : 'unpaid';
   }
 
   private async announce({ number, product }: StoredOrder): Promise<void> {
@@ -132,7 +146,7 @@ export class Purchases {
     if (!delivery) this.retryDelivery(product).catch(this.services.reportError);
   }
 
-  /** Tries again now, and once more when the server answers. */
+  /** Refreshes the account again now and, if that fails, once more after a pause. */
   private async retryDelivery(product: string): Promise<void> {
     if (await this.fetchDelivery(product)) return;
     await new Backoff().wait();

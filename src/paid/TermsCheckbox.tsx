@@ -1,7 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef } from 'react';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import { type TextKey, t } from '@/app/texts/texts';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import type { Checkout } from './Checkout';
 import styles from './PayButtons.module.css';
@@ -14,7 +12,8 @@ interface TermsCheckboxProps {
 }
 
 /**
- * The checkbox with which the user accepts the terms of a purchase. It shakes if they try to buy without it.
+ * The checkbox for the terms of a purchase. It shakes if the user tries to buy something without accepting
+ * them.
  */
 export const TermsCheckbox = observer(function TermsCheckbox({
   checkout,
@@ -36,26 +35,3 @@ export const TermsCheckbox = observer(function TermsCheckbox({
 });
 
 const shake = [0, 8, -8, 8, -8, 8, 0].map((x) => ({ transform: `translateX(${x}px)` }));
-
-interface TermsLinkProps {
-  text: TextKey;
-  title: TextKey;
-  url: string;
-}
-
-/** A link within a sentence, which opens the terms. */
-export const TermsLink = observer(function TermsLink({ text, title, url }: TermsLinkProps) {
-  return (
-    <a
-      className={styles.link}
-      href={url}
-      onClick={(event) => {
-        event.preventDefault();
-        event.stopPropagation();
-        void openNamedRoute('/other_common_website', { title: t(title), url });
-      }}
-    >
-      {t(text)}
-    </a>
-  );
-});

@@ -1,5 +1,7 @@
 import { PayAli, PayWechat } from '@/api/client/pay';
+import type { WechatAppPayReply_OrderInfo } from '@/api/schema/gen/pay/v1/pay_pb';
 import type { Services } from '@/app/services';
+import type { WeChatOrder } from '@/device/sdk/wechat';
 
 export type PaymentMethod = 'wechat' | 'alipay';
 
@@ -10,8 +12,7 @@ interface PreparedPayment {
 }
 
 /**
- * What the phone knows about a payment. Only the server's answer is reliable: even a cancelled payment may
- * have gone through.
+ * The result that the payment app returns. It isn't reliable: even a cancelled payment may have succeeded.
  */
 type PaymentResult = 'paid' | 'cancelled' | 'unknown';
 
@@ -30,21 +31,13 @@ export const paymentServices: Record<PaymentMethod, PaymentService> = {
     async prepare({ weChat }, product) {
       const reply = await PayWechat.appPay(product);
       if (!reply?.orderInfo) return undefined;
-      const {
-        timestamp,
-        package: packageValue,
-        appId,
-        partnerId,
-        prepayId,
-        nonceStr,
-        sign,
-      } = reply.orderInfo;
-      const timeStamp = Number(timestamp);
-      if (!Number.isInteger(timeStamp)) throw new Error('The WeChat order has no timestamp');
-      const order = { appId, partnerId, prepayId, packageValue, nonceStr, timeStamp, sign };
+      const order = toWeChatOrder(reply.orderInfo);
       return {
         orderNumber: reply.orderNum,
-        pay: async () => weChatResults[(await weChat.pay(order)).errCode] ?? 'unknown',
+        async pay() {
+          const { errCode } = await weChat.pay(order);
+          return weChatResults[errCode] ?? 'unknown';
+        },
       };
     },
   },
@@ -56,8 +49,19 @@ export const paymentServices: Record<PaymentMethod, PaymentService> = {
       const { orderNum, orderInfo } = reply;
       return {
         orderNumber: orderNum,
-        pay: async () => alipayResults[(await alipay.pay(orderInfo)).resultStatus] ?? 'unknown',
+        async pay() {
+          const { resultStatus } = await alipay.pay(orderInfo);
+          return alipayResults[resultStatus] ?? 'unknown';
+        },
       };
     },
   },
 };
+
+/** Converts an order to the format of the WeChat SDK. */
+function toWeChatOrder(order: WechatAppPayReply_OrderInfo): WeChatOrder {
+  const timeStamp = Number(order.timestamp);
+  if (!Number.isInteger(timeStamp)) throw new Error('The WeChat order has no timestamp');
+  const { appId, partnerId, prepayId, nonceStr, sign } = order;
+  return { appId, partnerId, prepayId, packageValue: order.package, nonceStr, timeStamp, sign };
+}

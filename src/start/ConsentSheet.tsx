@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { routeAfterStart } from '@/account/routeAfterStart';
-import { TermsLink } from '@/account/TermsLink';
 import { useServices } from '@/app/services';
 import { t, texts } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { RoundedSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { parseNumberedPoints } from '@/ui_kit/text/parseNumberedPoints';
+import { TermsLink } from '@/ui_kit/website/TermsLink';
 import styles from './ConsentSheet.module.css';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 

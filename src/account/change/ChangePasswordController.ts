@@ -41,8 +41,8 @@ export class ChangePasswordController {
     const newPassword = currentPassword && (await encryptPasswordRsa(store, this.newPassword.text));
     if (!newPassword) return;
     const onRejected = () => this.currentPassword.markInvalid();
-    if (!(await User.updatePassword(newPassword, currentPassword, onRejected)))
-      return forgetRsaPublicKey(store);
+    const isChanged = await User.updatePassword(newPassword, currentPassword, onRejected);
+    if (!isChanged) return forgetRsaPublicKey(store);
     // The next start of the app may log in with the stored password.
     await store.setString('password', newPassword);
     showToast(t('passwordChanged'));

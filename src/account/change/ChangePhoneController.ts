@@ -55,7 +55,7 @@ export class ChangePhoneController implements PageController {
       const update = sms.isCheckedByTencent ? User.updatePhoneByTencent : User.updatePhone;
       if (!(await update(code, phone, form.markRejected))) return;
       await services.store.setString('phone', phone);
-      // Not reloaded from the server, because the phone may be offline by now.
+      // Don't reload the profile from the server, because the phone may be offline by now.
       await services.currentUser.changeProfile({ phone });
       showToast(t('phoneChanged'));
       this.leave(true);

@@ -6,22 +6,23 @@ import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
 /**
- * Offers to unlink WeChat, QQ and Apple accounts after a change of password: they can log in without one, and
- * somebody else may have linked theirs while they had the phone.
+ * Offers to unlink WeChat, QQ and Apple accounts after a change of password. Linked accounts can log in
+ * without the password, so a stranger who has linked theirs would keep access.
  */
 export async function offerToUnlink(services: Services): Promise<void> {
   const links = await UserConnect.getConnectInfo();
-  const linked: [ConnectChannel, name: string][] = [];
-  if (links?.bindWechat) linked.push([ConnectChannel.WECHAT, t('wechat')]);
-  if (links?.bindQq) linked.push([ConnectChannel.QQ, 'QQ']);
-  if (links?.bindApple) linked.push([ConnectChannel.APPLE, 'Apple']);
+  const linked: { channel: ConnectChannel; name: string }[] = [];
+  if (links?.bindWechat) linked.push({ channel: ConnectChannel.WECHAT, name: t('wechat') });
+  if (links?.bindQq) linked.push({ channel: ConnectChannel.QQ, name: 'QQ' });
+  if (links?.bindApple) linked.push({ channel: ConnectChannel.APPLE, name: 'Apple' });
   if (linked.length === 0) return;
-  const isUnwanted = await showConfirmDialog({
+  const names = linked.map(({ name }) => name).join(t('listComma'));
+  const wantsToUnlink = await showConfirmDialog({
     title: t('unlinkAccount'),
-    content: t('unlinkAfterPassword', { x: linked.map(([, name]) => name).join(t('listComma')) }),
+    content: t('unlinkAfterPassword', { x: names }),
     cancelText: t('keepLinked'),
     confirmText: t('unlinkAccount'),
   });
-  if (!isUnwanted) return;
-  for (const [channel] of linked) await mutationQueueOf(services).mutate('linked', channel, false, true);
+  if (!wantsToUnlink) return;
+  for (const { channel } of linked) await mutationQueueOf(services).mutate('linked', channel, false, true);
 }

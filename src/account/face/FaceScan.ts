@@ -2,11 +2,14 @@ import { camera } from '@/device/camera';
 import { findFace } from './findFace';
 
 /**
- * When a person nods, the nose tip moves towards the chin and back by about 0.14 (see `Face.nosePosition`),
- * because it sticks out of the face. In a photo it moves by 0.05 at most, even if the photo is tilted.
+ * How far `Face.nosePosition` must change. It changes by about 0.14 when a person nods, because the nose
+ * sticks out of the face, but by 0.05 at most in a photo, even if the photo is tilted.
  */
 const MIN_NOD = 0.06;
-/** The model sometimes misplaces the nose, so this share of positions is ignored at either end. */
+/**
+ * The share of the highest and of the lowest positions to ignore, because the model sometimes misplaces the
+ * nose.
+ */
 const OUTLIERS = 0.05;
 /** Fewer frames can't show a nod. A slow phone continues after `end` until it has processed this many. */
 const MIN_FRAMES = 6;
@@ -33,7 +36,7 @@ export class FaceScan {
     await frames.cancel();
   }
 
-  /** Discards all earlier frames. Tracking starts earlier only to load the models in time. */
+  /** Discards all earlier frames. They only served to load the models before the measurement starts. */
   startMeasuring(): void {
     this.isMeasuring = true;
     this.frameCount = 0;

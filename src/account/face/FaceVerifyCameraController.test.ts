@@ -3,7 +3,9 @@ import type { Services } from '@/app/services';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
 
-/** Each frame of this fake camera is the stream itself. It shows a nodding face while the stream is active. */
+/**
+ * Each frame of this fake camera is the stream itself. It shows a nodding face while the stream is active.
+ */
 vi.mock('@/device/camera', () => ({
   camera: {
     open: vi.fn(async () => ({ active: true })),

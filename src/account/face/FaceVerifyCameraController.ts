@@ -16,8 +16,7 @@ import { findFace } from './findFace';
 const VIDEO_HEIGHT = 720;
 const COUNTDOWN_SECONDS = 3;
 const TICK_MS = 100;
-/** The recording's length. */
-const TICKS = 31;
+const RECORDING_TICKS = 31;
 /** The ticks at which a photo is taken. The first photo with a complete face is submitted. */
 const PHOTO_TICKS = [1, 11, 21];
 
@@ -25,7 +24,8 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 
 /**
  * Verifies the user's face. After a countdown, the user nods for three seconds, which proves that the camera
- * doesn't see a photo. The phone checks this itself, and then submits one picture if the user agrees.
+ * doesn't see a photo. The phone checks the video itself. If the user agrees, it then submits one picture to
+ * the server.
  */
 export class FaceVerifyCameraController implements PageController {
   stream?: MediaStream;
@@ -37,7 +37,7 @@ export class FaceVerifyCameraController implements PageController {
   photo?: Blob;
   /** Aborted when a new attempt starts or the page is hidden. */
   private attempt = new AbortController();
-  /** True while a dialog offers to submit the photo or to retry. Prevents a new attempt from starting. */
+  /** True while a dialog offers to submit the photo or to retry. No new attempt may start in the meantime. */
   private isConfirming = false;
   private readonly action: BlockingAction;
 
@@ -66,7 +66,7 @@ export class FaceVerifyCameraController implements PageController {
     try {
       const stream = await this.openCamera(signal);
       const tracking = scan.track(stream);
-      // An error is thrown by `await tracking` below. Until then, it must not count as unhandled.
+      // `await tracking` handles errors below. Don't report them as unhandled rejections in the meantime.
       tracking.catch(() => {});
       await this.countDown(signal);
       const photos = await this.record(stream, scan, signal);
@@ -115,12 +115,12 @@ export class FaceVerifyCameraController implements PageController {
   private async record(stream: MediaStream, scan: FaceScan, signal: AbortSignal): Promise<Blob[]> {
     scan.startMeasuring();
     const photos: Promise<Blob>[] = [];
-    for (let tick = 1; tick <= TICKS; tick++) {
+    for (let tick = 1; tick <= RECORDING_TICKS; tick++) {
       if (PHOTO_TICKS.includes(tick)) photos.push(camera.takePicture(stream));
       await wait(TICK_MS);
       signal.throwIfAborted();
       runInAction(() => {
-        this.progress = tick / TICKS;
+        this.progress = tick / RECORDING_TICKS;
       });
     }
     return Promise.all(photos);
@@ -133,7 +133,7 @@ export class FaceVerifyCameraController implements PageController {
     });
     this.isConfirming = true;
     const isConfirmed = await (photo ? wantsToSubmit() : wantsToRetry());
-    // The dialog also closes when its page is closed. That isn't an answer.
+    // The dialog also closes when the user leaves the page.
     if (this.signal.aborted) return;
     if (photo && isConfirmed) return this.submitPhoto(photo);
     this.isConfirming = false;

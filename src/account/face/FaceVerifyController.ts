@@ -20,7 +20,7 @@ export class FaceVerifyController implements PageController {
   status?: FaceAuthStatus;
   hasFailed = false;
   consentGiven = false;
-  /** Whether the server has found a face in the avatar. Only true is final, because it may be found late. */
+  /** Whether the server knows that the avatar shows a face. If it doesn't, it may still learn so later. */
   private cachedIsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {
     const canStart = await this.action.run(() => this.checkRequirements());
@@ -61,7 +61,7 @@ export class FaceVerifyController implements PageController {
     return this.starting.run();
   }
 
-  /** Shows the reason if the verification can't start. */
+  /** Returns whether the verification can start. Shows the reason if it can't. */
   private async checkRequirements(): Promise<boolean> {
     this.cachedIsFace ||= await User.getIsFace();
     if (this.status === undefined) await this.loadStatus();
@@ -70,7 +70,7 @@ export class FaceVerifyController implements PageController {
       showToast(reason);
       return false;
     };
-    // A request has failed, and the user has seen that error.
+    // If a request has failed, the user has already seen an error.
     if (status === undefined || cachedIsFace === undefined) return false;
     const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
     if (isUnderReview) return refuse(t('avatarReviewTryLater'));

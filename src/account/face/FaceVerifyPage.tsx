@@ -10,7 +10,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { TermsLink } from '../TermsLink';
+import { TermsLink } from '../../ui_kit/website/TermsLink';
 import { FaceTips } from './FaceTips';
 import { FaceVerifyController } from './FaceVerifyController';
 import styles from './FaceVerifyPage.module.css';

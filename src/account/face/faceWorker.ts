@@ -12,17 +12,17 @@ const files: Record<string, string> = import.meta.glob(
   ],
   { query: '?url', import: 'default', eager: true, exhaustive: true },
 );
-const byName = new Map(Object.entries(files).map(([path, address]) => [nameOf(path), address]));
+const urlsByFileName = new Map(Object.entries(files).map(([path, url]) => [fileNameOf(path), url]));
 const DOWNLOAD_TIMEOUT_MS = 30_000;
 const originalFetch = self.fetch;
 self.fetch = (request, options) => {
-  const address = String(request instanceof Request ? request.url : request);
+  const url = String(request instanceof Request ? request.url : request);
   // A stalled download must fail, so that the next detection starts it again.
   const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS);
-  return originalFetch(byName.get(nameOf(address)) ?? address, { ...options, signal });
+  return originalFetch(urlsByFileName.get(fileNameOf(url)) ?? url, { ...options, signal });
 };
 
-function nameOf(path: string): string {
+function fileNameOf(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1);
 }
 
@@ -53,18 +53,20 @@ const human = new Human({
 handleTasks(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined> => {
   const { face } = await human.detect(pixelsOf(picture));
   const [first, second] = face;
-  return first && describe(first, second === undefined || second.boxRaw[2] < BACKGROUND_FACE_WIDTH);
+  if (!first) return undefined;
+  const isAlone = second === undefined || second.boxRaw[2] < BACKGROUND_FACE_WIDTH;
+  return describeFace(first, isAlone);
 });
 
-/** As a share of the picture's width. A narrower second face belongs to a person in the background. */
+/** A second face that is narrower than this share of the picture belongs to a person in the background. */
 const BACKGROUND_FACE_WIDTH = 0.25;
+/** Larger pictures are scaled down to this length, in pixels, before the detection. */
 const MAX_SIDE = 640;
 
 function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
-  const [width, height] =
-    'displayWidth' in picture
-      ? [picture.displayWidth, picture.displayHeight]
-      : [picture.width, picture.height];
+  const isVideoFrame = 'displayWidth' in picture;
+  const width = isVideoFrame ? picture.displayWidth : picture.width;
+  const height = isVideoFrame ? picture.displayHeight : picture.height;
   const scale = Math.min(1, MAX_SIDE / Math.max(width, height));
   const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale));
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
@@ -79,27 +81,27 @@ const LEFT_EYE = 33;
 const RIGHT_EYE = 263;
 const CHIN = 152;
 
-function describe({ mesh, meshRaw }: FaceResult, isAlone: boolean): Face {
-  const xOf = (point: number) => mesh[point]![0];
-  const [leftEye, nose, rightEye] = [xOf(LEFT_EYE), xOf(NOSE_TIP), xOf(RIGHT_EYE)];
+function describeFace({ mesh, meshRaw }: FaceResult, isAlone: boolean): Face {
+  const leftEyeX = mesh[LEFT_EYE]![0];
+  const rightEyeX = mesh[RIGHT_EYE]![0];
   // The model also guesses hidden points. If the face is turned away, the nose isn't between the eyes.
-  const noseBetweenEyes = (nose - leftEye) / (rightEye - leftEye);
+  const noseBetweenEyes = (mesh[NOSE_TIP]![0] - leftEyeX) / (rightEyeX - leftEyeX);
+  const isTurnedToCamera = noseBetweenEyes > 0.1 && noseBetweenEyes < 0.9;
+  const isInsidePicture = meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1);
   return {
-    hasEyesAndNose: rightEye > leftEye && noseBetweenEyes > 0 && noseBetweenEyes < 1,
-    isComplete:
-      isAlone &&
-      noseBetweenEyes > 0.1 &&
-      noseBetweenEyes < 0.9 &&
-      meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
+    hasEyesAndNose: rightEyeX > leftEyeX && noseBetweenEyes > 0 && noseBetweenEyes < 1,
+    isComplete: isAlone && isTurnedToCamera && isInsidePicture,
     nosePosition: nosePositionIn(mesh),
   };
 }
 
 /** Projects the nose tip onto the line from the middle between the eyes (0) to the chin (1). */
 function nosePositionIn(mesh: FaceResult['mesh']): number {
-  const [[leftX, leftY], [rightX, rightY]] = [mesh[LEFT_EYE]!, mesh[RIGHT_EYE]!];
-  const [eyesX, eyesY] = [(leftX + rightX) / 2, (leftY + rightY) / 2];
-  const [downX, downY] = [mesh[CHIN]![0] - eyesX, mesh[CHIN]![1] - eyesY];
-  const [noseX, noseY] = [mesh[NOSE_TIP]![0] - eyesX, mesh[NOSE_TIP]![1] - eyesY];
-  return (noseX * downX + noseY * downY) / (downX ** 2 + downY ** 2);
+  const leftEye = mesh[LEFT_EYE]!;
+  const rightEye = mesh[RIGHT_EYE]!;
+  const eyes = { x: (leftEye[0] + rightEye[0]) / 2, y: (leftEye[1] + rightEye[1]) / 2 };
+  const fromEyes = (point: number) => ({ x: mesh[point]![0] - eyes.x, y: mesh[point]![1] - eyes.y });
+  const chin = fromEyes(CHIN);
+  const nose = fromEyes(NOSE_TIP);
+  return (nose.x * chin.x + nose.y * chin.y) / (chin.x ** 2 + chin.y ** 2);
 }

@@ -1,10 +1,13 @@
 import { WorkerPool } from '@/device/workers';
 import type { Face } from './Face';
-import workerAddress from './faceWorker?worker&url';
+import workerUrl from './faceWorker?worker&url';
 
-const worker = new WorkerPool(workerAddress, 1);
+const worker = new WorkerPool(workerUrl, 1);
 
-/** Finds a face on the phone itself. The picture is transferred to a worker and can't be used afterwards. */
+/**
+ * Finds a face in a picture, without sending it to a server. The picture is closed and can't be used
+ * afterwards.
+ */
 export const findFace = (picture: ImageBitmap | VideoFrame) =>
   worker.run<Face | undefined>(picture, [picture]);
 
@@ -18,19 +21,24 @@ export const fetchFaceModels = (): void =>
 const TIMEOUT_MS = 1500;
 
 export interface FaceCheck {
-  /** Call this when the picture is saved. After an error or a timeout, it resolves to false. */
+  /**
+   * Resolves to whether the picture shows a face, or to false after a timeout. Call this when the picture is
+   * saved.
+   */
   waitForFace(): Promise<boolean>;
-  /** True if a face was found only after that timeout, and no other picture has been saved since. */
+  /**
+   * Whether a face was found after the timeout of `waitForFace`, unless another picture has been saved since.
+   */
   wasFoundLate(): Promise<boolean>;
 }
 
-/** Belongs to the picture that was saved last. */
+/** The face detection in the picture that was saved last. */
 let latestSavedCheck: Promise<boolean> | undefined;
 
 /** Starts to look for a face with both eyes and the nose. Call this as soon as the user picks a picture. */
 export function checkAvatarFace(file: Blob): FaceCheck {
   const detect = () => createImageBitmap(file).then(findFace);
-  // Try twice: if the download of the models fails, the picture must not count as one without a face.
+  // Try twice, because the download of the models can fail. That doesn't mean that the picture shows no face.
   const check = detect()
     .catch(detect)
     .then(

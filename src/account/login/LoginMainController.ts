@@ -12,15 +12,15 @@ import { VendorAccounts } from '../VendorAccounts';
 import { showLoginAgreementSheet } from './LoginAgreementSheet';
 import { OneTapLogin } from './OneTapLogin';
 
-/** The login page. Before any login, the user has to accept the terms, each time the page opens. */
+/** The login page. The user has to accept the terms before any login, each time the page opens. */
 export class LoginMainController implements PageController {
-  agreed = false;
+  hasAgreed = false;
   readonly vendorAccounts: VendorAccounts;
   private readonly oneTap: OneTapLogin;
 
   constructor(
     private readonly services: Services,
-    /** Why the last session ended. */
+    /** A message for the user that explains why the last session ended. */
     private readonly info: string | undefined,
   ) {
     this.vendorAccounts = new VendorAccounts(services, {
@@ -42,7 +42,7 @@ export class LoginMainController implements PageController {
   }
 
   setAgreed(agreed: boolean): void {
-    this.agreed = agreed;
+    this.hasAgreed = agreed;
   }
 
   loginWithSimCard(): Promise<void> {
@@ -61,9 +61,12 @@ export class LoginMainController implements PageController {
     return this.runIfAgreed(() => this.vendorAccounts.authorizeQq());
   }
 
-  /** If the user accepts the terms only now, no login starts by itself. They tap the button again. */
+  /**
+   * If the user hasn't accepted the terms yet, this only asks them to. They must then tap the login button
+   * again.
+   */
   private async runIfAgreed(login: () => unknown): Promise<void> {
-    if (this.agreed) login();
+    if (this.hasAgreed) login();
     else if (await showLoginAgreementSheet()) this.setAgreed(true);
   }
 }

@@ -30,7 +30,7 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
         </div>
         <div className={styles.agreement}>
           <AppCheckbox
-            checked={login.agreed}
+            checked={login.hasAgreed}
             onChange={(agreed) => login.setAgreed(agreed)}
             label={t('byContinuingYouAgree') + t('userTermsLink')}
             unchecked={unchecked}

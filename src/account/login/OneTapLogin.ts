@@ -2,7 +2,7 @@ import { UserLogin } from '@/api/client/user';
 import type { Disposer } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
-import type { CarrierEvent } from '@/device/sdk/carrier';
+import type { CarrierEvent, CarrierProof } from '@/device/sdk/carrier';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { vendorKeys } from '../vendorSdks';
@@ -13,8 +13,8 @@ const PRE_VERIFY_SECONDS = 4;
 const OTHER_NUMBER_TAG = 103;
 
 /**
- * Logs in with the phone number of the SIM card, which the mobile carrier confirms. If it can't, or if the
- * user wants to use another number, the page for logging in with an SMS code opens.
+ * Logs in with the phone number of the SIM card, which the mobile carrier confirms. The page for logging in
+ * with an SMS code opens if the carrier can't confirm the number, or if the user wants to use another one.
  */
 export class OneTapLogin {
   private readonly sdk;
@@ -51,15 +51,19 @@ export class OneTapLogin {
       if (tag !== OTHER_NUMBER_TAG) return;
       this.sdk.finishLoginVC({ flag: true });
       openNamedRoute('/login_login_mobile');
-    } else if (typeof ret === 'string' ? ret.includes('onOtherLogin') : !ret && err) {
+    } else if (typeof ret === 'object') {
+      void this.logIn(ret);
+    } else if (ret === undefined ? err : ret.includes('onOtherLogin')) {
       openNamedRoute('/login_login_mobile');
-    } else if (typeof ret === 'object' && ret.token && ret.opToken && ret.operator) {
-      const { token, opToken, operator } = ret;
-      this.action.run(async () => {
-        const reply = await UserLogin.loginBySec({ token, opToken, operator });
-        await routeByUserStatus(this.services, { kind: 'oneTap', reply });
-        await this.sdk.hideLoading();
-      });
     }
+  }
+
+  private async logIn({ token, opToken, operator }: CarrierProof): Promise<void> {
+    if (!token || !opToken || !operator) return;
+    await this.action.run(async () => {
+      const reply = await UserLogin.loginBySec({ token, opToken, operator });
+      await routeByUserStatus(this.services, { kind: 'oneTap', reply });
+      await this.sdk.hideLoading();
+    });
   }
 }

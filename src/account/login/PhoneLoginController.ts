@@ -17,7 +17,7 @@ export class PhoneLoginController implements PageController {
 
   constructor(
     private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>,
-    public passwordMode: boolean,
+    public usesPassword: boolean,
   ) {
     this.form = new PhoneAndCode(services, smsCodePurposes.login, 'invalidPhone');
     this.action = new BlockingAction(services.reportError);
@@ -25,17 +25,17 @@ export class PhoneLoginController implements PageController {
   }
 
   get submitEnabled(): boolean {
-    if (!this.passwordMode) return this.form.isComplete;
+    if (!this.usesPassword) return this.form.isComplete;
     return this.form.phone !== '' && this.password.isLongEnough;
   }
 
   switchMode(): void {
-    this.passwordMode = !this.passwordMode;
+    this.usesPassword = !this.usesPassword;
   }
 
   async submit(): Promise<void> {
     if (!this.form.checkPhone()) return;
-    await (this.passwordMode ? this.submitPassword() : this.submitCode());
+    await (this.usesPassword ? this.submitPassword() : this.submitCode());
   }
 
   ready(): Disposer[] {

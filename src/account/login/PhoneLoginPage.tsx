@@ -18,28 +18,28 @@ preloadIcons(switchIcon);
 
 export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'/login_login_mobile'>) {
   const login = usePageController((services) => new PhoneLoginController(services, loginByPassword));
-  const { passwordMode, form } = login;
+  const { usesPassword, form } = login;
   const submit = () => login.submit();
   return (
     <AccountForm
-      title={t(passwordMode ? 'loginWithPassword' : 'loginWithCode')}
-      subtitle={t(passwordMode ? 'loginInvitation' : 'autoSignUpHint')}
+      title={t(usesPassword ? 'loginWithPassword' : 'loginWithCode')}
+      subtitle={t(usesPassword ? 'loginInvitation' : 'autoSignUpHint')}
       end={
         <Pressable
           className={styles.switch}
-          // The focused text field stays: it only changes between password and code.
+          // The text field stays on the page and only changes between password and code.
           keepsFocus
           onClick={() => login.switchMode()}
         >
           <Icon name={switchIcon} width={12} />
-          {t(passwordMode ? 'loginWithCode' : 'loginWithPassword')}
+          {t(usesPassword ? 'loginWithCode' : 'loginWithPassword')}
         </Pressable>
       }
       testId="login_mobile"
     >
       <PhoneField form={form} />
       <AppTextField
-        {...(passwordMode
+        {...(usesPassword
           ? passwordField(login.password, { action: 'go', onSubmit: submit })
           : codeField(form, submit))}
       />

@@ -39,7 +39,7 @@ it('no login starts before the user accepts the terms, and accepting them starts
   const finished = controller.loginWithSimCard();
   navigator.close(undefined, true);
   await finished;
-  expect([controller.agreed, calls, page()[0]]).toEqual([true, [], '/login_login_main']);
+  expect([controller.hasAgreed, calls, page()[0]]).toEqual([true, [], '/login_login_main']);
 
   await Promise.all([controller.loginWithSimCard(), controller.loginWithWechat()]);
   expect(calls).toEqual(['carrier', 'WeChat']);

@@ -9,7 +9,7 @@ export const MAX_PASSWORD_LENGTH = 20;
 export class PasswordInput {
   text = '';
   isVisible = false;
-  /** The value of `comparedText` when the password was rejected. */
+  /** The content of the field when it was rejected, in the format of `comparedText`. */
   private rejectedText?: string = undefined;
 
   /** In a field that repeats a password, `original` is the field that it must match. */
@@ -48,6 +48,7 @@ export class PasswordInput {
     showToast(t(message));
   }
 
+  /** The texts that decide whether this field is valid. */
   private get comparedText(): string {
     return `${this.original?.text}\n${this.text}`;
   }

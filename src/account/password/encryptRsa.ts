@@ -4,13 +4,11 @@
  */
 export async function encryptRsa(publicKey: string, text: string): Promise<string> {
   const { modulus, exponent } = await readPublicKey(publicKey);
+  /** The length of the key and of the result, in bytes. */
   const size = Math.ceil(modulus.toString(16).length / 2);
-  const block = toNumber(pad(new TextEncoder().encode(text), size));
-  const cipher = modPow(block, exponent, modulus).toString(16);
-  const bytes = Uint8Array.from(cipher.padStart(2 * size, '0').match(/../g) ?? [], (pair) =>
-    Number.parseInt(pair, 16),
-  );
-  return btoa(String.fromCharCode(...bytes))
+  const paddedText = pad(new TextEncoder().encode(text), size);
+  const cipher = modPow(toNumber(paddedText), exponent, modulus);
+  return btoa(String.fromCharCode(...toBytes(cipher, size)))
     .replaceAll('+', '-')
     .replaceAll('/', '_')
     .replaceAll('=', '');
@@ -50,6 +48,13 @@ const fromBase64 = (text: string) =>
   Uint8Array.from(atob(text.replaceAll('-', '+').replaceAll('_', '/')), (character) =>
     character.charCodeAt(0),
   );
+
+function toBytes(number: bigint, size: number): Uint8Array {
+  const hexDigits = number.toString(16).padStart(2 * size, '0');
+  return Uint8Array.from({ length: size }, (_, index) =>
+    Number.parseInt(hexDigits.slice(2 * index, 2 * index + 2), 16),
+  );
+}
 
 const toNumber = (bytes: Uint8Array) =>
   BigInt(`0x${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`);

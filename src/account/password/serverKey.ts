@@ -11,7 +11,7 @@ export async function fetchRsaPublicKey(store: KeyValueStore): Promise<string | 
 
 /**
  * Encrypts a password before it is sent or stored. Fetches the server's key if none is stored or the stored
- * one is invalid. Resolves to undefined if that fails; the user has then seen an error message.
+ * one is invalid. Resolves to undefined if the request fails. The user has then seen an error message.
  */
 export async function encryptPasswordRsa(
   store: KeyValueStore,
@@ -20,19 +20,19 @@ export async function encryptPasswordRsa(
   const stored = store.getString('rsa_key');
   if (stored) {
     try {
-      return await encryptRsa(withoutQuotes(stored), password);
+      return await encryptRsa(removeQuotes(stored), password);
     } catch {
       await forgetRsaPublicKey(store);
     }
   }
   const fresh = await fetchRsaPublicKey(store);
-  return fresh && encryptRsa(withoutQuotes(fresh), password);
+  return fresh && encryptRsa(removeQuotes(fresh), password);
 }
 
 /**
- * Call this when the server rejects a password: if its key has changed, it can't decrypt any password. The
- * next attempt fetches the new key.
+ * Deletes the stored key, so that the next attempt fetches a new one. Call this when the server rejects a
+ * password: it may have changed its key since the last login.
  */
 export const forgetRsaPublicKey = (store: KeyValueStore) => store.remove('rsa_key');
 
-const withoutQuotes = (key: string) => key.replace(/["']/g, '');
+const removeQuotes = (key: string) => key.replace(/["']/g, '');

@@ -22,7 +22,7 @@ const noAvatar = { avatar: '', isFace: false };
 /** The last sign-up step: new users enter a nickname and their birthday, and may add an avatar. */
 export class InitProfileController implements PageController {
   avatar?: LocalFile;
-  /** Starts as soon as the photo is picked, because the face detection takes a while. */
+  /** The face detection in the avatar. It takes a while, so it starts as soon as the user picks the photo. */
   private faceCheck?: FaceCheck = undefined;
   nickname = '';
   birthday?: Date;
@@ -63,31 +63,34 @@ export class InitProfileController implements PageController {
   }
 
   async submit(withAvatar = true): Promise<void> {
-    const { nickname } = this;
+    const { nickname, birthday } = this;
     if (nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('invalidNickname'));
-    if (!this.birthday) return showToast(t('birthdayMissing'));
-    const birthday = formatDate(this.birthday, 'yyyy-MM-dd');
-    let avatarFailed = false;
-    await this.action.run(async () => {
+    if (!birthday) return showToast(t('birthdayMissing'));
+    const result = await this.action.run(async () => {
       const avatar = withAvatar ? await this.uploadPhoto() : noAvatar;
-      avatarFailed = !avatar;
-      if (!avatar || !(await User.initProfile({ nickname, birthday, ...avatar }))) return;
-      this.reportEvent('init_profile');
-      const isComplete = await User.initComplete();
-      if (isComplete === false) showToast(t('errorOccurred'));
-      if (!isComplete) return;
-      this.reportEvent('init_complete');
-      // The next start skips the sign-up pages.
-      await this.services.store.setInt('user_status', UserStatus.NormalUser);
-      await enterMainScreen(this.services);
-      void submitLateFace(this.services, this.faceCheck);
+      if (!avatar) return 'avatarFailed';
+      await this.completeSignUp({ nickname, birthday: formatDate(birthday, 'yyyy-MM-dd'), ...avatar });
+      return 'sent';
     });
     // The user may continue without an avatar and add one in the profile later.
-    if (avatarFailed) await this.submit(await wantsToRetry());
+    if (result === 'avatarFailed') await this.submit(await wantsToRetry());
   }
 
   close(): void {
     this.deletePhoto();
+  }
+
+  private async completeSignUp(profile: Parameters<typeof User.initProfile>[0]): Promise<void> {
+    if (!(await User.initProfile(profile))) return;
+    this.reportEvent('init_profile');
+    const isComplete = await User.initComplete();
+    if (isComplete === false) showToast(t('errorOccurred'));
+    if (!isComplete) return;
+    this.reportEvent('init_complete');
+    // The next start skips the sign-up pages.
+    await this.services.store.setInt('user_status', UserStatus.NormalUser);
+    await enterMainScreen(this.services);
+    void submitLateFace(this.services, this.faceCheck);
   }
 
   private setAvatar(photo: LocalFile): void {

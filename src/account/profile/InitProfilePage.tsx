@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { calendarDay } from '@/app/timeLabels';

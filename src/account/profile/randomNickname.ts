@@ -54,24 +54,21 @@ const patterns: Record<Language, (string | string[])[][]> = {
 
 /** Suggests a nickname. It ends with a random suffix, or as much of the suffix as fits. */
 export function generateRandomNickname(): string {
-  let nickname: string;
-  // The suffix can contain a blocked word by chance.
-  do {
-    const words = pick(patterns[texts.language]).map((part) =>
-      typeof part === 'string' ? part : pick(part),
-    );
-    nickname = limitNickname(words.join('') + randomSuffix());
-  } while (bannedWordIn(nickname) || findBlockedWord(nickname));
-  return nickname;
+  for (;;) {
+    const pattern = pick(patterns[texts.language]);
+    const words = pattern.map((part) => (typeof part === 'string' ? part : pick(part)));
+    const nickname = limitNickname(words.join('') + randomSuffix());
+    // The random suffix can contain a blocked word by chance.
+    if (!bannedWordIn(nickname) && !findBlockedWord(nickname)) return nickname;
+  }
 }
 
 function randomSuffix(): string {
-  return (
-    crypto.randomUUID().slice(0, 4) +
-    randomInt(36 ** 2)
-      .toString(36)
-      .padStart(2, '0')
-  );
+  const hexDigits = crypto.randomUUID().slice(0, 4);
+  const lettersAndDigits = randomInt(36 ** 2)
+    .toString(36)
+    .padStart(2, '0');
+  return hexDigits + lettersAndDigits;
 }
 
 const pick = <Value>(values: readonly Value[]): Value => values[randomInt(values.length)]!;

@@ -46,11 +46,12 @@ export class PhoneAndCode {
     if (this.invalidField === 'code') this.invalidField = undefined;
   }
 
-  /** Returns whether the phone number is valid, and shows an error if it isn't. */
+  /** Returns whether the phone number is valid. Shows an error if it isn't. */
   checkPhone(): boolean {
     return isMainlandMobile(this.phone) || this.showInvalid('phone', this.invalidPhoneText);
   }
 
+  /** Returns whether the code is complete. Shows an error if it isn't. */
   checkCode(): boolean {
     return this.code.length === CODE_LENGTH || this.showInvalid('code', 'wrongCode');
   }
@@ -63,7 +64,9 @@ export class PhoneAndCode {
     this.invalidField = field;
   }
 
-  /** Marks the field that made the server reject the form: the number is taken, or the code is wrong. */
+  /**
+   * Marks the field that the server has rejected: the phone number, if another account uses it, or the code.
+   */
   markRejected(error: Code): void {
     this.markInvalid(error === Code.FailedPrecondition ? 'phone' : 'code');
   }

@@ -10,7 +10,10 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { vendorKeys } from '../vendorSdks';
 import { SmsCodeCountdown } from './SmsCodeCountdown';
 
-/** What the user needs a verification code for. Each purpose has its own SMS template and server check. */
+/**
+ * The reason why the user needs a verification code. Each has its own SMS template and its own check of the
+ * number.
+ */
 export interface SmsCodePurpose {
   template: SmsTemplate;
   /** Asks the server whether this phone number may receive a code. */
@@ -68,12 +71,14 @@ export class SmsCode {
   }
 
   /**
-   * The API has one method that checks the first code, and a `…ByTencent` method that checks all later ones.
-   * The choice is stored, because the system may close the app while the user reads the message.
+   * Whether the last code must be checked with one of the API's `…ByTencent` methods. They check all codes
+   * except the first one since the app started. The answer is stored, because the system may close the app
+   * while the user reads the SMS.
    */
   get isCheckedByTencent(): boolean {
     const { sentCount } = this.purpose;
-    return sentCount > 0 ? sentCount > 1 : this.services.store.getBool('sms_code_from_back_end');
+    if (sentCount === 0) return this.services.store.getBool('sms_code_from_back_end');
+    return sentCount > 1;
   }
 
   async send(phone: string): Promise<void> {
@@ -99,7 +104,7 @@ export class SmsCode {
   private async isPhoneAllowed(phone: string): Promise<boolean> {
     const { checkPhone, showRefusal } = this.purpose;
     const reply = await checkPhone(phone);
-    // Without a reply, the request has failed, and `callApi` has already shown that error.
+    // If there is no reply, `callApi` has already shown an error.
     if (reply?.ok === false) showRefusal();
     return reply?.ok === true;
   }

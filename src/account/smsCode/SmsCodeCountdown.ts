@@ -5,8 +5,8 @@ import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 const COOLDOWN_SECONDS = 60;
 
 /**
- * Counts down until the user may request another verification code. The end time is stored and shared by all
- * pages that send codes, so leaving the page or restarting the app doesn't shorten the wait.
+ * Counts down until the user may request another verification code. The end time is stored, and all pages
+ * that send codes share it. The user can't shorten the wait by leaving the page or restarting the app.
  */
 export class SmsCodeCountdown {
   /** 0 if the user may request a code now. */
@@ -38,7 +38,7 @@ export class SmsCodeCountdown {
   private tick(): void {
     const end = this.store.getInt('sms_code_expire_time');
     const seconds = Math.ceil((end - Date.now()) / 1000);
-    // If the user sets the phone's clock back, the end seems to be further away than a whole countdown.
+    // A longer wait than a whole countdown means that the user has set the phone's clock back.
     this.secondsLeft = seconds > 0 && seconds <= COOLDOWN_SECONDS ? seconds : 0;
     if (this.secondsLeft > 0) return;
     this.stop();

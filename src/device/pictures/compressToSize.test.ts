@@ -3,7 +3,9 @@ import { type Bounds, compressToSize } from './compressToSize';
 
 const TARGET = 100;
 
-/** Compresses a picture. Pass 1 produces a file of `resultSizes[0]` bytes, and so on. The last size repeats. */
+/**
+ * Compresses a picture. Pass 1 produces a file of `resultSizes[0]` bytes, and so on. The last size repeats.
+ */
 async function compress(fileSize: number, resultSizes: readonly number[]) {
   const passes: string[] = [];
   const encode = async (quality: number, { width, height }: Bounds) => {

@@ -3,10 +3,17 @@ import { Emitter } from './Emitter';
 import { callSimulatedServer, isSimulatedMissing } from './simulation';
 import { showVendorScreen } from './vendorScreen';
 
+/** Proves to the back end that the carrier has confirmed the phone number. */
+export interface CarrierProof {
+  token: string;
+  opToken: string;
+  operator: string;
+}
+
 /** An event of the SDK's login page. */
 export interface CarrierEvent {
   /** The carrier's proof of the phone number, or "onOtherLogin" or "onUserCanceled". */
-  ret?: string | { token: string; opToken: string; operator: string };
+  ret?: string | CarrierProof;
   err?: { message: string };
   /** Set when the user taps a control that the app has added to the page. */
   customViewClick?: string;

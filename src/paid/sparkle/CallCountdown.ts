@@ -12,7 +12,7 @@ import { type SessionScoped, sessionHook, sessionScoped } from '@/app/session/se
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { serverNow } from '@/device/serverClock';
 
-const minutes: Record<CallDuration, number> = {
+const durationMinutes: Record<CallDuration, number> = {
   [CallDuration.HalfHour]: 30,
   [CallDuration.TwoHours]: 120,
   [CallDuration.TwentyFourHours]: 1440,
@@ -62,9 +62,9 @@ export class CallCountdown implements SessionScoped {
     return info;
   }
 
-  /** Call this when a Sparkle was paid. The countdown starts without waiting for the server. */
+  /** Starts the countdown without waiting for the server. Call this when a Sparkle was paid. */
   start(duration: CallDuration): void {
-    const endTime = timestampFromMs(serverNow() + minutes[duration] * 60_000);
+    const endTime = timestampFromMs(serverNow() + durationMinutes[duration] * 60_000);
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));
   }
 
@@ -82,7 +82,7 @@ export class CallCountdown implements SessionScoped {
     this.removeLifecycleListener();
   }
 
-  /** Calculates the rest from the clock, because timers can be late. */
+  /** Calculates the remaining time from the clock, because timers can be late. */
   private tick(): void {
     runInAction(() => {
       const { hasCalling, endTime } = this.callInfo!;

@@ -108,7 +108,8 @@ function continueSparkle(services: Services): void {
   void openSparkleSheet(services);
 }
 
-const AXIS = [0, 1, 2, 3, 4, 5];
+/** The labels below the curve, as shares of the final exposure. */
+const AXIS_SHARES = [0, 0.2, 0.4, 0.6, 0.8, 1];
 
 const Analytics = observer(function Analytics({ result }: { result: GetCallResultReply }) {
   const { multiple, profileViews, homepageViews, topVisitorAvatars } = result;
@@ -125,8 +126,8 @@ const Analytics = observer(function Analytics({ result }: { result: GetCallResul
         height={125}
       />
       <p className={styles.axis}>
-        {AXIS.map((step) => (
-          <span key={step}>{Math.round((multiple * step) / 5)}</span>
+        {AXIS_SHARES.map((share) => (
+          <span key={share}>{Math.round(multiple * share)}</span>
         ))}
       </p>
       <div className={styles.visitors}>
@@ -142,9 +143,12 @@ const Analytics = observer(function Analytics({ result }: { result: GetCallResul
 
 /** Highlights numbers in square brackets, and removes the brackets. */
 function bracketHighlightText(text: string) {
-  return text
-    .split(/\[(\d+)\]/)
-    .map((part, index) => (index % 2 === 1 ? <b key={part}>{part}</b> : part && <i key={part}>{part}</i>));
+  // Because of the group in the pattern, every second part is a number.
+  const parts = text.split(/\[(\d+)\]/);
+  return parts.map((part, index) => {
+    const isNumber = index % 2 === 1;
+    return isNumber ? <b key={part}>{part}</b> : part && <i key={part}>{part}</i>;
+  });
 }
 
 const Faq = observer(function Faq() {

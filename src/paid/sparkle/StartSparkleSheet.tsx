@@ -24,7 +24,9 @@ const options: SparkleOption[] = [
   { duration: CallDuration.TwentyFourHours, count: 24, unit: 'hours', price: 18, isHighlighted: true },
 ];
 
-/** Offers Sparkles of different lengths. Tapping one pays for it, starts it and closes the sheet with true. */
+/**
+ * Offers Sparkles of different lengths. Tapping one pays for it, starts it and closes the sheet with true.
+ */
 export const StartSparkleSheet = observer(function StartSparkleSheet() {
   const close = useClose<boolean>();
   return (

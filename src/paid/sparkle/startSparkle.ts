@@ -13,7 +13,9 @@ import { callCountdownOf } from './CallCountdown';
 /** Prevents a double tap from paying twice. */
 const blockingActionOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
-/** Pays for a Sparkle and starts it. If it resolves to false, nothing was charged, and the user knows why. */
+/**
+ * Pays for a Sparkle and starts it. Resolves to false if nothing was charged. The user then sees the reason.
+ */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {
   const countdown = callCountdownOf(services);
   let hasTooFewSparks = false;
@@ -29,12 +31,13 @@ export async function startSparkle(services: Services, duration: CallDuration): 
     if (!hasTooFewSparks) await countdown.load();
     return isPaid || countdown.isRunning;
   });
-  // If the response was lost, a toast says that the call has failed.
-  if (isStarted) overlay.closeToast();
   if (hasTooFewSparks) void offerToBuySparks();
-  // Refreshes the displayed balance.
-  if (isStarted) void Product.getCoin();
-  return isStarted ?? false;
+  if (!isStarted) return false;
+  // The response may have been lost although the Sparkle has started. Remove the toast about that error.
+  overlay.closeToast();
+  // This request also refreshes the displayed balance.
+  void Product.getCoin();
+  return true;
 }
 
 async function offerToBuySparks(): Promise<void> {

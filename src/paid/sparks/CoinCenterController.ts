@@ -6,7 +6,13 @@ import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
 import type { PaymentMethod } from '../paymentServices';
 
-/** Prices are in yuan. One yuan buys one Spark, and larger packages include a bonus. */
+export interface SparkPackage {
+  product: string;
+  /** In yuan. Also the number of Sparks in the package, without the bonus. */
+  price: number;
+  bonus: number;
+}
+
 export const packages: readonly SparkPackage[] = [
   { product: 'quon_coin_1', price: 1, bonus: 0 },
   { product: 'quon_coin_6', price: 6, bonus: 0 },
@@ -15,12 +21,6 @@ export const packages: readonly SparkPackage[] = [
   { product: 'quon_coin_130', price: 118, bonus: 12 },
   { product: 'quon_coin_222', price: 198, bonus: 24 },
 ];
-
-export interface SparkPackage {
-  product: string;
-  price: number;
-  bonus: number;
-}
 
 /** Shows the user's balance of Sparks, and sells more. */
 export class CoinCenterController implements PageController {

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { website } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
@@ -10,8 +9,9 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
+import { TermsLink } from '@/ui_kit/website/TermsLink';
 import type { PaymentMethod } from '../paymentServices';
-import { TermsCheckbox, TermsLink } from '../TermsCheckbox';
+import { TermsCheckbox } from '../TermsCheckbox';
 import { CoinCenterController, packages, type SparkPackage } from './CoinCenterController';
 import styles from './CoinCenterPage.module.css';
 
@@ -39,8 +39,8 @@ export default observer(function CoinCenterPage() {
           ))}
         </div>
         <h2 className={styles.heading}>{t('paymentMethod')}</h2>
-        {checkout.hasWeChat && <PaymentMethodOption center={center} way="wechat" text="wechat" />}
-        <PaymentMethodOption center={center} way="alipay" text="alipay" />
+        {checkout.hasWeChat && <PaymentMethodOption center={center} method="wechat" text="wechat" />}
+        <PaymentMethodOption center={center} method="alipay" text="alipay" />
         <AppButton
           className={styles.buy}
           width={345}
@@ -53,9 +53,9 @@ export default observer(function CoinCenterPage() {
         </AppButton>
         <TermsCheckbox checkout={checkout} className={styles.terms}>
           {t('byContinuingYouAgree')}
-          <TermsLink text="sparkTermsLink" title="sparkTerms" url={website.sparkTerms} />
+          <TermsLink page="sparkTerms" text="sparkTermsLink" />
           {t('and')}
-          <TermsLink text="safetyTipsLink" title="privacyPolicy" url={website.privacy} />
+          <TermsLink page="privacy" text="safetyTipsLink" />
         </TermsCheckbox>
       </section>
       <div className={styles.band} />
@@ -91,24 +91,24 @@ const Package = observer(function Package({ center, sparks }: PackageProps) {
 
 interface PaymentMethodOptionProps {
   center: CoinCenterController;
-  way: PaymentMethod;
+  method: PaymentMethod;
   text: TextKey;
 }
 
 const PaymentMethodOption = observer(function PaymentMethodOption({
   center,
-  way,
+  method,
   text,
 }: PaymentMethodOptionProps) {
-  const isChosen = center.paymentMethod === way;
+  const isChosen = center.paymentMethod === method;
   return (
     <Pressable
       className={styles.method}
       role="radio"
       aria-checked={isChosen}
-      onClick={() => center.selectPaymentMethod(way)}
+      onClick={() => center.selectPaymentMethod(method)}
     >
-      <AppImage source="asset" path={`assets/images/spark_${way}_22.svg`} width={22} height={22} />
+      <AppImage source="asset" path={`assets/images/spark_${method}_22.svg`} width={22} height={22} />
       {t(text)}
       <TickMark className={styles.tick} isOn={isChosen} width={18} />
     </Pressable>

@@ -20,41 +20,61 @@ interface Privilege {
   icon: string;
   title: TextKey;
   note: TextKey;
-  /** The switch that turns the privilege on and off. Privileges without one are always on. */
-  name?: SwitchName;
+  /** Turns the privilege on and off. Privileges without a switch are always on. */
+  switchName?: SwitchName;
 }
 
 const sections: { title: TextKey; privileges: Privilege[] }[] = [
   {
     title: 'vipCenterPrivacy',
     privileges: [
-      { icon: 'online', title: 'vipCenterHideOnline', note: 'vipCenterHideOnlineHint', name: 'hiddenOnline' },
-      { icon: 'album', title: 'vipPerkAlbum', note: 'vipCenterAlbumHint', name: 'preventSaveAvatarAlbum' },
+      {
+        icon: 'online',
+        title: 'vipCenterHideOnline',
+        note: 'vipCenterHideOnlineHint',
+        switchName: 'hiddenOnline',
+      },
+      {
+        icon: 'album',
+        title: 'vipPerkAlbum',
+        note: 'vipCenterAlbumHint',
+        switchName: 'preventSaveAvatarAlbum',
+      },
       {
         icon: 'distance',
         title: 'vipCenterHideDistance',
         note: 'vipCenterHideDistanceHint',
-        name: 'hiddenLocation',
+        switchName: 'hiddenLocation',
       },
     ],
   },
   {
     title: 'vipCenterHistory',
     privileges: [
-      { icon: 'foot', title: 'incognitoVisit', note: 'vipCenterIncognitoVisitHint', name: 'StealthMode' },
+      {
+        icon: 'foot',
+        title: 'incognitoVisit',
+        note: 'vipCenterIncognitoVisitHint',
+        switchName: 'StealthMode',
+      },
       {
         icon: 'message',
         title: 'vipCenterStealthChat',
         note: 'vipCenterStealthChatHint',
-        name: 'disableReadReceiptForStranger',
+        switchName: 'disableReadReceiptForStranger',
       },
     ],
   },
   {
     title: 'vipCenterPrivileges',
     privileges: [
-      { icon: 'icon', title: 'vipCenterBadge', note: 'vipCenterBadgeHint', name: 'showVip' },
-      { icon: 'unfollow', title: 'vipCenterUnfollows', note: 'vipCenterUnfollowsHint', name: 'pushUnfollow' },
+      { icon: 'icon', title: 'vipCenterBadge', note: 'vipCenterBadgeHint', switchName: 'showVip' },
+      {
+        icon: 'unfollow',
+        title: 'vipCenterUnfollows',
+        note: 'vipCenterUnfollowsHint',
+        switchName: 'pushUnfollow',
+      },
       { icon: 'nearby', title: 'vipCenterNearby', note: 'vipCenterNearbyHint' },
       { icon: 'visit', title: 'vipCenterVisitors', note: 'vipCenterVisitorsHint' },
       { icon: 'filter', title: 'vipPerkFilters', note: 'vipCenterFiltersHint' },
@@ -128,7 +148,7 @@ const MemberCard = observer(function MemberCard() {
   );
 });
 
-const VipPrivilegeRow = observer(function VipPrivilegeRow({ icon, title, note, name }: Privilege) {
+const VipPrivilegeRow = observer(function VipPrivilegeRow({ icon, title, note, switchName }: Privilege) {
   const switches = useSwitches();
   return (
     <div className={styles.privilege}>
@@ -137,10 +157,10 @@ const VipPrivilegeRow = observer(function VipPrivilegeRow({ icon, title, note, n
         <b>{t(title)}</b>
         <small>{t(note)}</small>
       </p>
-      {name && (
+      {switchName && (
         <AppSwitch
-          value={switches.isOn(name)}
-          onChange={(isOn) => switches.turn(name, isOn)}
+          value={switches.isOn(switchName)}
+          onChange={(isOn) => switches.turn(switchName, isOn)}
           label={t(title)}
         />
       )}

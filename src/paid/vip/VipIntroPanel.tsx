@@ -11,19 +11,20 @@ import type { VipPurchaseController } from './VipPurchaseController';
 
 interface VipIntroPanelProps {
   purchase: VipPurchaseController;
-  /** The group and the perk that are shown first. */
-  group: number;
-  perk: VipPerk;
+  /** The index of the group that is shown first. */
+  initialGroup: number;
+  /** The perk that is shown first. */
+  initialPerk: VipPerk;
 }
 
 /** Explains each perk on a slide of its own. Each tab shows one group of perks. */
 export const VipIntroPanel = observer(function VipIntroPanel({
   purchase,
-  perk,
-  ...props
+  initialGroup,
+  initialPerk,
 }: VipIntroPanelProps) {
   const close = useClose();
-  const [group, setGroup] = useState(props.group);
+  const [group, setGroup] = useState(initialGroup);
   const slides = purchase.perksInGroup(group);
   const tabs = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -48,7 +49,7 @@ export const VipIntroPanel = observer(function VipIntroPanel({
           </Pressable>
         ))}
       </div>
-      <Slides key={group} perks={slides} firstIndex={Math.max(slides.indexOf(perk), 0)} />
+      <Slides key={group} perks={slides} firstIndex={Math.max(slides.indexOf(initialPerk), 0)} />
       <GradientActionButton width={315} onClick={getNow}>
         {t('getNow')}
       </GradientActionButton>

@@ -13,6 +13,10 @@ import type { VipPurchaseController } from './VipPurchaseController';
 export const VipPerksSection = observer(function VipPerksSection(props: { purchase: VipPurchaseController }) {
   const { purchase } = props;
   const { selectedPerkGroup: group } = purchase;
+  const explain = (perk: VipPerk) =>
+    void showRoundedBottomSheet(
+      <VipIntroPanel purchase={purchase} initialGroup={group} initialPerk={perk} />,
+    );
   return (
     <section>
       <h2 className={styles.heading}>{t('vipPerks')}</h2>
@@ -30,13 +34,7 @@ export const VipPerksSection = observer(function VipPerksSection(props: { purcha
       </div>
       <div className={styles.perks}>
         {purchase.perksInGroup(group).map((perk) => (
-          <VipPerkTile
-            key={perk.icon}
-            perk={perk}
-            onClick={() =>
-              void showRoundedBottomSheet(<VipIntroPanel purchase={purchase} group={group} perk={perk} />)
-            }
-          />
+          <VipPerkTile key={perk.icon} perk={perk} onClick={() => explain(perk)} />
         ))}
       </div>
     </section>

@@ -18,7 +18,7 @@ export class VipPurchaseController implements PageController {
   plans: readonly VipPlan[] = [];
   selectedPlan?: VipPlan;
   selectedPerkGroup = 0;
-  /** The offer for new users couldn't be loaded. */
+  /** Whether the request for the offer for new users has failed. */
   hasFailed = false;
   private newcomerOffer?: ActivityItem;
 
@@ -33,13 +33,14 @@ export class VipPurchaseController implements PageController {
   ready(): Disposer[] {
     void this.checkout.ready();
     void this.load();
-    const isPlan = (product = '') => [newcomerPlan, ...plans].some((plan) => plan.product === product);
-    return [
-      reaction(
-        () => purchasesOf(this.services).lastPaidOrder.get(),
-        (order) => isPlan(order?.product) && this.leave(),
-      ),
-    ];
+    const products = [newcomerPlan, ...plans].map(({ product }) => product);
+    const closeWhenPaid = reaction(
+      () => purchasesOf(this.services).lastPaidOrder.get(),
+      (order) => {
+        if (order && products.includes(order.product)) this.leave();
+      },
+    );
+    return [closeWhenPaid];
   }
 
   /** Whole days until the offer for new users ends. */
@@ -55,12 +56,11 @@ export class VipPurchaseController implements PageController {
     this.selectedPerkGroup = group;
   }
 
-  /** The group's perks that the selected plan includes. */
+  /** Returns the perks of a group that the selected plan includes. */
   perksInGroup(group: number): readonly VipPerk[] {
     const { perks } = perkGroups[group]!;
-    return perks.filter(
-      ({ isExcludedForNewcomers }) => !isExcludedForNewcomers || this.selectedPlan !== newcomerPlan,
-    );
+    const isForNewcomers = this.selectedPlan === newcomerPlan;
+    return isForNewcomers ? perks.filter((perk) => !perk.isExcludedForNewcomers) : perks;
   }
 
   async buyVipPlan(method: PaymentMethod): Promise<void> {
@@ -80,13 +80,16 @@ export class VipPurchaseController implements PageController {
   private showPlans(offer: ActivityItem | undefined): void {
     this.newcomerOffer = offer;
     const isAvailable = offer !== undefined && !offer.hasPurchased && offer.remainingSeconds > 0;
-    if (!isAvailable) this.plans = plans;
-    else if (this.plans.length === 0) this.plans = [newcomerPlan, ...plans];
-    // If the page already shows the other plans, the offer must not move them.
-    else if (!this.plans.includes(newcomerPlan)) this.plans = [...plans, newcomerPlan];
+    this.plans = isAvailable ? this.plansWithOffer() : plans;
     if (this.selectedPlan && this.plans.includes(this.selectedPlan)) return;
     this.selectedPlan = this.plans[0];
     // The user has accepted the terms for another plan.
     this.checkout.setAgreed(false);
+  }
+
+  /** If the page already shows the other plans, the offer is added at the end, so that they don't move. */
+  private plansWithOffer(): readonly VipPlan[] {
+    if (this.plans.length === 0) return [newcomerPlan, ...plans];
+    return this.plans.includes(newcomerPlan) ? this.plans : [...plans, newcomerPlan];
   }
 }

@@ -8,8 +8,9 @@ import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
+import { TermsLink } from '@/ui_kit/website/TermsLink';
 import { PaymentMethodButtons } from '../PayButtons';
-import { TermsCheckbox, TermsLink } from '../TermsCheckbox';
+import { TermsCheckbox } from '../TermsCheckbox';
 import { newcomerPlan, plans, pricePerMonth, type VipPlan } from './plans';
 import { VipPerksSection } from './VipPerksSection';
 import { VipPurchaseController } from './VipPurchaseController';
@@ -40,9 +41,9 @@ export default observer(function VipPurchasePage() {
           </ul>
           <TermsCheckbox checkout={checkout} className={styles.terms}>
             {t('byContinuingYouAgree')}
-            <TermsLink text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
+            <TermsLink page="valueAddedTerms" text="valueAddedTermsLink" />
             {t('listComma')}
-            <TermsLink text="vipPrivacyPolicyLink" title="vipPrivacyPolicy" url={website.privacy} />
+            <TermsLink page="privacy" text="vipPrivacyPolicyLink" />
           </TermsCheckbox>
         </section>
         <div className={styles.band} />
@@ -63,6 +64,7 @@ interface VipPlanCardProps {
 
 const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCardProps) {
   const isForNewcomers = plan === newcomerPlan;
+  const texts = isForNewcomers ? newcomerPlanTexts(purchase.daysLeft) : planTexts(plan);
   return (
     <Pressable
       className={styles.plan}
@@ -70,25 +72,42 @@ const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCar
       aria-pressed={purchase.selectedPlan === plan}
       onClick={() => purchase.selectPlan(plan)}
     >
-      <em>{isForNewcomers ? t('oncePerLifetime') : t('vipBonusSparks', { x: plan.bonusSparks })}</em>
-      <b>{isForNewcomers ? t('newUserDeal') : duration(plan)}</b>
+      <em>{texts.badge}</em>
+      <b>{texts.title}</b>
       <strong>
         <small>¥</small>
         {plan.price}
       </strong>
       <span>
-        {isForNewcomers && duration(plan)} <s>{t('price', { x: plan.listPrice })}</s>
+        {texts.duration} <s>{t('price', { x: plan.listPrice })}</s>
       </span>
-      <u>
-        {isForNewcomers
-          ? t('dealEndsInDays', { x: purchase.daysLeft })
-          : t('pricePerMonth', { x: pricePerMonth(plan) })}
-      </u>
+      <u>{texts.note}</u>
     </Pressable>
   );
 });
 
-const duration = ({ months }: VipPlan) => (months === 1 ? t('oneMonth') : t('monthCount', { x: months }));
+interface PlanTexts {
+  badge: string;
+  title: string;
+  duration?: string;
+  note: string;
+}
+
+const planTexts = (plan: VipPlan): PlanTexts => ({
+  badge: t('vipBonusSparks', { x: plan.bonusSparks }),
+  title: formatDuration(plan),
+  note: t('pricePerMonth', { x: pricePerMonth(plan) }),
+});
+
+const newcomerPlanTexts = (daysLeft: number): PlanTexts => ({
+  badge: t('oncePerLifetime'),
+  title: t('newUserDeal'),
+  duration: formatDuration(newcomerPlan),
+  note: t('dealEndsInDays', { x: daysLeft }),
+});
+
+const formatDuration = ({ months }: VipPlan) =>
+  months === 1 ? t('oneMonth') : t('monthCount', { x: months });
 
 const SubscriptionNotes = observer(function SubscriptionNotes() {
   const openTerms = () =>

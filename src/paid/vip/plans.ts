@@ -47,15 +47,18 @@ export const plans: readonly VipPlan[] = [
 export const pricePerMonth = ({ price, months }: VipPlan): number => Number((price / months).toFixed(2));
 
 /** The daily price of the cheapest plan, without the one for new users. */
-export const lowestPricePerDay = Math.min(
-  ...plans.map(({ price, months }) => (price * 12) / months / 365),
-).toFixed(2);
+export const lowestPricePerDay = Math.min(...plans.map(pricePerDay)).toFixed(2);
+
+function pricePerDay({ price, months }: VipPlan): number {
+  const pricePerYear = (price * 12) / months;
+  return pricePerYear / 365;
+}
 
 export interface VipPerk {
   /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;
   title: TextKey;
-  /** Replaces the title in the panel with the detailed slides. */
+  /** The title in `VipIntroPanel`, if it differs. */
   slideTitle?: TextKey;
   hint: TextKey;
   badge?: 'hot' | 'new';
@@ -116,8 +119,9 @@ export const perkGroups: readonly VipPerkGroup[] = [
   },
 ];
 
-/** Returns the path of the slide's picture. Its file name contains the numbers of the group and the perk. */
+/** Returns the path of a perk's picture, whose file name contains the numbers of the group and the perk. */
 export function slidePicture(perk: VipPerk): string {
   const group = perkGroups.findIndex(({ perks }) => perks.includes(perk));
-  return `assets/source/vip_${group + 1}_${perkGroups[group]!.perks.indexOf(perk) + 1}.webp`;
+  const index = perkGroups[group]!.perks.indexOf(perk);
+  return `assets/source/vip_${group + 1}_${index + 1}.webp`;
 }
