@@ -12,7 +12,8 @@ export function startJobs(backend: Backend): void {
     backend.reviews.approveDue();
     sendSparkleNotices(backend);
   }, SECOND);
-  // Runs only once a minute: somebody who deletes the notice on a borrowed phone must not see it return.
+  // Runs only once a minute, so that somebody who deletes
+  // the notice on a borrowed phone doesn't see it reappear.
   setInterval(() => backend.newLoginMethods.resendNotices(), MINUTE);
 }
 

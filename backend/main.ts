@@ -32,7 +32,7 @@ async function main(): Promise<void> {
   await prepareTiles();
 }
 
-// Exits when the parent process has ended, even if that was killed.
+// Exits together with the parent process, even if the parent is killed.
 process.once('disconnect', () => process.exit());
 
 main().catch((error: Error) => {

@@ -13,7 +13,7 @@ export const name = 'The face check, from its countdown to its result';
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const { userId } = await login(servers.gateway, account);
-  // Users whose face check has failed can repeat it.
+  // Rejects the last face check, because only then can the user repeat it.
   await fetch(`${servers.store}/control/review`, {
     method: 'POST',
     body: JSON.stringify({ kind: 'face', id: userId, approved: false }),

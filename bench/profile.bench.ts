@@ -92,7 +92,7 @@ async function timePosts(page: Page): Promise<number[]> {
   return frames;
 }
 
-/** Requires the open profile editor. */
+/** The profile editor must be open. */
 async function timePicker(page: Page, field: string, picker: string): Promise<number[]> {
   await page.getByTestId('edit_profile').getByRole('button', { name: field }).click(tap);
   const frames = await timeScroll(page.getByTestId(picker).locator('[data-scroller]'), FRAMES);

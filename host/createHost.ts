@@ -68,7 +68,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
 
   // Longer than browsers keep idle connections. If the host closed one first, a request could get lost.
   server.keepAliveTimeout = 300_000;
-  // Uploads can take any time.
+  // Uploads may take arbitrarily long.
   server.requestTimeout = 0;
   server.on('close', () => gateway.close());
   return server;

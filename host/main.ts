@@ -3,7 +3,7 @@ import { developmentPolicy } from './contentPolicy';
 import { createHost } from './createHost';
 import { readSettings } from './settings';
 
-// Exits when the parent process has ended, even if that was killed.
+// Exits together with the parent process, even if the parent is killed.
 process.once('disconnect', () => process.exit());
 
 try {

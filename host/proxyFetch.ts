@@ -80,7 +80,7 @@ async function forwardResponse(
       /^(accept-ranges|cache-control|content-(?!security).+|date|etag|last-modified|vary|x-.+)$/,
     ),
     ...(!isCacheable && { 'cache-control': 'no-store' }),
-    // To the browser, uploaded files belong to the app's own origin, but they must not run as a part of it.
+    // The browser loads uploaded files from the app's own origin, so their scripts must not run.
     'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',
   });

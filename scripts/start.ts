@@ -25,7 +25,7 @@ export default async function start(options: string[]): Promise<void> {
   process.exit(1);
 }
 
-/** npm forwards signals, but can't if it is killed. */
+/** Ends this process when npm is killed, because npm can't forward that signal. */
 function exitWithParent(): void {
   const parent = process.ppid;
   setInterval(() => process.ppid !== parent && process.exit(), 500);

@@ -23,8 +23,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     if (holder?.id === userId) return {};
     const isRightCode = await smsCodes.accept(newPhone, code, attemptSourceOf(context, holder));
     if (!isRightCode) throw wrongCode();
-    // Looks up the holder again, because it may have changed while the code was checked.
     const numberInUse = failedPrecondition('该手机号已被使用', 'This number is already in use');
+    // Looks up the number again, because another user may have linked it while the code was checked.
     deleteIncompleteHolder(backend, users.withPhone(newPhone), userId, numberInUse);
     newLoginMethods.add(users.get(userId)!, 'phone', newPhone);
     return {};

@@ -69,7 +69,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
 
   return {
     getPublicKey: () => ({ value: passwords.publicKey }),
-    // `exist` stays empty, so that nobody can find out whether a number has an account.
+    // The response field `exist` stays empty, so that nobody can find out whether a number has an account.
     checkRisk: ({ phone }) => ({ ok: isPhone(phone) }),
     checkRiskByPhone: ({ phone }) => ({ ok: isPhone(phone) }),
 

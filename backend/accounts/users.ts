@@ -12,7 +12,7 @@ import type { Collection, Index, Store } from '../storage/store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
 
-/** The user's data about themselves. Pictures are object paths ("bucket/key"), not URLs. */
+/** What a user has entered in their profile. Pictures are object paths ("bucket/key"), not URLs. */
 export type Profile = Omit<Plain<GetInfoReply>, 'zodiac' | 'openPrivateAlbum'>;
 
 export type UserSettings = Plain<GetUserSettingResp>;

@@ -1,7 +1,7 @@
 import { Code } from '@connectrpc/connect';
 import type { Language } from '../formatting';
 
-/** An error that the app shows to the user as it is. */
+/** An error whose message the app shows to the user. */
 export class ApiError extends Error {
   constructor(
     readonly code: Code,

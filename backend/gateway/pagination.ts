@@ -5,9 +5,9 @@ export interface Page<T> {
 }
 
 /**
- * Returns the page that follows the cursor `last`. The items are sorted by descending position. A cursor is a
- * position and not a count, so that no item is skipped or repeated when others were added or deleted in
- * between. Items with the same position stay on one page, even if that makes it longer than `size`.
+ * Returns the page that follows the cursor `last`. The items are sorted by descending position. A cursor is
+ * a position and not a count, so that no item is skipped or repeated when items are added or deleted between
+ * two requests. Items with the same position stay on one page, even if that makes it longer than `size`.
  */
 export function pageOf<T>(
   items: readonly T[],

@@ -157,7 +157,7 @@ export class ChaosPhone {
     await this.im.messages.sendMessage(content, { channelId, channelType: 1 });
   }
 
-  /** Waits while many messages are pending: a user wouldn't write hundreds while none get through. */
+  /** Waits while many messages are pending, because a user would stop writing if none got through. */
   private async untilFewPending(): Promise<void> {
     while (this.pending.size >= MAX_PENDING) await new Promise((resolve) => setImmediate(resolve));
   }

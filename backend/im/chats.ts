@@ -62,7 +62,8 @@ export class Chats {
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
     const content = parseJsonMap(outgoing.content);
     const cleanContent = content && sanitizeContent(this.backend, content);
-    // A message that isn't stored would be lost once its reader leaves the chat.
+    // Ignores the flag `noPersist`: a message that isn't
+    // stored would be lost once its reader leaves the chat.
     const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
     const draft = cleanContent && this.draft(from, { ...outgoing, flags }, cleanContent);
     // Only system messages may have two languages. A user could show each reader a different text.

@@ -95,7 +95,7 @@ export class Connection {
     try {
       if (!this.cipher) this.countHandshakeBytes(chunk.length);
       this.splitter.push(chunk);
-      // Ignores packets after `close`: the client couldn't get an answer. It sends them again later.
+      // Ignores packets after `close`: the client couldn't receive a response, and will send them again.
       for (let frame = this.splitter.next(); frame && !this.isClosing; frame = this.splitter.next()) {
         const packet = decodePacket(frame, this.version, fromClient);
         if (this.cipher) this.onPacket(packet, this.cipher);

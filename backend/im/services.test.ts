@@ -309,7 +309,7 @@ describe('a quote', () => {
   });
 });
 
-test('the URL of a sent picture loses its processing parameters', async () => {
+test('the server removes the processing parameters from the URL of a sent picture', async () => {
   const url = 'https://media.quon.test/media/bomb.jpg';
   const image = { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 };
   await send(anna, ben, { type: ImageContent.type, image });

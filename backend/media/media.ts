@@ -59,8 +59,8 @@ export class Media {
   }
 
   /**
-   * The URL of a blurred version, for viewers who may not see the picture. It contains the encrypted path, so
-   * that nobody can find the original with it.
+   * The URL of a blurred version, for viewers who may not see the picture. It
+   * contains the encrypted path, so that the URL doesn't reveal the original.
    */
   blurredUrlOf(path: string): string {
     if (!path) return '';

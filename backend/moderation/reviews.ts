@@ -105,7 +105,7 @@ export class Reviews {
     const { media, users } = this.backend;
     const { avatar, backgroundImage, privateAlbum } = profile;
     if (avatar === path) {
-      // Others see the last approved avatar again.
+      // Restores the last approved avatar.
       users.patchProfile(id, { avatar: media.isApproved(approvedAvatar) ? approvedAvatar : '' });
       this.notify(id, {
         zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',

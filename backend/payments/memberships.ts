@@ -32,7 +32,10 @@ export class Memberships {
     if (this.current(userId)) this.memberships.patch(userId, { until: this.now() });
   }
 
-  /** Adds months to the current membership, if any. It lasts until the end of the day that the app shows. */
+  /**
+   * Extends the current membership, or starts a new one. It
+   * lasts until the end of the day that the app shows.
+   */
   extend(userId: number, months: number, level: number, product: string): Membership {
     const current = this.current(userId);
     const until = new Date(current?.until ?? this.now());

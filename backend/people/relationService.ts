@@ -79,7 +79,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       const caller = callerOf(context);
       const { userId } = caller;
       const word = foldForSearch(keyword);
-      // Without a search, suggests the users whom the caller follows, and their followers.
+      // Without a search, suggests the users whom the caller follows, and the caller's followers.
       const friendIds = new Set([...followedBy(userId), ...followersOf(userId)].map(({ other }) => other));
       const friends = [...friendIds].flatMap((id) => users.get(id) ?? []);
       const candidates = word ? [...users.all.values()] : friends;

@@ -81,8 +81,8 @@ export const borderPath = (tile: TilePosition): string =>
   linesOn(worldMap().borders, tile).map(svgPath).join('');
 
 /**
- * Whether a point is on land. It is given in pixels of the tile, but may lie in a neighbouring tile, because
- * names can extend beyond their tile.
+ * Whether a point is on land. The point is given in pixels of the tile, but
+ * may lie in a neighbouring tile, because names can extend beyond their tile.
  */
 export function isLand(tile: TilePosition, point: { x: number; y: number }): boolean {
   const column = Math.floor(point.x / TILE_PIXELS);

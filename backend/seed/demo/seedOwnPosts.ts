@@ -71,7 +71,9 @@ function addReactions(
   }
 }
 
-/** Adds many separate comments. The last one starts a long discussion, which is therefore at the top. */
+/**
+ * Adds many separate comments. The last comment starts a long discussion, which therefore appears at the top.
+ */
 function addManyComments(
   { posts, now }: Backend,
   post: Post,
