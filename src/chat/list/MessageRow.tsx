@@ -11,7 +11,7 @@ import { Bubble } from '../bubbles/Bubble';
 import { hasUploadRing } from '../bubbles/UploadRing';
 import { BubbleMenuTrigger } from '../menu/BubbleMenuTrigger';
 import type { ChatModel } from '../model/ChatModel';
-import { isRisky } from '../model/isRisky';
+import { soundsLikeScam } from '../model/soundsLikeScam';
 import styles from './MessageRow.module.css';
 import { QuoteLine } from './QuoteLine';
 import { ScamWarning } from './ScamWarning';
@@ -75,7 +75,8 @@ const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: B
   const sender = chat.authors.of(message);
   const refusal = refusalOf(chat, message);
   // Only in chats with a person: customer service also writes about verification codes and the like.
-  const isScam = chat.kind.hasPartner && !isMine && body.type === TextContent.type && isRisky(body.text);
+  const isScam =
+    chat.kind.hasPartner && !isMine && body.type === TextContent.type && soundsLikeScam(body.text);
   return (
     <article
       className={styles.message}

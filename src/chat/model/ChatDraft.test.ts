@@ -21,7 +21,7 @@ describe('ChatDraft', () => {
   ])('saves a text to %s when the app is hidden', async (_, receiver, kind) => {
     const app = await world.startApp(ann);
     const chat = openChat(app, receiver(), kind);
-    await eventually(() => expect(chat.history.noMore).toBe(true));
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
     chat.composer.input.reset(UNFINISHED_TEXT);
     app.enterState('hidden');
 

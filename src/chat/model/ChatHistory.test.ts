@@ -1,28 +1,49 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ImChannel } from '@/api/client/im';
+import { ChannelType } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { eventually, PhoneStorage } from '@/im/service/testWorld';
-import { ann, ben, openChat, startWorldForEachTest, textsOf, world } from './testChat';
+import {
+  ann,
+  ben,
+  openChat,
+  receive,
+  startWorldForEachTest,
+  stubNetworkEvents,
+  textsOf,
+  world,
+} from './testChat';
 
 startWorldForEachTest();
 
+const PAGE_SIZE = 20;
+
+/** The texts "1", "2", … */
+const numbers = (count: number) => Array.from({ length: count }, (_, index) => String(index + 1));
+
+/** Opens a chat between Ann and Ben with more messages than the first sync returns. */
+async function openLongChat() {
+  const texts = numbers(250);
+  for (const [index, text] of texts.entries()) {
+    const [sender, receiver] = index % 2 === 0 ? [ben, ann] : [ann, ben];
+    world.say(sender, receiver, text);
+  }
+  const app = await world.startApp(ann);
+  await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+  const chat = openChat(app);
+  await eventually(() => expect(textsOf(chat)).toHaveLength(PAGE_SIZE));
+  return { app, chat, texts };
+}
+
 describe('ChatHistory', () => {
   it('loads all messages in order, page by page', async () => {
-    for (let n = 1; n <= 250; n++) world.say(n % 2 ? ben : ann, n % 2 ? ann : ben, String(n));
-    const app = await world.startApp(ann);
-    await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
-    const chat = openChat(app);
-    await eventually(() => expect(textsOf(chat)).toHaveLength(20));
-    while (!chat.history.noMore) await chat.history.loadMore();
-    expect(textsOf(chat)).toEqual(Array.from({ length: 250 }, (_, n) => String(n + 1)));
+    const { chat, texts } = await openLongChat();
+    while (!chat.history.hasLoadedAll) await chat.history.loadMore();
+    expect(textsOf(chat)).toEqual(texts);
   });
 
   it('loads the next page if the requested one has arrived in the meantime', async () => {
-    for (let n = 1; n <= 250; n++) world.say(ben, ann, String(n));
-    const app = await world.startApp(ann);
-    await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
-    const chat = openChat(app);
-    await eventually(() => expect(textsOf(chat)).toHaveLength(20));
+    const { app, chat } = await openLongChat();
     const { messages } = app.im;
     const sync = messages.syncChannelMessages.bind(messages);
     vi.spyOn(messages, 'syncChannelMessages').mockImplementationOnce(async (...from) => {
@@ -31,63 +52,55 @@ describe('ChatHistory', () => {
       return page;
     });
     await chat.history.loadMore();
-    expect(textsOf(chat)).toHaveLength(60);
+    expect(textsOf(chat)).toHaveLength(3 * PAGE_SIZE);
   });
 
   it('loads the messages that an open chat has missed in the background', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
-    world.say(ben, ann, '0');
-    await eventually(() => expect(textsOf(chat)).toEqual(['0']));
+    await receive(chat, 'before');
     app.im.onAppPaused({ keepConnection: false });
-    for (let n = 1; n <= 230; n++) world.say(ben, ann, String(n));
+    const missed = numbers(230);
+    for (const text of missed) world.say(ben, ann, text);
     app.im.onAppResumed();
-    const all = Array.from({ length: 231 }, (_, n) => String(n));
-    await eventually(() => expect(textsOf(chat)).toEqual(all));
+    await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
   });
 
   it('loads missing messages once the connection works again', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
-    world.say(ben, ann, '0');
+    world.say(ben, ann, 'before');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
     await before.im.connection.disconnect(false);
-    for (let n = 1; n <= 230; n++) world.say(ben, ann, String(n));
+    const missed = numbers(230);
+    for (const text of missed) world.say(ben, ann, text);
 
     // After a long absence, the server no longer knows what this phone has received.
     const { stores } = phoneStorage;
     const app = await world.startApp(ann, { phoneStorage: Object.assign(new PhoneStorage(), { stores }) });
-    await eventually(() => expect(app.im.totalUnread).toBe(231));
+    await eventually(() => expect(app.im.totalUnread).toBe(1 + missed.length));
     const syncMsg = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
     const chat = openChat(app);
-    while (!chat.history.noMore) await chat.history.loadMore();
-    expect(textsOf(chat).slice(0, 2)).toEqual(['0', '31']);
+    while (!chat.history.hasLoadedAll) await chat.history.loadMore();
+    const newestFromFirstSync = missed.slice(-200);
+    expect(textsOf(chat)).toEqual(['before', ...newestFromFirstSync]);
     syncMsg.mockRestore();
-    const all = Array.from({ length: 231 }, (_, n) => String(n));
-    await eventually(() => expect(textsOf(chat)).toEqual(all));
+    await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
   });
 
   it('loads the quoted message of a reply when the network returns', async () => {
-    const network = new EventTarget();
-    vi.stubGlobal('window', network);
-    const first = world.say(ben, ann, 'who brings the tent?').message!;
-    // More messages than the first sync returns.
-    for (let n = 1; n <= 200; n++) world.say(ben, ann, String(n));
-    const app = await world.startApp(ann);
-    await eventually(() => expect(app.im.syncCount).toBe(1));
-    const chat = openChat(app);
-    await eventually(() => expect(textsOf(chat)).toHaveLength(20));
+    const reportOnline = stubNetworkEvents();
+    const question = 'who brings the tent?';
+    const { id } = world.say(ben, ann, question).message!;
+    const { app, chat } = await openLongChat();
     app.network.fault = 'offline';
-    const reply = { rootMid: '', messageId: `${first.id}`, messageSeq: 1, fromUid: ben.uid, fromName: '' };
+    const reply = { rootMid: '', messageId: `${id}`, messageSeq: 1, fromUid: ben.uid, fromName: '' };
     const answer = { ...TextContent.create({ text: 'I do' }), reply };
-    await app.im.messages.sendMessage(answer, { channelId: ben.uid, channelType: 1 });
+    await app.im.messages.sendMessage(answer, { channelId: ben.uid, channelType: ChannelType.person });
     await chat.history.fetchQuoted(chat.messages.newest!);
     expect(chat.messages.newest!.quoted).toBeUndefined();
     app.network.repair();
-    network.dispatchEvent(new Event('online'));
-    await eventually(() =>
-      expect(chat.messages.newest!.quoted?.body).toMatchObject({ text: 'who brings the tent?' }),
-    );
-    vi.unstubAllGlobals();
+    reportOnline();
+    await eventually(() => expect(chat.messages.newest!.quoted?.body).toMatchObject({ text: question }));
   });
 });

@@ -13,7 +13,8 @@ const SEARCH_PAGE_SIZE = 200;
 
 /** Loads the messages of a chat page by page, from the newest to the oldest. */
 export class ChatHistory {
-  noMore = false;
+  /** Whether the oldest message of the chat is loaded. */
+  hasLoadedAll = false;
   private readonly loading = new SingleFlight((size?: number) => this.loadPage(size));
   /** The `clientMsgNo` of replies whose quoted message was already requested. */
   private readonly requestedQuotes = new Set<string>();
@@ -27,14 +28,16 @@ export class ChatHistory {
 
   /** Loads the next older page. While a page is loading, further calls wait for that one. */
   loadMore(size?: number): Promise<void> {
-    if (this.noMore || this.context.signal.aborted) return Promise.resolve();
+    if (this.hasLoadedAll || this.context.signal.aborted) return Promise.resolve();
     return this.loading.run(size);
   }
 
-  /** Loads older pages until `find` returns a message. Undefined if the message no longer exists. */
-  async readBackTo(find: () => MessageRecord | undefined): Promise<MessageRecord | undefined> {
-    const { signal } = this.context;
-    for (let pages = 0; !find() && !this.noMore && !signal.aborted && pages < MAX_SEARCH_PAGES; pages++) {
+  /**
+   * Loads older pages until `find` returns a message. Resolves to undefined if the message no longer exists.
+   */
+  async loadUntilFound(find: () => MessageRecord | undefined): Promise<MessageRecord | undefined> {
+    for (let pages = 0; pages < MAX_SEARCH_PAGES; pages++) {
+      if (find() || this.hasLoadedAll || this.context.signal.aborted) break;
       await this.loadMore(SEARCH_PAGE_SIZE);
     }
     return find();
@@ -49,11 +52,11 @@ export class ChatHistory {
     this.requestedQuotes.add(clientMsgNo);
     const from = { orderSeq, isInclusive: true, size: 1 };
     const { messages, hasMore, isComplete } = await im.messages.syncChannelMessages(channel, from);
+    const isServerUnreachable = !isComplete || (hasMore && messages.length === 0);
     const reply = await im.messages.getWithClientMsgNo(clientMsgNo);
     if (reply?.quoted) {
       this.messages.replace(reply);
-    } else if (!isComplete || (hasMore && messages.length === 0)) {
-      // The server couldn't be reached.
+    } else if (isServerUnreachable) {
       retryOnReconnect(() => {
         this.requestedQuotes.delete(clientMsgNo);
         void this.fetchQuoted(message);
@@ -62,12 +65,14 @@ export class ChatHistory {
   }
 
   /** Adds new messages, and loads any that the phone has missed before them. */
-  receive(messages: readonly MessageRecord[]): void {
-    const before = this.messages.findLast((message) => message.messageSeq > 0);
-    const next = messages.find((message) => message.messageSeq > 0);
+  addNew(messages: readonly MessageRecord[]): void {
+    // Messages that the server hasn't accepted yet have no number.
+    const isNumbered = ({ messageSeq }: MessageRecord) => messageSeq > 0;
+    const previous = this.messages.findLast(isNumbered);
+    const next = messages.find(isNumbered);
     this.messages.add(messages);
-    if (before && next && next.messageSeq > before.messageSeq + 1)
-      this.closeGap(before.orderSeq, next.orderSeq).catch(this.context.services.reportError);
+    if (previous && next && next.messageSeq > previous.messageSeq + 1)
+      this.closeGap(previous.orderSeq, next.orderSeq).catch(this.context.services.reportError);
   }
 
   /** Loads all messages between two values of `orderSeq`. Retries after connection failures. */
@@ -86,40 +91,46 @@ export class ChatHistory {
     }
   }
 
-  /** Reloads the chat after its history was cleared. A running request may still return cleared messages. */
+  /** Reloads the chat after its history was cleared. */
   async clear(): Promise<void> {
     this.messages.clear();
+    // A running request may still add messages that were cleared.
     while (this.loading.isRunning) await this.loading.run();
     this.messages.clear();
     runInAction(() => {
-      this.noMore = false;
+      this.hasLoadedAll = false;
     });
     await this.loadMore();
   }
 
   private async loadPage(size?: number): Promise<void> {
-    const { im, channel, services } = this.context;
+    const { im, channel } = this.context;
     if (!(await im.untilStoreOpen())) return;
     const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
-    const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
-    const { messages, hasMore, isComplete } = await im.messages.syncChannelMessages(channel, from, show);
-    const before = this.messages.oldest;
-    show(messages);
-    if (!isComplete) {
-      const [oldest, newest] = [messages[0]!, messages.at(-1)!];
-      this.closeGap(oldest.orderSeq, from.orderSeq || newest.orderSeq).catch(services.reportError);
-    }
+    const page = await im.messages.syncChannelMessages(channel, from, this.messages.add);
+    const oldestBefore = this.messages.oldest;
+    this.messages.add(page.messages);
     runInAction(() => {
-      this.noMore = !hasMore;
+      this.hasLoadedAll = !page.hasMore;
     });
-    if (!hasMore) return;
-    if (messages.length > 0) {
-      // The list requests the next page when it grows. If it grew while this request was running, that
-      // request was ignored, so load the next page here.
-      if (this.messages.oldest === before) await this.loadPage(size);
-      return;
-    }
-    // The server couldn't be reached. The list may ask again immediately, so wait before the next request.
+    if (!page.isComplete) this.closeGapsIn(page.messages, from.orderSeq);
+    if (!page.hasMore) return;
+
+    const isServerUnreachable = page.messages.length === 0;
+    if (isServerUnreachable) await this.retryLater();
+    // The list requests the next page when it grows. If it grew while this request was running, that
+    // request was ignored, so load the next page here.
+    else if (this.messages.oldest === oldestBefore) await this.loadPage(size);
+  }
+
+  /** `end` is the `orderSeq` of the message after the page, or 0 if the page contains the newest message. */
+  private closeGapsIn(page: readonly MessageRecord[], end: number): void {
+    const start = page[0]!.orderSeq;
+    this.closeGap(start, end || page.at(-1)!.orderSeq).catch(this.context.services.reportError);
+  }
+
+  private async retryLater(): Promise<void> {
+    // The list may request the page again immediately, so delay the end of this request.
     await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
     // If the list can't be scrolled any further, nothing else would trigger the next request.
     retryOnReconnect(() => void this.loadMore());

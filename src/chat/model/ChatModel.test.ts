@@ -8,7 +8,7 @@ import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { SharePostContent } from '@/im/contents';
 import { refusalText } from '@/im/service/refusalText';
-import { eventually } from '@/im/service/testWorld';
+import { eventually, type TestApp } from '@/im/service/testWorld';
 import { blockListOf } from '@/people/BlockList';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -16,27 +16,94 @@ import { voicePlayerOf } from '../voice/VoicePlayer';
 import { ChatModel } from './ChatModel';
 import { ChatPartner } from './ChatPartner';
 import { groupChat, personChat, supportChat } from './chatKinds';
-import { ann, ben, openChat, send, startWorldForEachTest, textsOf, world } from './testChat';
+import {
+  ann,
+  ben,
+  openChat,
+  recallAsBen,
+  receive,
+  send,
+  startWorldForEachTest,
+  stubNetworkEvents,
+  textsOf,
+  waitForUnwantedEffects,
+  world,
+} from './testChat';
 
 startWorldForEachTest();
 
-it('a chat sends and receives messages, and shows which were read', async () => {
-  const app = await world.startApp(ann);
-  const chat = openChat(app);
-  await eventually(() => expect(chat.title).toBe('本'));
-  await send(chat, ' hello ');
-  expect(chat.composer.input.text).toBe('');
-  expect(textsOf(chat)).toEqual(['hello']);
-  await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
-  const { messageId } = chat.messages.newest!;
-  world.backend.messenger.actions.markRead(ben.uid, ann.uid, messageId);
-  await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
+const newestIsSent = (chat: ChatModel) =>
+  eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
 
-  const { message } = world.say(ben, ann, 'hi');
-  await eventually(() => expect(textsOf(chat)).toEqual(['hello', 'hi']));
-  const { log } = world.backend.messenger.chats;
-  await eventually(() => expect(log.stateOf(message!.id)?.read).toBe(true));
-  expect(app.im.totalUnread).toBe(0);
+describe('a chat', () => {
+  it('sends a message, and shows when the partner has read it', async () => {
+    const chat = openChat(await world.startApp(ann));
+    await send(chat, ' hello ');
+    expect(chat.composer.input.text).toBe('');
+    expect(textsOf(chat)).toEqual(['hello']);
+    await newestIsSent(chat);
+    const { messageId } = chat.messages.newest!;
+    world.backend.messenger.actions.markRead(ben.uid, ann.uid, messageId);
+    await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
+  });
+
+  it('marks a received message as read', async () => {
+    const app = await world.startApp(ann);
+    const { messageId } = await receive(openChat(app), 'hi');
+    const { log } = world.backend.messenger.chats;
+    await eventually(() => expect(log.stateOf(Number(messageId))?.read).toBe(true));
+    expect(app.im.totalUnread).toBe(0);
+  });
+
+  it('hides a shared post that was deleted, as soon as the server can be reached', async () => {
+    const reportOnline = stubNetworkEvents();
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    const deletedPost = 404;
+    const isShown = () => postStoreOf(app.services).isAvailable(deletedPost);
+    app.network.fault = 'offline';
+    await chat.postRevalidator.revalidate(deletedPost);
+    expect(isShown()).toBe(true);
+
+    app.network.repair();
+    const getDetail = vi.spyOn(FeedPost, 'getDetail');
+    reportOnline();
+    await eventually(() => expect(isShown()).toBe(false));
+    await chat.postRevalidator.revalidate(deletedPost);
+    expect(getDetail).toHaveBeenCalledOnce();
+  });
+
+  it('stops a voice message when it is recalled', async () => {
+    const app = await world.startApp(ann);
+    const message = await receive(openChat(app), 'a message that plays');
+    const player = voicePlayerOf(app.services);
+    player.playing = message.clientMsgNo;
+    recallAsBen(message);
+    await eventually(() => expect(player.playing).toBeUndefined());
+  });
+
+  it('with a group collapses the messages from blocked people', async () => {
+    const groupId = 'group-1';
+    const { messenger, relations } = world.backend;
+    messenger.chats.groups.put({ id: groupId, name: '周末爬山', logo: '', members: [ann.uid, ben.uid] });
+    const sendAsBen = (text: string) =>
+      messenger.sendAs(ben.uid, groupId, { type: 11, text: { content: text } });
+    const app = await world.startApp(ann);
+    const chat = openChat(app, groupId, groupChat);
+    sendAsBen('first');
+    sendAsBen('second');
+    await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
+    await send(chat, 'third');
+    await newestIsSent(chat);
+    const collapsed = () => chat.messages.all.filter(chat.authors.isFolded).map(({ body }) => body);
+    expect(collapsed()).toEqual([]);
+
+    relations.blocks.add(ann.id, ben.id);
+    await blockListOf(app.services).refresh();
+    await eventually(() => expect(collapsed()).toMatchObject([{ text: 'first' }, { text: 'second' }]));
+    chat.authors.unfold(chat.messages.oldest!);
+    expect(collapsed()).toMatchObject([{ text: 'second' }]);
+  });
 });
 
 describe('a chat explains that a message was refused because', () => {
@@ -60,7 +127,7 @@ describe('a chat explains that a message was refused because', () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyOneMsgFromStranger: true } });
     await send(chat, 'one');
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    await newestIsSent(chat);
     await send(chat, 'two');
     expect(await newestRefusal(chat)).toBe('messageLimit');
     expect(textsOf(chat)).toEqual(['one', 'two']);
@@ -81,191 +148,203 @@ describe('a chat explains that a message was refused because', () => {
   });
 });
 
-it('a chat shows the safety tip until its page has been opened once', async () => {
-  const app = await world.startApp(ann);
-  world.say(ben, ann, 'hi');
-  const wasTipShown = () => app.services.store.getBool(`safety_tip_showed_${ben.uid}`);
-  const prepared = new ChatModel(app.services, personChat, { channelId: ben.uid, leave() {} });
-  prepared.prepare();
-  await eventually(() => expect(prepared.showsSafetyTip).toBe(true));
-  await prepared.history.loadMore();
-  prepared.close();
-  expect(wasTipShown()).toBe(false);
-  const chat = openChat(app);
-  await eventually(() => expect(wasTipShown()).toBe(true));
-  expect(chat.showsSafetyTip).toBe(true);
-  expect(openChat(app).showsSafetyTip).toBe(false);
+describe('the safety tip', () => {
+  const wasTipShown = ({ services }: TestApp) => services.store.getBool(`safety_tip_showed_${ben.uid}`);
+
+  it('appears only the first time that a chat is opened', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'hi');
+    const chat = openChat(app);
+    await eventually(() => expect(wasTipShown(app)).toBe(true));
+    expect(chat.showsSafetyTip).toBe(true);
+    expect(openChat(app).showsSafetyTip).toBe(false);
+  });
+
+  it('appears later if the chat was only prepared for a tap', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'hi');
+    const prepared = new ChatModel(app.services, personChat, { channelId: ben.uid, leave() {} });
+    prepared.prepare();
+    await eventually(() => expect(prepared.showsSafetyTip).toBe(true));
+    await prepared.history.loadMore();
+    prepared.close();
+    expect(wasTipShown(app)).toBe(false);
+  });
 });
 
-it('a voice message stops playing when it is recalled', async () => {
-  const app = await world.startApp(ann);
-  const chat = openChat(app);
-  const { message } = world.say(ben, ann, 'a message that plays');
-  await eventually(() => expect(textsOf(chat)).toHaveLength(1));
-  const player = voicePlayerOf(app.services);
-  player.playing = chat.messages.newest!.clientMsgNo;
-  world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
-  await eventually(() => expect(player.playing).toBeUndefined());
-});
+describe('the support bot', () => {
+  const question = '忘了密码';
+  const answer = expect.stringContaining('短信验证码');
 
-it('a group chat collapses the messages from blocked people', async () => {
-  const { groups } = world.backend.messenger.chats;
-  groups.put({ id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] });
-  const toGroup = (text: string) =>
-    world.backend.messenger.sendAs(ben.uid, 'group-1', { type: 11, text: { content: text } });
-  toGroup('first');
-  const app = await world.startApp(ann);
-  await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
-  const chat = openChat(app, 'group-1', groupChat);
-  await eventually(() => expect(textsOf(chat)).toEqual(['first']));
-  toGroup('second');
-  await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
-  await send(chat, 'third');
-  await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
-
-  const areFolded = () => chat.messages.all.map(chat.authors.isFolded);
-  expect(areFolded()).toEqual([false, false, false]);
-  world.backend.relations.blocks.add(ann.id, ben.id);
-  await blockListOf(app.services).refresh();
-  await eventually(() => expect(areFolded()).toEqual([true, true, false]));
-  chat.authors.unfold(chat.messages.all[0]!);
-  expect(areFolded()).toEqual([false, true, false]);
-});
-
-it('the support bot answers each question once, even after connection failures', async () => {
-  const app = await world.startApp(ann);
-  const chat = openChat(app, systemAccounts.support, supportChat);
-  app.phone.network = ['none'];
-  await eventually(() => expect(app.im.networkOffline).toBe(true));
-  await send(chat, '忘了密码');
-  const gateway = vi.spyOn(world.backend.support, 'answer');
-  app.phone.network = ['wifi'];
-  await eventually(() => expect(textsOf(chat)).toEqual(['忘了密码', expect.stringContaining('短信验证码')]));
-  expect(gateway).toHaveBeenCalledTimes(1);
-
-  // Messages have their own connection, which may work while API calls still fail.
-  app.network.fault = 'offline';
-  await send(chat, '怎么注销');
-  await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
-  app.network.repair();
-  await mutationQueueOf(app.services).flush();
-  await eventually(() => expect(textsOf(chat).at(-1)).toContain('注销后无法恢复'));
-
-  app.network.fault = 'replies lost';
-  await send(chat, '忘了密码');
-  await eventually(() => expect(textsOf(chat).at(-1)).toContain('短信验证码'));
-  app.network.repair();
-  await mutationQueueOf(app.services).flush();
-  expect(gateway).toHaveBeenCalledTimes(3);
-});
-
-it('customer service can take over a chat from the support bot, and hand it back', async () => {
-  const { users, support } = world.backend;
-  const { id } = users.create(Date.now(), { id: 30, profileComplete: true });
-  const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: systemAccounts.support }));
-  await eventually(() => expect(takeOver?.action).toBe('人工接管'));
-  for (const isOn of [true, false]) {
-    const toggled = takeOver!.toggle();
-    navigator.close(navigator.top, true);
-    await toggled;
-    expect(support.isTakenOver(ben.id)).toBe(isOn);
+  async function openSupportChat() {
+    const app = await world.startApp(ann);
+    const chat = openChat(app, systemAccounts.support, supportChat);
+    const answerOnServer = vi.spyOn(world.backend.support, 'answer');
+    return { app, chat, answerOnServer };
   }
+
+  it('answers a question that was written offline when the network returns', async () => {
+    const { app, chat, answerOnServer } = await openSupportChat();
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    await send(chat, question);
+    app.phone.network = ['wifi'];
+    await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
+    expect(answerOnServer).toHaveBeenCalledOnce();
+  });
+
+  it('answers a question later if only messages get through at first, but no API calls', async () => {
+    const { app, chat } = await openSupportChat();
+    app.network.fault = 'offline';
+    await send(chat, question);
+    await newestIsSent(chat);
+    app.network.repair();
+    await mutationQueueOf(app.services).flush();
+    await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
+  });
+
+  it("answers a question only once if the server's response is lost", async () => {
+    const { app, chat, answerOnServer } = await openSupportChat();
+    app.network.fault = 'replies lost';
+    await send(chat, question);
+    await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
+    app.network.repair();
+    await mutationQueueOf(app.services).flush();
+    expect(answerOnServer).toHaveBeenCalledOnce();
+  });
+
+  it('lets customer service take over a chat, and hand it back', async () => {
+    const { users, support } = world.backend;
+    const { id } = users.create(Date.now(), { id: 30, profileComplete: true });
+    const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: systemAccounts.support }));
+    const toggleAndConfirm = async () => {
+      const toggled = takeOver!.toggle();
+      navigator.close(navigator.top, true);
+      await toggled;
+    };
+    await eventually(() => expect(takeOver?.action).toBe('人工接管'));
+    await toggleAndConfirm();
+    expect(support.isTakenOver(ben.id)).toBe(true);
+    await toggleAndConfirm();
+    expect(support.isTakenOver(ben.id)).toBe(false);
+  });
 });
 
-it('a message banner disappears when its own chat opens', async () => {
-  const app = await world.startApp(ann);
-  world.say(ben, ann, 'hi');
-  await eventually(() => expect(banners.message).toBeDefined());
-  openChat(app, 'quon-9');
-  expect(banners.message).toBeDefined();
-  openChat(app);
-  expect(banners.message).toBeUndefined();
+describe('a message banner', () => {
+  it('disappears when its own chat opens', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'hi');
+    await eventually(() => expect(banners.message).toBeDefined());
+    openChat(app, 'quon-9');
+    expect(banners.message).toBeDefined();
+    openChat(app);
+    expect(banners.message).toBeUndefined();
+  });
+
+  it("doesn't appear while the user sees the chat", async () => {
+    await receive(openChat(await world.startApp(ann)), 'hi');
+    await waitForUnwantedEffects();
+    expect(banners.message).toBeUndefined();
+  });
+
+  it('appears while another page covers the chat, until the user returns', async () => {
+    const chat = openChat(await world.startApp(ann));
+    chat.readReceipts.onPageShown(false);
+    world.say(ben, ann, 'hi');
+    await eventually(() => expect(banners.message).toBeDefined());
+    chat.readReceipts.onPageShown(true);
+    await eventually(() => expect(banners.message).toBeUndefined());
+  });
 });
 
-it('a message banner appears while another page covers the chat, until the user returns', async () => {
-  const app = await world.startApp(ann);
-  const chat = openChat(app);
-  world.say(ben, ann, 'here');
-  await eventually(() => expect(textsOf(chat)).toEqual(['here']));
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(banners.message).toBeUndefined();
-  chat.readReceipts.onPageShown(false);
-  world.say(ben, ann, 'there');
-  await eventually(() => expect(banners.message).toBeDefined());
-  chat.readReceipts.onPageShown(true);
-  await eventually(() => expect(banners.message).toBeUndefined());
+describe('a chat with new messages below the visible ones', () => {
+  async function openScrolledUp() {
+    const chat = openChat(await world.startApp(ann));
+    const showNewest = vi.fn();
+    chat.scroller = { showNewest, showMessage() {} };
+    chat.readReceipts.onScrolled(false);
+    world.say(ben, ann, 'new');
+    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(1));
+    return { chat, showNewest };
+  }
+
+  it('keeps its scroll position when the user returns from another page', async () => {
+    const { chat, showNewest } = await openScrolledUp();
+    chat.readReceipts.onPageShown(false);
+    chat.readReceipts.onPageShown(true);
+    expect(showNewest).not.toHaveBeenCalled();
+  });
+
+  it('scrolls to them when a banner leads back from another page', async () => {
+    const { chat, showNewest } = await openScrolledUp();
+    chat.readReceipts.onPageShown(false);
+    chat.onReopen();
+    expect(showNewest).not.toHaveBeenCalled();
+    chat.readReceipts.onPageShown(true);
+    expect(showNewest).toHaveBeenCalledOnce();
+  });
+
+  it('scrolls to them after a tap on a notification while the chat is visible', async () => {
+    const { chat, showNewest } = await openScrolledUp();
+    chat.onReopen();
+    expect(showNewest).toHaveBeenCalledOnce();
+  });
 });
 
-it('an open chat scrolls to new messages after a tap on a banner', async () => {
-  const chat = openChat(await world.startApp(ann));
-  const showNewest = vi.fn();
-  chat.scroller = { showNewest, showMessage() {} };
-  chat.readReceipts.onScrolled(false);
-  chat.readReceipts.onPageShown(false);
-  world.say(ben, ann, 'new');
-  await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(1));
-  chat.readReceipts.onPageShown(true);
-  expect(showNewest).not.toHaveBeenCalled();
-  chat.readReceipts.onPageShown(false);
-  chat.onReopen();
-  chat.readReceipts.onPageShown(true);
-  expect(showNewest).toHaveBeenCalledOnce();
-  // A system notification leads to the chat while no page covers it.
-  chat.onReopen();
-  expect(showNewest).toHaveBeenCalledTimes(2);
+describe('a chat that was opened offline', () => {
+  it('loads when the network returns', async () => {
+    const reportOnline = stubNetworkEvents();
+    const app = await world.startApp(ann);
+    app.network.fault = 'offline';
+    const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
+    const chat = openChat(app);
+    await eventually(() => expect(getInfo).toHaveBeenCalled());
+    expect(chat.history.hasLoadedAll).toBe(false);
+    expect(chat.partner!.info).toBeUndefined();
+
+    app.network.repair();
+    await eventually(() => {
+      reportOnline();
+      expect(chat.history.hasLoadedAll).toBe(true);
+      expect(chat.partner!.info?.name).toBe('本');
+    });
+  });
+
+  it('shows an error instead of the report form if the partner is still unknown', async () => {
+    const app = await world.startApp(ann);
+    app.network.fault = 'offline';
+    await openChat(app).partner!.report();
+    expect(navigator.top).toBeUndefined();
+    expect(overlay.toast?.text).toBe(t('serviceUnavailable'));
+  });
 });
 
-it('a chat that was opened offline loads when the network returns', async () => {
-  const network = new EventTarget();
-  vi.stubGlobal('window', network);
-  const app = await world.startApp(ann);
-  app.network.fault = 'offline';
-  const chat = openChat(app);
-  await new Promise((resolve) => setTimeout(resolve, 3500));
-  expect([chat.history.noMore, chat.partner!.info]).toEqual([false, undefined]);
-  await chat.partner!.report();
-  expect([navigator.top, overlay.toast?.text]).toEqual([undefined, t('serviceUnavailable')]);
-  app.network.repair();
-  network.dispatchEvent(new Event('online'));
-  await eventually(() => expect(chat.history.noMore).toBe(true));
-  await eventually(() => expect(chat.partner!.info?.name).toBe('本'));
-  vi.unstubAllGlobals();
-});
+describe('a chat with a banned partner', () => {
+  it('explains the ban and closes', async () => {
+    const app = await world.startApp(ann);
+    world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
+    const chat = openChat(app);
+    await eventually(() => expect(navigator.top?.props.message).toContain('该用户已被封禁'));
+    expect(chat.title.trim()).toBe('');
+    navigator.close();
+    await eventually(() => expect(chat.leave).toHaveBeenCalledWith());
+  });
 
-it('a chat hides a shared post that was deleted, as soon as the server can be reached', async () => {
-  const app = await world.startApp(ann);
-  const chat = openChat(app);
-  const deletedPost = 404;
-  const network = new EventTarget();
-  vi.stubGlobal('window', network);
-  app.network.fault = 'offline';
-  const isShown = () => postStoreOf(app.services).isAvailable(deletedPost);
-  await chat.postRevalidator.revalidate(deletedPost);
-  expect(isShown()).toBe(true);
-  app.network.repair();
-  const getDetail = vi.spyOn(FeedPost, 'getDetail');
-  network.dispatchEvent(new Event('online'));
-  await eventually(() => expect(isShown()).toBe(false));
-  await chat.postRevalidator.revalidate(deletedPost);
-  expect(getDetail).toHaveBeenCalledOnce();
-  vi.unstubAllGlobals();
-});
+  it('stays open offline, because the ban may have ended since the data was cached', async () => {
+    const app = await world.startApp(ann);
+    world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
+    const online = openChat(app);
+    await eventually(() => expect(online.partner!.isFrozen).toBe(true));
+    await eventually(() => expect(navigator.top).toBeDefined());
+    navigator.close();
+    online.end();
 
-it('a chat closes if the partner is banned, but not because of cached data', async () => {
-  const app = await world.startApp(ann);
-  world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
-  const chat = openChat(app);
-  await eventually(() => expect(navigator.top?.props.message).toContain('该用户已被封禁'));
-  expect(chat.title.trim()).toBe('');
-  navigator.close();
-  await eventually(() => expect(chat.leave).toHaveBeenCalledWith());
-  chat.end();
-
-  // Offline, only cached data says that the account is banned. It may be active again.
-  const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
-  app.network.fault = 'offline';
-  const later = openChat(app);
-  await eventually(() => expect(getInfo).toHaveBeenCalled());
-  await expect(getInfo.mock.results[0]!.value).rejects.toThrow();
-  expect([later.partner!.isFrozen, navigator.top]).toEqual([true, undefined]);
+    app.network.fault = 'offline';
+    const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
+    const chat = openChat(app);
+    await eventually(() => expect(getInfo).toHaveBeenCalled());
+    await expect(getInfo.mock.results[0]!.value).rejects.toThrow('unavailable');
+    expect(chat.partner!.isFrozen).toBe(true);
+    expect(navigator.top).toBeUndefined();
+  });
 });

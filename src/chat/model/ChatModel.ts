@@ -39,6 +39,8 @@ export interface ChatOptions {
   leave(): void;
 }
 
+const safetyTipKey = (channelId: string) => `safety_tip_showed_${channelId}` as const;
+
 /** Lets the model scroll the message list. */
 interface MessageScroller {
   showNewest(): void;
@@ -70,7 +72,8 @@ export class ChatModel implements OpenChat, PageController {
   channel?: ChannelRecord = undefined;
   scroller?: MessageScroller;
   private readonly context: ChatContext;
-  private readonly isNewChat: boolean;
+  /** Read when the chat opens, so that the tip stays visible until the chat is closed. */
+  private readonly hasSeenSafetyTip: boolean;
   /** Defined once `prepare` was called. */
   private unsubscribe?: Disposer;
   /** Not the page's own signal, because a chat is prepared before it has a page, and may never get one. */
@@ -98,7 +101,7 @@ export class ChatModel implements OpenChat, PageController {
     this.actions = new MessageActions(context, this.messages, this.composer);
     this.requests = new PartnerRequests(context, this.messages, this.composer, this.partner);
     this.postRevalidator = new PostRevalidator(postStoreOf(services), signal);
-    this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
+    this.hasSeenSafetyTip = store.getBool(safetyTipKey(channelId));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -123,14 +126,14 @@ export class ChatModel implements OpenChat, PageController {
       ...this.composer.draft.ready(),
       autorun(() => isGroup && void im.users.loadSoon(this.authors.imUids)),
       ...this.readReceipts.start(),
-      when(() => this.readReceipts.isPageShown === true, this.start),
+      when(() => this.readReceipts.pageState === 'shown', this.start),
     ];
   }
 
   /** Called when a banner or notification leads back to this chat. Scrolls to the new messages. */
   onReopen(): void {
     when(
-      () => this.readReceipts.isPageShown === true,
+      () => this.readReceipts.pageState === 'shown',
       () => this.readReceipts.newBelowCount > 0 && this.scroller?.showNewest(),
       { signal: this.context.signal },
     );
@@ -151,7 +154,7 @@ export class ChatModel implements OpenChat, PageController {
 
   /** Whether to show the safety tip, which appears when a chat with a person is opened for the first time. */
   get showsSafetyTip(): boolean {
-    return this.kind.hasPartner && this.isNewChat && this.messages.newest !== undefined;
+    return this.kind.hasPartner && !this.hasSeenSafetyTip && this.messages.newest !== undefined;
   }
 
   /** Pins or mutes the chat. This is an optimistic update. */
@@ -171,7 +174,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   get isCovered(): boolean {
-    return this.readReceipts.isPageShown === false;
+    return this.readReceipts.pageState === 'covered';
   }
 
   /** Closes the menu and the input panels, which cover the messages. */
@@ -183,23 +186,20 @@ export class ChatModel implements OpenChat, PageController {
   // Events of `OpenChat`
 
   onNewMessages(messages: readonly MessageRecord[]): void {
-    this.history.receive(messages);
+    this.history.addNew(messages);
     this.readReceipts.onNewMessages(messages);
     if (messages.some((message) => message.status === MessageStatus.sending)) this.onOutgoingStored();
   }
 
   onMessageRefreshed(message: MessageRecord): void {
-    if (message.extra.revoke) {
-      this.stopVoice(message.clientMsgNo);
-      this.composer.onMessageGone(message.clientMsgNo);
-    }
+    const isRecalled = message.extra.revoke;
+    if (isRecalled) this.onMessageGone(message.clientMsgNo);
     this.messages.replace(message);
   }
 
   onMessageDeleted(clientMsgNo: string): void {
-    this.stopVoice(clientMsgNo);
+    this.onMessageGone(clientMsgNo);
     this.messages.remove(clientMsgNo);
-    this.composer.onMessageGone(clientMsgNo);
   }
 
   onHistoryCleared(): void {
@@ -227,8 +227,8 @@ export class ChatModel implements OpenChat, PageController {
     void this.composer.draft.restore(stored);
     await loading;
     // The user has not seen the tip if the chat was only prepared.
-    await when(() => this.readReceipts.isOpened);
-    if (this.showsSafetyTip) await services.store.setBool(`safety_tip_showed_${channel.channelId}`, true);
+    await when(() => this.readReceipts.pageState !== 'prepared');
+    if (this.showsSafetyTip) await services.store.setBool(safetyTipKey(channel.channelId), true);
   }
 
   /** Runs after the page transition, so that this work doesn't slow down the animation. */
@@ -245,12 +245,14 @@ export class ChatModel implements OpenChat, PageController {
 
   /** When the app returns from the background, the partner's name or distance may have changed. */
   private refreshPartner(): void {
-    if (this.readReceipts.isPageShown) this.loadingPartner.run().catch(this.context.services.reportError);
+    if (this.readReceipts.pageState !== 'shown') return;
+    this.loadingPartner.run().catch(this.context.services.reportError);
   }
 
   private async loadPartner(): Promise<void> {
     const isLoaded = await this.partner?.refreshUntilAnswered();
     if (this.context.signal.aborted) return;
+    // Cached data may be outdated, so only the server's answer closes the chat.
     if (isLoaded && this.partner?.isFrozen) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
       this.options.leave();
@@ -265,15 +267,19 @@ export class ChatModel implements OpenChat, PageController {
 
   /** If the message no longer exists, the list stays where it is. */
   private async scrollTo(find: () => MessageRecord | undefined): Promise<void> {
-    const message = await this.history.readBackTo(find);
+    const message = await this.history.loadUntilFound(find);
     if (!this.context.signal.aborted) this.scroller?.showMessage(message?.clientMsgNo);
   }
 
-  /** Stops a voice message of this chat: the given one, or any that is playing. */
-  private stopVoice(clientMsgNo?: string): void {
+  /** Stops the voice message that is playing, if it belongs to this chat. */
+  private stopVoice(): void {
     const player = voicePlayerOf(this.context.services);
-    const { playing } = player;
-    if (playing && this.messages.get(playing) && (clientMsgNo ?? playing) === playing) player.stop();
+    if (player.playing && this.messages.get(player.playing)) player.stop();
+  }
+
+  private onMessageGone(clientMsgNo: string): void {
+    if (voicePlayerOf(this.context.services).playing === clientMsgNo) this.stopVoice();
+    this.composer.onMessageGone(clientMsgNo);
   }
 
   private onOutgoingStored(): void {

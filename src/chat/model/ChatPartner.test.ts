@@ -1,18 +1,23 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ImChannel } from '@/api/client/im';
+import { ChannelType } from '@/im/client/store/records';
 import { eventually } from '@/im/service/testWorld';
-import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
+import { ann, ben, openChat, startWorldForEachTest, waitForUnwantedEffects, world } from './testChat';
 
 startWorldForEachTest();
 
 describe('ChatPartner', () => {
-  it('keeps the alias in the title if the stored channel has lost it', async () => {
+  it('keeps its alias if the stored channel has lost it', async () => {
     const app = await world.startApp(ann);
     world.backend.relations.setRemark(ann.id, ben.id, '小本');
     const first = openChat(app);
     await eventually(() => expect(first.title).toBe('小本(本)'));
     first.end();
-    await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, channelRemark: '' });
+    await app.im.channels.saveChannel({
+      channelId: ben.uid,
+      channelType: ChannelType.person,
+      channelRemark: '',
+    });
     const chat = openChat(app);
     await chat.partner!.refresh();
     expect(chat.title).toBe('小本(本)');
@@ -37,7 +42,7 @@ describe('ChatPartner', () => {
     app.network.fault = 'offline';
     for (const state of ['hidden', 'resumed', 'hidden', 'resumed'] as const) app.enterState(state);
     await eventually(() => expect(getInfo).toHaveBeenCalled());
-    await new Promise((resolve) => setTimeout(resolve, 500));
+    await waitForUnwantedEffects();
     expect(getInfo).toHaveBeenCalledTimes(1);
   });
 });

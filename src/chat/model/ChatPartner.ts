@@ -61,21 +61,26 @@ export class ChatPartner {
   }
 
   async restore(): Promise<void> {
-    const info = await cachedReply(() => ImChannel.getInfo(this.context.channel.channelId));
-    runInAction(() => info && !this.info && this.merge(info, FROM_CACHE));
-  }
-
-  /** Like `refresh`, but retries until the server answers or the chat is closed. */
-  async refreshUntilAnswered(): Promise<boolean> {
-    const { im, signal } = this.context;
-    return (await im.retryUntilAnswered(this.refresh, signal)) ?? false;
+    const cachedInfo = await cachedReply(() => ImChannel.getInfo(this.context.channel.channelId));
+    runInAction(() => {
+      if (cachedInfo && !this.info) this.merge(cachedInfo, FROM_CACHE);
+    });
   }
 
   /**
-   * Loads `info`. Resolves to false if the server refuses. If the server doesn't respond, the promise
-   * rejects, or resolves to false if `throwIfUnanswered` is false.
+   * Loads `info`, and retries until the server answers. Resolves to false if the server refuses, or if the
+   * chat is closed.
    */
-  async refresh(throwIfUnanswered = true): Promise<boolean> {
+  async refreshUntilAnswered(): Promise<boolean> {
+    const { im, signal } = this.context;
+    return (await im.retryUntilAnswered(() => this.refresh(), signal)) ?? false;
+  }
+
+  /**
+   * Loads `info`. Resolves to false if the server refuses. Rejects if the server doesn't respond, unless
+   * `throwIfUnanswered` is false.
+   */
+  async refresh({ throwIfUnanswered = true } = {}): Promise<boolean> {
     const { im, channel } = this.context;
     const requestedAt = nextTimestamp();
     const info = await ImChannel.getInfo(channel.channelId, throwIfUnanswered);
@@ -105,8 +110,10 @@ export class ChatPartner {
 
   /** Loads the partner's user id if it isn't known yet. Resolves to false if that fails. */
   async identify(): Promise<boolean> {
-    const { reportError } = this.context.services;
-    if (this.userId === 0) await new BlockingAction(reportError).run(() => this.refresh(false));
+    if (this.userId === 0) {
+      const loading = new BlockingAction(this.context.services.reportError);
+      await loading.run(() => this.refresh({ throwIfUnanswered: false }));
+    }
     return this.userId !== 0;
   }
 

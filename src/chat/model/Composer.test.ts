@@ -68,7 +68,7 @@ describe('Composer', () => {
     first.end();
 
     const reopened = openChat(app);
-    await eventually(() => expect(reopened.history.noMore).toBe(true));
+    await eventually(() => expect(reopened.history.hasLoadedAll).toBe(true));
     await eventually(() => expect(reopened.channel).toBeDefined());
     banCheck.resolve(notBanned);
     await Promise.all(taps);
@@ -179,7 +179,7 @@ describe('Composer', () => {
     async function openLoadedChat() {
       const app = await world.startApp(ann);
       const chat = openChat(app);
-      await eventually(() => expect(chat.history.noMore).toBe(true));
+      await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
       return { app, chat };
     }
     async function sendTwoAndGoOn(chat: ChatModel) {

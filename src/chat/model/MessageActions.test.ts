@@ -11,6 +11,7 @@ import {
   ann,
   ben,
   openChat,
+  receive,
   reopenAndReadTexts,
   send,
   startWorldForEachTest,
@@ -20,8 +21,10 @@ import {
 
 startWorldForEachTest();
 
+const MAX_RECALL_AGE_MS = 120_000;
+
 describe('MessageActions', () => {
-  it('resends a message that failed because the user had blocked the receiver', async () => {
+  it('can resend a message to a blocked person after the user has unblocked them', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const people = peopleOf(app.services);
@@ -52,60 +55,81 @@ describe('MessageActions', () => {
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   });
 
-  it('recalls a message only if the server agrees', async () => {
-    const chat = openChat(await world.startApp(ann));
-    await send(chat, 'oops');
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
-    const late = vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + 121_000);
-    await chat.actions.recall(chat.messages.newest!);
-    expect(chat.messages.newest?.extra.revoke).toBe(false);
-    expect(overlay.toast?.text).toBe('发送超过2分钟的消息不能撤回');
-    late.mockRestore();
-    await chat.actions.recall(chat.messages.newest!);
-    expect(chat.messages.newest?.extra.revoke).toBe(true);
-  });
+  describe('when the user recalls a message', () => {
+    async function openChatWithSentMessage() {
+      const chat = openChat(await world.startApp(ann));
+      await send(chat, 'oops');
+      await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+      return chat;
+    }
 
-  it('deletes a message for the user only if the server agrees', async () => {
-    const app = await world.startApp(ann);
-    const chat = openChat(app);
-    world.say(ben, ann, 'first');
-    world.say(ben, ann, 'second');
-    await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
-    await eventually(() => expect(chat.authors.of(chat.messages.newest!).name).toBe('本'));
-    const onServer = vi.spyOn(world.backend.messenger.actions, 'deleteMessages');
-    onServer.mockImplementationOnce(() => {
-      throw failedPrecondition('稍后再试', 'Try again later');
+    it('replaces the message by a notice', async () => {
+      const chat = await openChatWithSentMessage();
+      await chat.actions.recall(chat.messages.newest!);
+      expect(chat.messages.newest?.extra.revoke).toBe(true);
     });
-    await chat.actions.delete(chat.messages.newest!);
-    await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
-    expect(overlay.toast?.text).toBe('稍后再试');
-    // The menu was opened before the message had an id.
-    await chat.actions.delete({ ...chat.messages.newest!, messageId: '' });
-    await eventually(() => expect(textsOf(chat)).toEqual(['first']));
-    expect(onServer).toHaveBeenCalledTimes(2);
-    const again = openChat(app);
-    await eventually(() => expect(textsOf(again)).toEqual(['first']));
+
+    it('keeps the message and explains why if the server refuses', async () => {
+      const chat = await openChatWithSentMessage();
+      vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + MAX_RECALL_AGE_MS + 1000);
+      await chat.actions.recall(chat.messages.newest!);
+      expect(chat.messages.newest?.extra.revoke).toBe(false);
+      expect(overlay.toast?.text).toBe('发送超过2分钟的消息不能撤回');
+    });
   });
 
-  it('clears a chat only if the server agrees', async () => {
+  describe('when the user deletes a message', () => {
+    async function openChatWithTwoMessages() {
+      const app = await world.startApp(ann);
+      const chat = openChat(app);
+      await receive(chat, 'first');
+      const second = await receive(chat, 'second');
+      const deleteOnServer = vi.spyOn(world.backend.messenger.actions, 'deleteMessages');
+      return { app, chat, second, deleteOnServer };
+    }
+
+    it('deletes the message on the phone and the server', async () => {
+      const { app, chat, second, deleteOnServer } = await openChatWithTwoMessages();
+      const beforeItWasSent = { ...second, messageId: '' };
+      await chat.actions.delete(beforeItWasSent);
+      await eventually(() => expect(textsOf(chat)).toEqual(['first']));
+      expect(deleteOnServer).toHaveBeenCalledOnce();
+      expect(await reopenAndReadTexts(app)).toEqual(['first']);
+    });
+
+    it('restores the message and explains why if the server refuses', async () => {
+      const { chat, second, deleteOnServer } = await openChatWithTwoMessages();
+      deleteOnServer.mockImplementationOnce(() => {
+        throw failedPrecondition('稍后再试', 'Try again later');
+      });
+      await chat.actions.delete(second);
+      await eventually(() => expect(overlay.toast?.text).toBe('稍后再试'));
+      await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
+    });
+  });
+
+  it('clears a chat on the phone and the server', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
-    world.say(ben, ann, 'hello');
-    await eventually(() => expect(textsOf(chat)).toEqual(['hello']));
-    vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
-    await chat.actions.clearAll();
-    expect(textsOf(chat)).toEqual(['hello']);
+    await receive(chat, 'hello');
     await chat.actions.clearAll();
     expect(overlay.toast?.text).toBe('已清空');
     await eventually(() => expect(textsOf(chat)).toEqual([]));
     expect(await reopenAndReadTexts(app)).toEqual([]);
   });
 
+  it('clears nothing if the server refuses', async () => {
+    const chat = openChat(await world.startApp(ann));
+    await receive(chat, 'hello');
+    vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
+    await chat.actions.clearAll();
+    expect(textsOf(chat)).toEqual(['hello']);
+  });
+
   it('keeps messages that arrive while a chat is being cleared', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
-    world.say(ben, ann, 'hello');
-    await eventually(() => expect(textsOf(chat)).toEqual(['hello']));
+    await receive(chat, 'hello');
     const clear = ImMessage.offset;
     vi.spyOn(ImMessage, 'offset').mockImplementationOnce(async (...upTo) => {
       world.say(ben, ann, 'new');
@@ -125,7 +149,7 @@ describe('MessageActions', () => {
     await eventually(() => expect(textsOf(chat)).toHaveLength(20));
     vi.spyOn(ImMessage, 'offset').mockRejectedValueOnce(new ConnectError('No response', Code.Unavailable));
     await chat.actions.clearAll();
-    await eventually(() => expect(chat.history.noMore).toBe(true));
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
     expect(textsOf(chat)).toEqual([]);
   });
 });

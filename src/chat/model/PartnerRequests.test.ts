@@ -12,14 +12,14 @@ import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { eventually } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { choosePhotoToSwap } from '../input/chatFunctions';
-import { ann, ben, openChat, startWorldForEachTest, textsOf, world } from './testChat';
+import { ann, ben, openChat, recallAsBen, receive, startWorldForEachTest, world } from './testChat';
 
 vi.mock('../input/chatFunctions', { spy: true });
 
 startWorldForEachTest();
 
 describe('PartnerRequests', () => {
-  it('loads the user id of the other person before it grants access to the album', async () => {
+  it("grants access to the album even if the partner's user id wasn't known yet", async () => {
     vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
     const onGetInfo = vi.fn().mockRejectedValueOnce(new ConnectError('No response', Code.DeadlineExceeded));
     const failFirstGetInfo: Interceptor = (next) => async (call) => {
@@ -51,14 +51,12 @@ describe('PartnerRequests', () => {
 
   it('sends nothing if a photo swap is recalled while the user picks a photo', async () => {
     const chat = openChat(await world.startApp(ann));
-    const { message } = world.say(ben, ann, 'an offer');
-    await eventually(() => expect(textsOf(chat)).toHaveLength(1));
-    const offer = chat.messages.newest!;
+    const offer = await receive(chat, 'an offer');
     const prepared = create(PrepareImageExchangeReplySchema, { exchangeId: 'offer', canSend: true });
     vi.spyOn(ImChannel, 'prepareImageExchange').mockResolvedValue(prepared);
     const photo = ExchangeContent.create({ id: 'offer', localPath: 'local:photo' });
     vi.mocked(choosePhotoToSwap).mockImplementation(async () => {
-      world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+      recallAsBen(offer);
       await eventually(() => expect(chat.messages.newest!.extra.revoke).toBe(true));
       return [photo];
     });

@@ -40,7 +40,7 @@ export class PartnerRequests {
 
   /** Also true if the user agreed on another device. Only that device stores the answer with the request. */
   hasAgreedToAlbumRequest(request: MessageRecord): boolean {
-    const agreement = this.findOwn(({ body }) => body.type === AlbumUnlockedContent.type);
+    const agreement = this.findNewestOwn(({ body }) => body.type === AlbumUnlockedContent.type);
     return agreement !== undefined && agreement.orderSeq > request.orderSeq;
   }
 
@@ -66,7 +66,7 @@ export class PartnerRequests {
 
   /** Whether the user has sent a photo for this swap, or is sending one. */
   hasAnsweredSwap(id: string): boolean {
-    const answer = this.findOwn(
+    const answer = this.findNewestOwn(
       ({ body, status }) =>
         body.type === ExchangeContent.type &&
         body.id === id &&
@@ -91,7 +91,7 @@ export class PartnerRequests {
   }
 
   /** The newest message from the user that passes the test. */
-  private findOwn(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
+  private findNewestOwn(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
     const { imUid } = this.context.services.currentUser.profile;
     return this.messages.findLast((message) => message.fromUid === imUid && test(message));
   }

@@ -4,12 +4,36 @@ import { eventually, type TestApp } from '@/im/service/testWorld';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { ChatModel } from './ChatModel';
 import { personChat } from './chatKinds';
-import { ann, ben, openChat, send, startWorldForEachTest, textsOf, world } from './testChat';
+import {
+  ann,
+  ben,
+  openChat,
+  receive,
+  send,
+  startWorldForEachTest,
+  textsOf,
+  waitForUnwantedEffects,
+  world,
+} from './testChat';
 
 startWorldForEachTest();
 
-const isReadOnServer = (messageId: number) =>
-  world.backend.messenger.chats.log.stateOf(messageId)?.read ?? false;
+const isReadOnServer = (messageId: number | string) =>
+  world.backend.messenger.chats.log.stateOf(Number(messageId))?.read ?? false;
+
+async function openLoadedChat(): Promise<{ app: TestApp; chat: ReturnType<typeof openChat> }> {
+  const app = await world.startApp(ann);
+  const chat = openChat(app);
+  await eventually(() => expect(chat.partner?.info).toBeDefined());
+  return { app, chat };
+}
+
+/** Makes Ann a member, because only members can hide read receipts, and lets her follow Ben. */
+function makeMemberWhoFollowsBen(): void {
+  const { memberships, relations } = world.backend;
+  memberships.extend(ann.id, 1, 1, '');
+  relations.follows.add(ann.id, ben.id);
+}
 
 describe('ReadReceipts', () => {
   it.each<[string, setVisible: (chat: ChatModel, app: TestApp, isVisible: boolean) => void]>([
@@ -17,28 +41,23 @@ describe('ReadReceipts', () => {
     ['another page covers the chat', ({ readReceipts }, _, isVisible) => readReceipts.onPageShown(isVisible)],
     ['the app is hidden', (_, app, isVisible) => app.enterState(isVisible ? 'resumed' : 'hidden')],
   ])('leaves messages unread while %s', async (_, setVisible) => {
-    const app = await world.startApp(ann);
-    const chat = openChat(app);
-    await eventually(() => expect(chat.partner?.info).toBeDefined());
+    const { app, chat } = await openLoadedChat();
     setVisible(chat, app, false);
-    const { id } = world.say(ben, ann, 'hi').message!;
-    await eventually(() => expect(textsOf(chat)).toEqual(['hi']));
+    const { messageId } = await receive(chat, 'hi');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
-    expect(isReadOnServer(id)).toBe(false);
+    expect(isReadOnServer(messageId)).toBe(false);
     setVisible(chat, app, true);
-    await eventually(() => expect(isReadOnServer(id)).toBe(true));
+    await eventually(() => expect(isReadOnServer(messageId)).toBe(true));
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
   it('leaves messages unread if the chat is closed while another page covers it', async () => {
-    const app = await world.startApp(ann);
-    const chat = openChat(app);
-    await eventually(() => expect(chat.partner?.info).toBeDefined());
+    const { app, chat } = await openLoadedChat();
     chat.readReceipts.onPageShown(false);
     world.say(ben, ann, 'hi');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     chat.end();
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await waitForUnwantedEffects();
     expect(app.im.totalUnread).toBe(1);
   });
 
@@ -48,17 +67,16 @@ describe('ReadReceipts', () => {
     const { id } = world.say(ben, ann, 'hi').message!;
     const app = await world.startApp(ann);
     const chat = openChat(app);
-    await eventually(() => expect([textsOf(chat), chat.partner?.wantsVerification]).toEqual([['hi'], true]));
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await eventually(() => expect(textsOf(chat)).toEqual(['hi']));
+    await eventually(() => expect(chat.partner?.wantsVerification).toBe(true));
+    await waitForUnwantedEffects();
     expect(isReadOnServer(id)).toBe(false);
     app.services.currentUser.changeProfile({ isVerified: true });
     await eventually(() => expect(isReadOnServer(id)).toBe(true));
   });
 
-  it('sends no read receipt if the user hides them, not even to a followed person', async () => {
-    const { memberships, relations } = world.backend;
-    memberships.extend(ann.id, 1, 1, '');
-    relations.follows.add(ann.id, ben.id);
+  it('sends no read receipt to a followed person if the user hides read receipts', async () => {
+    makeMemberWhoFollowsBen();
     const app = await world.startApp(ann);
     const mutationQueue = mutationQueueOf(app.services);
     await app.services.currentUser.refreshMemberInfo();
@@ -71,10 +89,9 @@ describe('ReadReceipts', () => {
     expect(isReadOnServer(id)).toBe(false);
   });
 
-  it('sends no read receipt right after the start of the app if the user hides them', async () => {
-    const { memberships, relations, users } = world.backend;
-    memberships.extend(ann.id, 1, 1, '');
-    relations.follows.add(ann.id, ben.id);
+  it('sends no read receipt before the app knows whether the user hides read receipts', async () => {
+    makeMemberWhoFollowsBen();
+    const { users } = world.backend;
     const { privacy } = users.get(ann.id)!;
     users.patch(ann.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
     const { id } = world.say(ben, ann, 'hi').message!;
@@ -88,7 +105,7 @@ describe('ReadReceipts', () => {
 
   it('counts new messages from others while the user is scrolled up', async () => {
     const chat = openChat(await world.startApp(ann));
-    await eventually(() => expect(chat.history.noMore).toBe(true));
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
     chat.readReceipts.onScrolled(false);
     for (const text of ['one', 'two']) world.say(ben, ann, text);
     await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
@@ -101,9 +118,8 @@ describe('ReadReceipts', () => {
   it('keeps newer messages unread when the chat opens at an older message', async () => {
     const app = await world.startApp(ann);
     const before = openChat(app);
-    world.say(ben, ann, 'long ago');
+    const { clientMsgNo } = await receive(before, 'long ago');
     await eventually(() => expect(before.messages.newest?.extra.readed).toBe(true));
-    const { clientMsgNo } = before.messages.newest!;
     before.end();
     world.say(ben, ann, 'one');
     const { id } = world.say(ben, ann, 'two').message!;
@@ -111,7 +127,7 @@ describe('ReadReceipts', () => {
 
     const chat = openChat(app, ben.uid, personChat, clientMsgNo);
     await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await waitForUnwantedEffects();
     expect(isReadOnServer(id)).toBe(false);
     chat.readReceipts.onScrolled(true);
     await eventually(() => expect(isReadOnServer(id)).toBe(true));

@@ -10,10 +10,11 @@ import type { ChatPartner } from './ChatPartner';
 
 /** Tracks which messages the user has seen, marks them as read on all devices, and sends read receipts. */
 export class ReadReceipts {
-  /** False while the chat is only prepared. Nothing is marked as read until its page opens. */
-  isOpened = false;
-  /** False while another page covers the chat. Undefined until the page transition has ended. */
-  isPageShown?: boolean = undefined;
+  /**
+   * A prepared chat has no page yet. While its page is opening, a transition runs. Later, another page may
+   * cover it.
+   */
+  pageState: 'prepared' | 'opening' | 'shown' | 'covered' = 'prepared';
   private isAtNewest = true;
   /** The number of messages that others have sent while the user was scrolled up. */
   newBelowCount = 0;
@@ -33,7 +34,7 @@ export class ReadReceipts {
   /** Called when the chat's page opens. */
   start(): Disposer[] {
     const { lifecycle } = this.context.services.device;
-    this.isOpened = true;
+    if (this.pageState === 'prepared') this.pageState = 'opening';
     this.onAppState(lifecycle.state);
     return [
       lifecycle.listen((state) => this.onAppState(state)),
@@ -47,7 +48,7 @@ export class ReadReceipts {
 
   /** Called after the page transition, and whenever another page covers or uncovers the chat. */
   onPageShown(isShown: boolean): void {
-    this.isPageShown = isShown;
+    this.pageState = isShown ? 'shown' : 'covered';
   }
 
   onScrolled(isAtNewest: boolean): void {
@@ -65,8 +66,8 @@ export class ReadReceipts {
    * to a chat that closes while it is covered by another page or the app is in the background.
    */
   close(): void {
-    const isUnseen = this.isPageShown === false || !this.isAppShown;
-    if (this.isOpened && !isUnseen && this.unread) void this.clearUnread();
+    const isPageVisible = this.pageState === 'opening' || this.pageState === 'shown';
+    if (isPageVisible && this.isAppShown && this.unread) void this.clearUnread();
   }
 
   /** Clears the unread count. A chat that opens at an older message shows the count in `newBelowCount`. */
@@ -74,7 +75,9 @@ export class ReadReceipts {
     if (!this.isAtNewest) {
       const { im, channel } = this.context;
       const { unreadCount = 0 } = (await im.conversations.getConversation(channel)) ?? {};
-      if (!this.isAtNewest) runInAction(() => (this.newBelowCount += unreadCount));
+      runInAction(() => {
+        if (!this.isAtNewest) this.newBelowCount += unreadCount;
+      });
     }
     await this.clearUnread();
   }
@@ -92,16 +95,15 @@ export class ReadReceipts {
 
   /** Whether the user would see a new message immediately. */
   get isWatching(): boolean {
-    const isListShown = this.isOpened && this.isPageShown === true && !this.partner?.wantsVerification;
-    return isListShown && this.isAppShown && this.isAtNewest;
+    const areMessagesShown = this.pageState === 'shown' && !this.partner?.wantsVerification;
+    return areMessagesShown && this.isAppShown && this.isAtNewest;
   }
 
-  /**
-   * The newest unread message that the user can see. Messages may be hidden until `partner.info` is loaded.
-   */
+  /** The newest unread message that the user can see. */
   private get seen(): MessageRecord | undefined {
-    const isInfoLoaded = !this.partner || this.partner.info !== undefined;
-    return this.isWatching && isInfoLoaded ? this.unread : undefined;
+    // Until the partner's data is loaded, it is unknown whether the user may see the messages.
+    const isPartnerLoaded = !this.partner || this.partner.info !== undefined;
+    return this.isWatching && isPartnerLoaded ? this.unread : undefined;
   }
 
   private onAppState(state: AppState): void {
@@ -134,10 +136,10 @@ export class ReadReceipts {
     await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
   }
 
-  /** Skipped if the user hides read receipts: the server would still send them to people the user follows. */
   private async sendReceipt(messageId: string): Promise<void> {
     const { channel, services } = this.context;
     const mutationQueue = mutationQueueOf(services);
+    // The server itself hides read receipts only from strangers, not from people whom the user follows.
     const hidesReadReceipts = await switchesOf(services).untilLoaded('disableReadReceiptForStranger');
     if (!hidesReadReceipts) void mutationQueue.mutate('receipt', channel.channelId, messageId, undefined);
   }

@@ -29,9 +29,9 @@ export const groupChat: ChatKind = {
 };
 
 export const supportChat: ChatKind = {
-  ...groupChat,
   channelType: ChannelType.person,
   checksBan: false,
+  hasPartner: false,
   hint: 'supportInputHint',
   title: 'liveSupport',
 };

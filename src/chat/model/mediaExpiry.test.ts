@@ -1,15 +1,29 @@
-import { expect, it, vi } from 'vitest';
-import type { MessageRecord } from '@/im/client/store/records';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { emptyMessage } from '@/im/client/store/messageFromServer';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { isMediaExpired, isPhotoExpired } from './mediaExpiry';
 
-it('media expires after 7 days, unless its age is unknown or the official account has sent it', () => {
-  const sentAt = 1_800_000_000;
-  vi.useFakeTimers({ now: (sentAt + 7 * 86_400) * 1000 });
-  expect(isMediaExpired(sentAt)).toBe(false);
-  vi.advanceTimersByTime(1);
-  expect(isMediaExpired(sentAt)).toBe(true);
-  expect(isMediaExpired(0)).toBe(false);
-  const photoOf = (fromUid: string) => isPhotoExpired({ fromUid, timestamp: sentAt } as MessageRecord);
-  expect(['quon-1002', 'QUON_ADMIN'].map(photoOf)).toEqual([true, false]);
-  vi.useRealTimers();
+const sentAt = 1_800_000_000;
+const sevenDaysLater = (sentAt + 7 * 24 * 60 * 60) * 1000;
+
+beforeEach(() => void vi.useFakeTimers({ now: sevenDaysLater }));
+afterEach(() => void vi.useRealTimers());
+
+describe('media in a chat', () => {
+  it('expires after 7 days', () => {
+    expect(isMediaExpired(sentAt)).toBe(false);
+    vi.advanceTimersByTime(1);
+    expect(isMediaExpired(sentAt)).toBe(true);
+  });
+
+  it("doesn't expire if its age is unknown", () => {
+    expect(isMediaExpired(0)).toBe(false);
+  });
+
+  it("doesn't expire if it is a photo from the official account", () => {
+    vi.advanceTimersByTime(1);
+    const photo = { ...emptyMessage, timestamp: sentAt };
+    expect(isPhotoExpired({ ...photo, fromUid: 'quon-1002' })).toBe(true);
+    expect(isPhotoExpired({ ...photo, fromUid: systemAccounts.admin })).toBe(false);
+  });
 });

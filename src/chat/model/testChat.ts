@@ -29,6 +29,7 @@ export function startWorldForEachTest(): void {
     banners.dismiss('message');
     overlay.closeToast();
     vi.restoreAllMocks();
+    vi.unstubAllGlobals();
     await world.end();
   });
 }
@@ -49,7 +50,7 @@ export function openChat(
 /** Opens the chat again, and returns all its texts. */
 export async function reopenAndReadTexts(app: TestApp): Promise<(string | undefined)[]> {
   const chat = openChat(app);
-  await eventually(() => expect(chat.history.noMore).toBe(true));
+  await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
   return textsOf(chat);
 }
 
@@ -75,3 +76,13 @@ export const textOf = (body: MessageContent) => ('text' in body ? body.text : `$
 
 /** The texts of all messages, oldest first. */
 export const textsOf = ({ messages }: ChatModel) => messages.all.map(({ body }) => textOf(body));
+
+/** Waits long enough for something to happen that the test doesn't want to happen. */
+export const waitForUnwantedEffects = () => new Promise((resolve) => setTimeout(resolve, 300));
+
+/** Replaces `window`, and returns a function that reports to the app that the network has returned. */
+export function stubNetworkEvents(): () => void {
+  const window = new EventTarget();
+  vi.stubGlobal('window', window);
+  return () => void window.dispatchEvent(new Event('online'));
+}

@@ -29,8 +29,7 @@ const SCAM_WORDS = [
   'wire transfer',
 ];
 
-/** Whether to show a scam warning below a text. */
-export function isRisky(text: string): boolean {
+export function soundsLikeScam(text: string): boolean {
   const lower = text.toLowerCase();
   return SCAM_WORDS.some((word) => lower.includes(word));
 }
