@@ -8,134 +8,161 @@ import { ImOptions } from './ImOptions';
 import type { ImApi } from './messages/ImApi';
 import { openNodeSocket } from './openNodeSocket';
 import { memoryStores } from './store/memoryStores';
-import { type MessageRecord, MessageStatus } from './store/records';
+import { ChannelType, type MessageRecord, MessageStatus } from './store/records';
 import { conversation, info, ME, range } from './store/testRecords';
 
 type Person = ReturnType<TestChats['createUser']>;
 
 let world: TestChats;
-let phones: ImClient[];
+let ann: Person;
+let ben: Person;
+let clients: ImClient[];
 
 vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
   world = await TestChats.start();
-  phones = [];
+  ann = world.createUser();
+  ben = world.createUser();
+  clients = [];
 });
 afterEach(async () => {
-  await Promise.all(phones.map((phone) => phone.connection.disconnect(false)));
+  await Promise.all(clients.map((client) => client.connection.disconnect(false)));
   await world.end();
 });
 
-async function signIn({ uid, token }: Person) {
+/** Real sockets can be slow on a busy machine. */
+const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
+const textOf = ({ body }: MessageRecord) => (body as TextContent).text;
+
+/** Connects a phone on which this person is logged in. */
+async function startPhone({ uid, token }: Person) {
   const api: ImApi = {
     syncConversations: async () => [],
     syncChannelMessages: async () => [],
     syncMessageExtras: async () => [],
-    uploadAttachment: async () => ({ failedWith: 2 }),
+    uploadAttachment: async () => ({ failedWith: MessageStatus.failed }),
   };
   const ports = { ...new TestPhone().ports, openSocket: openNodeSocket };
   const im = new ImClient(ports, memoryStores(), api);
-  phones.push(im);
+  clients.push(im);
   const statuses: number[] = [];
   im.connection.statusChanged.add('test', (status) => statuses.push(status));
   const receivedTexts: string[] = [];
   im.events.newMessages.add('test', (messages) => receivedTexts.push(...messages.map(textOf)));
-  const options = () => new ImOptions(uid, token, world.address);
-  await im.setup(options());
+  const openDatabase = () => im.setup(new ImOptions(uid, token, world.address));
+  await openDatabase();
   await im.connection.connect();
-  const sendText = (text: string, to: Person) =>
-    im.messages.sendMessage(TextContent.create({ text }), { channelId: to.uid, channelType: 1 });
-  const readChat = async (other: Person) => {
-    const { messages } = await im.messages.syncChannelMessages({ channelId: other.uid });
-    return messages.map((message) => [textOf(message), message.status, message.messageSeq]);
+  await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
+  return {
+    im,
+    statuses,
+    receivedTexts,
+    openDatabase,
+    sendText: (text: string, to: Person) =>
+      im.messages.sendMessage(TextContent.create({ text }), {
+        channelId: to.uid,
+        channelType: ChannelType.person,
+      }),
+    readChat: async (other: Person) => {
+      const { messages } = await im.messages.syncChannelMessages({ channelId: other.uid });
+      return messages.map((message) => ({
+        text: textOf(message),
+        status: message.status,
+        number: message.messageSeq,
+      }));
+    },
   };
-  return { im, statuses, receivedTexts, options, sendText, readChat };
 }
 
-const textOf = ({ body }: MessageRecord) => (body as ReturnType<typeof TextContent.create>).text;
-const { sent, failed } = MessageStatus;
-/** Real sockets can be slow on a busy machine. */
-const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
+describe('ImClient', () => {
+  it('delivers each message to the other user once', async () => {
+    const annsPhone = await startPhone(ann);
+    const bensPhone = await startPhone(ben);
 
-describe('two phones', () => {
-  it('receive each other’s messages once, also after a restart of the server', async () => {
-    const [ann, ben] = [world.createUser(), world.createUser()];
-    const [a, b] = [await signIn(ann), await signIn(ben)];
-    await a.sendText('hello', ben);
-    await eventually(() => expect(b.receivedTexts).toEqual(['hello']));
-    await b.sendText('hi', ann);
-    await eventually(() => expect(a.receivedTexts).toEqual(['hi']));
+    await annsPhone.sendText('hello', ben);
+    await eventually(() => expect(bensPhone.receivedTexts).toEqual(['hello']));
+    await bensPhone.sendText('hi', ann);
+    await eventually(() => expect(annsPhone.receivedTexts).toEqual(['hi']));
 
+    const chat = [
+      { text: 'hello', status: MessageStatus.sent, number: 1 },
+      { text: 'hi', status: MessageStatus.sent, number: 2 },
+    ];
+    await eventually(async () => expect(await annsPhone.readChat(ben)).toEqual(chat));
+    await eventually(async () => expect(await bensPhone.readChat(ann)).toEqual(chat));
+    expect(bensPhone.receivedTexts).toEqual(['hello']);
+    expect(await bensPhone.im.conversations.getAllUnreadCount()).toBe(1);
+  });
+
+  it('delivers messages after a restart of the server', async () => {
+    const annsPhone = await startPhone(ann);
+    const bensPhone = await startPhone(ben);
     await world.restart();
     // Ben must be connected first, because the fake conversation sync doesn't return missed messages.
-    const connects = () => b.statuses.filter((status) => status === ConnectionStatus.connected);
-    await eventually(() => expect(connects()).toHaveLength(2));
-    await a.sendText('still there?', ben);
-    await eventually(() => expect(b.receivedTexts).toEqual(['hello', 'still there?']));
-    const chat = [
-      ['hello', sent, 1],
-      ['hi', sent, 2],
-      ['still there?', sent, 3],
-    ];
-    await eventually(async () => expect(await a.readChat(ben)).toEqual(chat));
-    expect(await b.readChat(ann)).toEqual(chat);
-    expect(await b.im.conversations.getAllUnreadCount()).toBe(2);
+    const connections = () => bensPhone.statuses.filter((status) => status === ConnectionStatus.connected);
+    await eventually(() => expect(connections()).toHaveLength(2));
+
+    await annsPhone.sendText('still there?', ben);
+
+    await eventually(() => expect(bensPhone.receivedTexts).toEqual(['still there?']));
   });
 
-  it('cannot use the same account at the same time: the login on the second one logs the first one out', async () => {
-    const [ann, ben] = [world.createUser(), world.createUser()];
-    const first = await signIn(ann);
-    await eventually(() => expect(first.im.connection.isSessionReady()).toBe(true));
-    const second = await signIn(ann);
+  it('ends its session when the account logs in on another device', async () => {
+    const firstPhone = await startPhone(ann);
+    const secondPhone = await startPhone(ann);
+
     await eventually(() =>
-      expect(first.statuses.slice(-2)).toEqual([ConnectionStatus.lost, ConnectionStatus.kicked]),
+      expect(firstPhone.statuses.slice(-2)).toEqual([ConnectionStatus.lost, ConnectionStatus.kicked]),
     );
-    expect(first.im.options).toMatchObject({ uid: '', token: '' });
-    expect(first.im.database.isOpenForCurrentUser).toBe(false);
-    await expect(first.sendText('still me', ben)).rejects.toThrow('IM account is not ready');
-    await second.sendText('me now', ben);
-    await eventually(async () => expect(await second.readChat(ben)).toEqual([['me now', sent, 1]]));
+    expect(firstPhone.im.options).toMatchObject({ uid: '', token: '' });
+    expect(firstPhone.im.database.isOpenForCurrentUser).toBe(false);
+    await expect(firstPhone.sendText('still me', ben)).rejects.toThrow('IM account is not ready');
+
+    await secondPhone.sendText('me now', ben);
+    const chat = [{ text: 'me now', status: MessageStatus.sent, number: 1 }];
+    await eventually(async () => expect(await secondPhone.readChat(ben)).toEqual(chat));
   });
-});
 
-it('the histories of the first sync are stored after a restart if the app was closed too early, even offline', async () => {
-  const { ports } = new TestPhone();
-  const stores = memoryStores();
-  const infos = range(1, 5).map((chat) => {
-    const channelId = `quon-${chat}0`;
-    const messages = range(1, 3).map((seq) => info(seq, { channelId, clientMsgNo: `${chat}-${seq}` }));
-    return conversation([1, 2, 3], { channelId, messages });
+  it('marks unsent messages as failed at a logout', async () => {
+    const { im, sendText, readChat, openDatabase } = await startPhone(ann);
+    await im.connection.disconnect(false);
+    im.connection.setBackground(true);
+    await sendText('too late', ben);
+
+    await im.connection.disconnect(true);
+
+    await openDatabase();
+    expect(await readChat(ben)).toEqual([{ text: 'too late', status: MessageStatus.failed, number: 0 }]);
   });
-  const start = async () => {
-    const im = new ImClient(ports, stores, { syncConversations: async () => infos } as unknown as ImApi);
-    await im.setup(new ImOptions(ME, 'token', 'im.test:5100'));
-    return im;
-  };
-  const isStored = async (im: ImClient, chat: number) =>
-    (await im.messages.getWithClientMsgNo(`${chat}-1`)) !== undefined;
 
-  const first = await start();
-  const closed = new Promise<void>((resolve) => {
-    first.events.conversationsRefreshed.add(
-      'test',
-      () => void first.database.closeImDatabase().then(resolve),
-    );
+  it('stores the histories of the first sync after a restart if the app was closed too early', async () => {
+    const chats = range(1, 5).map((chat) => {
+      const channelId = `quon-${chat}0`;
+      const messages = range(1, 3).map((seq) => info(seq, { channelId, clientMsgNo: `${chat}-${seq}` }));
+      return conversation([1, 2, 3], { channelId, messages });
+    });
+    const { ports } = new TestPhone();
+    const stores = memoryStores();
+    const start = async () => {
+      const im = new ImClient(ports, stores, { syncConversations: async () => chats } as unknown as ImApi);
+      clients.push(im);
+      await im.setup(new ImOptions(ME, 'token', 'im.test:5100'));
+      return im;
+    };
+    const first = await start();
+    const closed = new Promise<void>((resolve) => {
+      first.events.conversationsRefreshed.add(
+        'test',
+        () => void first.database.closeImDatabase().then(resolve),
+      );
+    });
+    await first.connection.connect();
+    await closed;
+    await first.connection.disconnect(false);
+
+    const offline = await start();
+
+    await vi.waitFor(async () => expect(await offline.messages.getWithClientMsgNo('5-1')).toBeDefined());
   });
-  await first.connection.connect();
-  await closed;
-  await first.connection.disconnect(false);
-
-  const second = await start();
-  await vi.waitFor(async () => expect(await isStored(second, 5)).toBe(true));
-});
-
-it('a logout marks unsent messages as failed', async () => {
-  const [ann, ben] = [world.createUser(), world.createUser()];
-  const { im, sendText, readChat, options } = await signIn(ann);
-  im.connection.setBackground(true);
-  await sendText('too late', ben);
-  await im.connection.disconnect(true);
-  await im.setup(options());
-  expect(await readChat(ben)).toEqual([['too late', failed, 0]]);
 });

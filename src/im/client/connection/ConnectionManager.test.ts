@@ -1,24 +1,30 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImOptions } from '../ImOptions';
-import { PacketType, type RecvackPacket } from '../wire/packets';
+import { type ConnackPacket, MessageFlag, PacketType, type RecvackPacket } from '../wire/packets';
 import { bytes } from '../wire/testBytes';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { ConnectionManager } from './ConnectionManager';
 import { ConnectionStatus } from './ConnectionStatus';
 import { message, TestPhone } from './testPhone';
 
-const { lost, connected, kicked, connecting, offline, synced } = ConnectionStatus;
+const START = 1_700_000_000_000;
+const HANDSHAKE_TIMEOUT_S = 15;
+const PONG = '80';
+
+/** Runs the clock for this time. */
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
 let phone: TestPhone;
 let options: ImOptions;
-let statuses: (number | [number, number])[];
+/** The names of the reported statuses, with the server's reason code if there is one. */
+let statuses: string[];
+/** The stored messages, as one list for each batch. */
 let stored: string[][];
 let hooks: ConnectionHooks;
 let manager: ConnectionManager;
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: 1_700_000_000_000 });
+  vi.useFakeTimers({ now: START });
   phone = new TestPhone();
   options = new ImOptions('u1', 'token', 'im.test:5100');
   statuses = [];
@@ -30,18 +36,23 @@ beforeEach(() => {
     onConnected: async () => {},
     syncConversations: async (done) => done(),
     onLogout: async () => {
-      options.uid = options.token = '';
+      options.uid = '';
+      options.token = '';
     },
   };
   manager = new ConnectionManager(phone.ports, () => options, hooks);
-  manager.statusChanged.add('test', (status, code) =>
-    statuses.push(code === undefined ? status : [status, code]),
+  manager.statusChanged.add('test', (status, reasonCode) =>
+    statuses.push(reasonCode === undefined ? nameOf(status) : `${nameOf(status)} ${reasonCode}`),
   );
 });
 
 afterEach(() => {
   vi.useRealTimers();
 });
+
+function nameOf(status: number): string {
+  return Object.entries(ConnectionStatus).find(([, value]) => value === status)![0];
+}
 
 async function connect(): Promise<void> {
   await manager.connect();
@@ -62,33 +73,22 @@ async function nextConnectionTimes(count: number): Promise<number[]> {
   return times;
 }
 
-const ackOfUnknownMessage = {
-  type: PacketType.sendack,
-  messageId: '1',
-  clientSeq: 1,
-  messageSeq: 1,
-  reasonCode: 1,
-} as const;
 const sentAcks = () =>
   phone.server.received.filter((packet): packet is RecvackPacket => packet.type === PacketType.recvack);
 
 describe('ConnectionManager', () => {
-  it('sends the credentials once, and reports each status even if a listener throws', async () => {
-    let info: unknown;
-    manager.statusChanged.add('broken', () => {
-      throw new Error('A listener of the app');
-    });
-    manager.statusChanged.add('info', (status, _code, connection) => {
-      if (status === connected) info = connection;
-    });
+  it('connects once, and reports each step', async () => {
     await manager.connect();
     await manager.connect();
     await seconds(0);
-    expect(statuses).toEqual([connecting, [connected, 1], synced]);
-    expect(info).toEqual({ nodeId: '3' });
-    expect(manager.isSessionReady()).toBe(true);
+    expect(statuses).toEqual(['connecting', 'connected 1', 'synced']);
     expect(phone.connections).toHaveLength(1);
     expect(phone.server.address).toBe('im.test 5100');
+    expect(manager.isSessionReady()).toBe(true);
+  });
+
+  it('sends the credentials of the account', async () => {
+    await connect();
     expect(phone.server.received).toEqual([
       expect.objectContaining({
         version: 4,
@@ -96,36 +96,59 @@ describe('ConnectionManager', () => {
         deviceID: expect.stringMatching(/^[0-9a-f]{12}4[0-9a-f]{3}[89ab][0-9a-f]{15}F$/),
         uid: 'u1',
         token: 'token',
-        clientTimestamp: 1_700_000_000_000,
+        clientTimestamp: START,
       }),
     ]);
+  });
+
+  it('reports the id of the server node', async () => {
+    let info: unknown;
+    manager.statusChanged.add('info', (status, _reasonCode, connection) => {
+      if (status === ConnectionStatus.connected) info = connection;
+    });
+    await connect();
+    expect(info).toEqual({ nodeId: '3' });
+  });
+
+  it('logs the error of a status listener, and continues', async () => {
+    manager.statusChanged.add('broken', () => {
+      throw new Error('A listener of the app');
+    });
+    await manager.connect();
+    await seconds(0);
+    expect(statuses).toEqual(['connecting', 'connected 1', 'synced']);
     expect(phone.log.filter((line) => line.startsWith('error:'))).toEqual(
       Array(3).fill('error:Connection status listener failed: Error (broken)'),
     );
   });
 
-  it('reuses the device id and the negotiated protocol version of an account, but not for other accounts', async () => {
+  it('reuses the device id and the negotiated protocol version of an account', async () => {
     phone.serverVersion = 3;
     await connect();
     await manager.disconnect(false);
     await connect();
     const [first, second] = phone.connections.map(({ received }) => received[0]);
-    expect(second).toMatchObject({ version: 3, deviceID: (first as { deviceID: string }).deviceID });
+    const { deviceID } = first as { deviceID: string };
+    expect(second).toMatchObject({ version: 3, deviceID });
+  });
+
+  it('uses another device id for another account', async () => {
+    await connect();
     options = new ImOptions('u9', 'token9', 'im.test:5100');
     await connect();
-    expect(phone.connections[1]!.closed).toBe(true);
-    expect(phone.server.received[0]).toMatchObject({ version: 4, uid: 'u9' });
-    expect(phone.server.received[0]).not.toMatchObject({
-      deviceID: (first as { deviceID: string }).deviceID,
-    });
+    const [first, second] = phone.connections.map(({ received }) => received[0]);
+    const { deviceID } = first as { deviceID: string };
+    expect(phone.connections[0]!.isClosed).toBe(true);
+    expect(second).toMatchObject({ version: 4, uid: 'u9' });
+    expect(second).not.toMatchObject({ deviceID });
   });
 
   it.each([
-    ['no account', () => new ImOptions('', 'token', 'im.test:5100')],
-    ['no token', () => new ImOptions('u1', '', 'im.test:5100')],
-    ['no address', () => new ImOptions('u1', 'token', '')],
-  ])('does not connect if there is %s', async (_name, make) => {
-    options = make();
+    ['account', new ImOptions('', 'token', 'im.test:5100')],
+    ['token', new ImOptions('u1', '', 'im.test:5100')],
+    ['address', new ImOptions('u1', 'token', '')],
+  ])('does not connect without %s', async (_, incomplete) => {
+    options = incomplete;
     await manager.connect();
     await seconds(60);
     expect(phone.connections).toHaveLength(0);
@@ -135,17 +158,17 @@ describe('ConnectionManager', () => {
   it('retries a failed conversation sync with increasing delays', async () => {
     const syncTimes: number[] = [];
     hooks.syncConversations = async (done) => {
-      syncTimes.push((Date.now() - 1_700_000_000_000) / 1000);
+      syncTimes.push((Date.now() - START) / 1000);
       if (syncTimes.length < 6) throw new Error('No answer');
       done();
     };
     await connect();
     for (let minute = 0; minute < 4; minute++) {
       await seconds(60);
-      phone.server.sendBytes(bytes('80'));
+      phone.server.sendBytes(bytes(PONG));
     }
     expect(syncTimes).toEqual([0, 15, 45, 105, 165, 225]);
-    expect(statuses).toEqual([synced]);
+    expect(statuses).toEqual(['synced']);
   });
 
   it('closes a socket that opens after the client has disconnected', async () => {
@@ -158,28 +181,67 @@ describe('ConnectionManager', () => {
     await seconds(0.5);
     await manager.disconnect(false);
     await seconds(60);
-    expect(phone.connections.map(({ closed, received }) => [closed, received])).toEqual([[true, []]]);
-    expect(statuses).toEqual([connecting, lost]);
+    expect(phone.connections).toMatchObject([{ isClosed: true, received: [] }]);
+    expect(statuses).toEqual(['connecting', 'lost']);
   });
 
   it('aborts a socket that does not open in time before it opens the next one', async () => {
-    const attempts: AbortSignal[] = [];
+    const signals: AbortSignal[] = [];
     phone.ports.openSocket = (_host, _port, signal) => {
-      attempts.push(signal);
+      signals.push(signal);
       return new Promise(() => {});
     };
     void manager.connect();
     await seconds(10);
-    expect(attempts.map(({ aborted }) => aborted)).toEqual([true, false]);
+    expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
+  });
+
+  it('sends a PING every minute, and does not answer those of the server', async () => {
+    const PING_AND_PONG = '70 00 80';
+    await connect();
+    for (let minute = 0; minute < 3; minute++) {
+      await seconds(60);
+      phone.server.sendBytes(bytes(PING_AND_PONG));
+    }
+    await seconds(30);
+    expect(phone.server.received.slice(1)).toEqual(Array(3).fill({ type: PacketType.ping }));
+    expect(statuses).toEqual([]);
+  });
+
+  it('ignores a second CONNACK', async () => {
+    await connect();
+    const refusal: ConnackPacket = {
+      type: PacketType.connack,
+      reasonCode: 2,
+      serverKey: '',
+      salt: '',
+      nodeId: '0',
+    };
+    phone.server.send(refusal);
+    await seconds(2);
+    expect(manager.isSessionReady()).toBe(true);
+    expect(statuses).toEqual([]);
+  });
+
+  it('logs out and does not reconnect when the server sends DISCONNECT', async () => {
+    await connect();
+    phone.server.send({ type: PacketType.disconnect, reasonCode: 3, reason: 'Elsewhere' });
+    await seconds(300);
+    expect(statuses).toEqual(['lost', 'kicked 3']);
+    expect(options.uid).toBe('');
+    expect(phone.connections).toHaveLength(1);
+    expect(vi.getTimerCount()).toBe(0);
   });
 });
 
-describe('after a connection loss', () => {
+describe('a client that loses its connection', () => {
+  const wrongSignature = { msgKey: 'f'.repeat(32) };
+
   it.each<[reason: string, provoke: () => unknown]>([
     ['socket_done', () => phone.server.end()],
     ['socket_error', () => phone.server.fail()],
     ['pong_timeout', () => seconds(70)],
-    ['recv_crypto_error', () => phone.server.send({ ...message(1), msgKey: 'f'.repeat(32) })],
+    ['recv_crypto_error', () => phone.server.send(message(1, wrongSignature))],
     ['decode_error:FormatError', () => phone.server.sendBytes(bytes('a0'))],
     ['decode_error:FormatError', () => phone.server.sendBytes(bytes('30 00'))],
     [
@@ -189,104 +251,90 @@ describe('after a connection loss', () => {
         return seconds(65);
       },
     ],
-  ])('the client closes the socket and reconnects (%s)', async (reason, provoke) => {
+  ])('closes the socket and reconnects (%s)', async (reason, provoke) => {
     await connect();
     await provoke();
     expect(phone.log).toContain(`debug:IM transport lost: ${reason}, generation=0`);
-    expect(statuses).toEqual([lost]);
-    expect(phone.server.closed).toBe(true);
+    expect(statuses).toEqual(['lost']);
+    expect(phone.server.isClosed).toBe(true);
     await seconds(2);
     expect(phone.connections).toHaveLength(2);
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it.each<[reason: string, prepare: () => void, after: number]>([
-    ['handshake_timeout', () => (phone.reasonCode = undefined), 15],
+  it.each<[reason: string, prepare: () => void, failsAfter: number]>([
+    ['handshake_timeout', () => (phone.reasonCode = undefined), HANDSHAKE_TIMEOUT_S],
+    ['handshake_timeout', () => (options.addressProvider = () => new Promise(() => {})), HANDSHAKE_TIMEOUT_S],
     ['connect_error:Error', () => (options.address = 'host:'), 0],
     ['connect_error:Error', () => (options.address = ':5100'), 0],
     ['connect_error:Error', () => (phone.isServerReachable = false), 0],
-    ['handshake_timeout', () => (options.addressProvider = () => new Promise(() => {})), 15],
     ['connect_error:TimeoutError', () => (phone.ports.openSocket = () => new Promise(() => {})), 5],
-  ])('the client retries a connection that was never established (%s)', async (reason, prepare, after) => {
+  ])('also reconnects if the connection was never established (%s)', async (reason, prepare, failsAfter) => {
     prepare();
     void manager.connect();
-    await seconds(after);
+    await seconds(failsAfter);
     expect(phone.log).toEqual([`debug:IM transport lost: ${reason}, generation=0`]);
-    expect(statuses).toEqual([connecting, lost]);
+    expect(statuses).toEqual(['connecting', 'lost']);
     await seconds(2);
-    expect(statuses.slice(2, 3)).toEqual([connecting]);
+    expect(statuses[2]).toBe('connecting');
   });
 
-  it('the client does not reconnect by itself if the server has refused the account', async () => {
+  it('does not reconnect by itself if the server has refused the account', async () => {
     phone.reasonCode = 2;
     await manager.connect();
     await seconds(300);
-    expect(statuses).toEqual([connecting, [lost, 2]]);
+    expect(statuses).toEqual(['connecting', 'lost 2']);
     expect(phone.connections).toHaveLength(1);
     phone.reasonCode = 1;
     await connect();
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('the delays between reconnects increase up to 15 s, and start again at 1.5 s after a success', async () => {
+  it('reconnects with delays that increase up to 15 s', async () => {
     await connect();
     phone.reasonCode = undefined;
     phone.server.end();
     const times = await nextConnectionTimes(7);
-    const handshakeTimeout = 15;
-    const delays = times.map((time, i) => time - (i === 0 ? 0 : times[i - 1]! + handshakeTimeout));
+    const delays = times.map((time, i) => time - (i === 0 ? 0 : times[i - 1]! + HANDSHAKE_TIMEOUT_S));
     expect(delays.map((delay) => Math.round(delay * 10) / 10)).toEqual([1.5, 3, 6, 12, 15, 15, 15]);
-    phone.reasonCode = 1;
+  });
+
+  it('reconnects after 1.5 s again if a reconnect has succeeded', async () => {
+    await connect();
+    phone.isServerReachable = false;
+    phone.server.end();
+    await seconds(30);
+    phone.isServerReachable = true;
     await seconds(30);
     expect(manager.isSessionReady()).toBe(true);
     phone.server.end();
     expect(await nextConnectionTimes(1)).toEqual([1.5]);
   });
 
-  it('the client ignores further packets of that connection, and a second CONNACK of an open one', async () => {
+  it('ignores further packets of that connection', async () => {
     await connect();
-    const refusal = {
-      type: PacketType.connack,
-      reasonCode: 2,
-      serverKey: '',
-      salt: '',
-      nodeId: '0',
-    } as const;
-    phone.server.send(refusal);
-    expect(manager.isSessionReady()).toBe(true);
-    phone.server.send(
-      { ...message(1), msgKey: 'f'.repeat(32) },
-      { type: PacketType.disconnect, reasonCode: 3, reason: '' },
-    );
+    phone.server.send(message(1, wrongSignature), {
+      type: PacketType.disconnect,
+      reasonCode: 3,
+      reason: '',
+    });
     await seconds(2);
-    expect(statuses).toEqual([lost, connecting, [connected, 1], synced]);
+    expect(statuses).toEqual(['lost', 'connecting', 'connected 1', 'synced']);
   });
 });
 
-describe('the heartbeat', () => {
-  it('sends a PING every minute, and does not answer those of the server', async () => {
-    await connect();
-    for (let minute = 0; minute < 3; minute++) {
-      await seconds(60);
-      phone.server.sendBytes(bytes('80 70 00'));
-    }
-    await seconds(30);
-    expect(phone.server.received.slice(1)).toEqual(Array(3).fill({ type: PacketType.ping }));
-    expect(statuses).toEqual([]);
-  });
-});
-
-describe('when the network changes', () => {
-  it('the client reconnects without backoff after the new network has been stable for 3 s', async () => {
+describe('a client whose network changes', () => {
+  it('reconnects without backoff after the new network has been stable for 3 s', async () => {
+    const secondsUntilNoticed = 1;
     await connect();
     phone.network = ['mobile'];
-    expect(await nextConnectionTimes(1)).toEqual([4]); // The client notices the change after 1 s, and waits 3 s.
-    expect(phone.connections[0]!.closed).toBe(true);
+    expect(await nextConnectionTimes(1)).toEqual([secondsUntilNoticed + 3]);
+    expect(phone.connections[0]!.isClosed).toBe(true);
     await seconds(0.1);
-    expect(statuses).toEqual([connecting, [connected, 1], synced]);
+    expect(statuses).toEqual(['connecting', 'connected 1', 'synced']);
   });
 
-  it('the client reconnects even if the phone sets its clock back by an hour', async () => {
+  it('reconnects even if the phone sets its clock back by an hour', async () => {
     await connect();
     phone.network = ['mobile'];
     await seconds(1);
@@ -295,47 +343,53 @@ describe('when the network changes', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('the client does not interrupt a running handshake', async () => {
+  it('does not interrupt a running handshake', async () => {
     phone.reasonCode = undefined;
     void manager.connect();
     await seconds(2);
     phone.network = ['mobile'];
     await seconds(12);
-    expect(phone.connections.map(({ closed }) => closed)).toEqual([false]);
+    expect(phone.connections).toMatchObject([{ isClosed: false }]);
   });
 
-  it('the client disconnects after two checks without a network, and reconnects when there is one', async () => {
+  it('stays connected if only a single check finds no network', async () => {
     await connect();
     phone.network = ['none'];
     await seconds(1);
     phone.network = ['wifi'];
     await seconds(10);
     expect(statuses).toEqual([]);
+    expect(phone.connections).toHaveLength(1);
+  });
+
+  it('disconnects after two checks without a network, and reconnects when there is one', async () => {
+    await connect();
     phone.network = [];
     await seconds(2);
-    expect(statuses).toEqual([offline]);
+    expect(statuses).toEqual(['offline']);
     expect(manager.isOffline).toBe(true);
     await seconds(600);
     expect(phone.connections).toHaveLength(1);
+
     phone.network = ['wifi'];
     expect(await nextConnectionTimes(1)).toEqual([4]);
     await seconds(0.1);
-    expect(statuses).toEqual([offline, connecting, connecting, [connected, 1], synced]);
+    expect(statuses).toEqual(['offline', 'connecting', 'connecting', 'connected 1', 'synced']);
   });
 
-  it('the client goes offline after a single check without a network if it is about to connect', async () => {
+  it('goes offline after a single check without a network if it is about to connect', async () => {
     phone.network = ['none'];
     await manager.connect();
-    expect(statuses).toEqual([connecting, offline]);
+    expect(statuses).toEqual(['connecting', 'offline']);
     expect(phone.connections).toHaveLength(0);
   });
 });
 
-describe('in the background', () => {
+describe('a client in the background', () => {
   it.each([
-    ['keeps the connection', 29, 1],
-    ['replaces the connection', 30, 2],
-  ])('the client %s if the app returns after %i s', async (_, secondsAway, connectionCount) => {
+    ['keeps its connection', 29, 1],
+    ['replaces its connection', 30, 2],
+  ])('%s if the app returns after %i s', async (_, secondsAway, connectionCount) => {
     await connect();
     manager.setBackground(true);
     await seconds(secondsAway);
@@ -345,7 +399,7 @@ describe('in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('the client does not reconnect after a loss, but does so immediately when the app returns', async () => {
+  it('does not reconnect after a loss before the app returns', async () => {
     await connect();
     manager.setBackground(true);
     phone.server.end();
@@ -358,9 +412,10 @@ describe('in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('the client reconnects after a loss if it should stay connected', async () => {
+  it('reconnects after a loss if it should stay connected', async () => {
+    const keepConnection = true;
     await connect();
-    manager.setBackground(true, true);
+    manager.setBackground(true, keepConnection);
     phone.server.end();
     await seconds(3);
     expect(phone.connections).toHaveLength(2);
@@ -372,7 +427,7 @@ describe('in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('the client misses a network change, and notices it when the app returns', async () => {
+  it('replaces its connection when the app returns in another network', async () => {
     await connect();
     manager.setBackground(true);
     phone.network = ['mobile'];
@@ -380,32 +435,49 @@ describe('in the background', () => {
     manager.setBackground(false);
     await seconds(0);
     expect(phone.connections).toHaveLength(2);
+  });
+
+  it('goes offline when the app returns without a network', async () => {
+    await connect();
     manager.setBackground(true);
     phone.network = [];
-    statuses.length = 0;
     manager.setBackground(false);
     await seconds(0);
-    expect(statuses).toEqual([offline]);
+    expect(statuses).toEqual(['offline']);
   });
 });
 
-describe('received messages', () => {
-  it('are acknowledged with their flags after they are stored, except those with the no-persist flag', async () => {
-    let stored = () => {};
-    hooks.onRecv = () => new Promise((resolve) => (stored = resolve));
+describe('a received message', () => {
+  it('is acknowledged with its flags once it is stored', async () => {
+    const flags = MessageFlag.unread | MessageFlag.third;
+    let finishStoring = () => {};
+    hooks.onRecv = () => new Promise((resolve) => (finishStoring = resolve));
     await connect();
-    phone.server.send(message(1, { flags: 2 }), message(2, { flags: 1 }), message(3, { flags: 6 }));
+    phone.server.send(message(1, { flags, messageId: '9007199254740994' }));
     await seconds(1);
     expect(sentAcks()).toEqual([]);
-    stored();
+    finishStoring();
     await seconds(0);
     expect(sentAcks()).toEqual([
-      { type: PacketType.recvack, flags: 2, messageId: '9007199254740994', messageSeq: 1 },
-      { type: PacketType.recvack, flags: 6, messageId: '9007199254740996', messageSeq: 3 },
+      { type: PacketType.recvack, flags, messageId: '9007199254740994', messageSeq: 1 },
     ]);
   });
 
-  it('are stored in order, and collected into a batch while the previous one is being stored', async () => {
+  it('is not acknowledged if it has the no-persist flag', async () => {
+    await connect();
+    phone.server.send(message(1, { flags: MessageFlag.noPersist }), message(2));
+    await seconds(0);
+    expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([2]);
+  });
+
+  it('is stored in one batch with others that arrive while the previous batch is being stored', async () => {
+    const ackOfUnknownMessage = {
+      type: PacketType.sendack,
+      messageId: '1',
+      clientSeq: 1,
+      messageSeq: 1,
+      reasonCode: 1,
+    } as const;
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       await new Promise((resolve) => setTimeout(resolve, 100));
@@ -423,7 +495,7 @@ describe('received messages', () => {
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('are stored one by one if their batch fails, and not acknowledged if they fail again', async () => {
+  it('is neither stored nor acknowledged if it makes its batch fail, but the others are', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');
@@ -437,7 +509,7 @@ describe('received messages', () => {
     expect(phone.log).toContain('error:Received message save failed: TypeError');
   });
 
-  it('are neither stored nor acknowledged once their connection is lost', async () => {
+  it('is neither stored nor acknowledged once its connection is lost', async () => {
     hooks.onRecv = () => new Promise((resolve) => setTimeout(resolve, 5000));
     const onRecv = vi.spyOn(hooks, 'onRecv');
     await connect();
@@ -446,20 +518,9 @@ describe('received messages', () => {
     phone.server.end();
     await seconds(10);
     expect(onRecv).toHaveBeenCalledOnce();
-    expect(phone.connections).toHaveLength(2);
-    expect(phone.connections.flatMap(({ received }) => received.map(({ type }) => type))).toEqual([
-      PacketType.connect,
-      PacketType.connect,
+    expect(phone.connections).toMatchObject([
+      { received: [{ type: PacketType.connect }] },
+      { received: [{ type: PacketType.connect }] },
     ]);
   });
-});
-
-it('logs out and does not reconnect when the server sends DISCONNECT', async () => {
-  await connect();
-  phone.server.send({ type: PacketType.disconnect, reasonCode: 3, reason: 'Elsewhere' });
-  await seconds(300);
-  expect(statuses).toEqual([lost, [kicked, 3]]);
-  expect(options.uid).toBe('');
-  expect(phone.connections).toHaveLength(1);
-  expect(vi.getTimerCount()).toBe(0);
 });

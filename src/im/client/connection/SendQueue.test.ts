@@ -1,24 +1,24 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImOptions } from '../ImOptions';
 import type { MessageRecord } from '../store/records';
-import { MessageFlag } from '../wire/packets';
+import { MessageFlag, MessageSetting } from '../wire/packets';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { ConnectionManager } from './ConnectionManager';
 import { TestPhone } from './testPhone';
 
+/** Runs the clock for this time. */
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
 let phone: TestPhone;
 let options: ImOptions;
-/** The result of each message. Failures include the time in seconds since the start of the test. */
+/** What was reported about each message. Failures include the time in seconds since the start of the test. */
 let outcomes: string[];
 let hooks: ConnectionHooks;
 let manager: ConnectionManager;
-let start: number;
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  start = Date.now();
+  const start = Date.now();
   phone = new TestPhone();
   options = new ImOptions('u1', 'token', 'im.test:5100');
   outcomes = [];
@@ -57,74 +57,178 @@ const receivedMessages = () =>
   phone.connections.map(({ messages }) => messages.map(({ clientMsgNo }) => clientMsgNo));
 
 describe('SendQueue', () => {
-  it('connects and writes messages in order, without waiting for acks', async () => {
-    manager.enqueueSend(outgoing(1, { setting: 8, topicId: 't', expireTime: 60 }));
+  it('writes messages in order, without waiting for acks', async () => {
+    manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
     await seconds(0);
     manager.enqueueSend(outgoing(3));
-    manager.enqueueSend(outgoing(3));
     await seconds(0);
     expect(receivedMessages()).toEqual([['m1', 'm2', 'm3']]);
-    expect(phone.server.messages[0]).toMatchObject({
-      flags: 2,
-      setting: 8,
-      topic: 't',
-      expire: 60,
-      clientSeq: 1,
-      channelId: 'u2',
-      payload: '{"type":1,"content":"1"}',
-    });
+  });
+
+  it('writes a message once if it is added twice', async () => {
+    manager.enqueueSend(outgoing(1));
+    manager.enqueueSend(outgoing(1));
+    await seconds(0);
+    expect(receivedMessages()).toEqual([['m1']]);
+  });
+
+  it('writes all fields of a message that its receiver needs', async () => {
+    manager.enqueueSend(outgoing(1, { setting: MessageSetting.topic, topicId: 't', expireTime: 60 }));
+    await seconds(0);
+    expect(phone.server.messages).toMatchObject([
+      {
+        flags: MessageFlag.unread,
+        setting: MessageSetting.topic,
+        topic: 't',
+        expire: 60,
+        clientSeq: 1,
+        channelId: 'u2',
+        payload: '{"type":1,"content":"1"}',
+      },
+    ]);
+  });
+
+  it('reports the first answer of the server to each message', async () => {
+    const REFUSED = 4;
+    manager.enqueueSend(outgoing(1));
+    manager.enqueueSend(outgoing(2));
+    await seconds(0);
     phone.server.acknowledge(2);
-    phone.server.acknowledge(1, 4);
+    phone.server.acknowledge(1, REFUSED);
     phone.server.acknowledge(1);
     await seconds(0);
     expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
   });
 
   it('numbers messages that are not stored from 0xffffffff down', async () => {
-    for (const clientMsgNo of ['a', 'b'])
-      manager.enqueueSend(outgoing(0, { clientMsgNo, flags: MessageFlag.noPersist }));
+    const flags = MessageFlag.noPersist;
+    manager.enqueueSend(outgoing(0, { clientMsgNo: 'a', flags }));
+    manager.enqueueSend(outgoing(0, { clientMsgNo: 'b', flags }));
     await seconds(0);
-    expect(phone.server.messages.map(({ clientSeq, flags }) => [clientSeq, flags])).toEqual([
-      [0xffffffff, 1],
-      [0xfffffffe, 1],
+    expect(phone.server.messages).toMatchObject([
+      { clientSeq: 0xffffffff, flags },
+      { clientSeq: 0xfffffffe, flags },
     ]);
   });
 
-  it('rejects a client sequence number that is in use or outside 1 to 0xffffffff', async () => {
+  it('throws if another pending message has the same client sequence number', () => {
     manager.enqueueSend(outgoing(1));
-    expect(() => manager.enqueueSend(outgoing(1, { clientMsgNo: 'other' }))).toThrow(
-      'Duplicate pending client sequence',
-    );
+    const duplicate = outgoing(1, { clientMsgNo: 'other' });
+    expect(() => manager.enqueueSend(duplicate)).toThrow('Duplicate pending client sequence');
+  });
+
+  it('reports a message as failed if its client sequence number is not between 1 and 0xffffffff', () => {
     manager.enqueueSend(outgoing(0));
     manager.enqueueSend(outgoing(2 ** 32));
     expect(outcomes).toEqual(['m0 failed at 0', 'm4294967296 failed at 0']);
   });
 
-  it('reports a message that is too large as failed, and sends the next one over the same connection', async () => {
+  it('sends the next message over the same connection after one that was too large', async () => {
     manager.enqueueSend(outgoing(1, { content: 'A'.repeat(2_000_000) }));
     manager.enqueueSend(outgoing(2));
     await seconds(0);
     expect(outcomes).toEqual(['m1 failed at 0']);
     expect(receivedMessages()).toEqual([['m2']]);
   });
+
+  it('writes messages in the background if the client is connected', async () => {
+    await manager.connect();
+    manager.setBackground(true);
+    manager.enqueueSend(outgoing(1));
+    await seconds(0);
+    phone.server.acknowledge(1);
+    await seconds(0);
+    expect(receivedMessages()).toEqual([['m1']]);
+    expect(outcomes).toEqual(['m1 answered 1']);
+  });
+
+  it('writes messages after the return to the foreground if the connection was lost', async () => {
+    await manager.connect();
+    manager.setBackground(true);
+    phone.server.end();
+    manager.enqueueSend(outgoing(1));
+    await seconds(100);
+    expect(receivedMessages()).toEqual([[]]);
+
+    manager.setBackground(false);
+    await seconds(0);
+    expect(receivedMessages()).toEqual([[], ['m1']]);
+  });
+
+  it('does not write a cancelled message', async () => {
+    manager.enqueueSend(outgoing(1));
+    manager.enqueueSend(outgoing(2));
+    manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
+    await seconds(0);
+    expect(receivedMessages()).toEqual([['m2']]);
+  });
+
+  it('does not write a message again that was cancelled after its first write', async () => {
+    manager.enqueueSend(outgoing(1));
+    await seconds(0);
+    manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
+    phone.server.end();
+    manager.enqueueSend(outgoing(2));
+    await seconds(3);
+    expect(receivedMessages()).toEqual([['m1'], ['m2']]);
+  });
+
+  it('reports all pending messages as failed before a logout', async () => {
+    phone.isServerReachable = false;
+    manager.enqueueSend(outgoing(1));
+    manager.enqueueSend(outgoing(2));
+    await seconds(1);
+    await manager.disconnect(true);
+    expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
+  });
+
+  it("never sends one account's pending messages from another account", async () => {
+    phone.isServerReachable = false;
+    manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u1' }));
+    options = new ImOptions('u2', 'token2', 'im.test:5100');
+    manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u2' }));
+    await seconds(1);
+    options = new ImOptions('u3', 'token3', 'im.test:5100');
+    phone.isServerReachable = true;
+    await manager.connect();
+    await seconds(60);
+    expect(receivedMessages()).toEqual([[]]);
+    expect(outcomes).toEqual([]);
+  });
 });
 
 describe('a message without an ack', () => {
-  it('is written again after each reconnect, and fails after the third write', async () => {
+  const ACK_TIMEOUT_S = 10;
+  const RECONNECT_S = 1.5;
+
+  it('makes the client reconnect after 10 s', async () => {
     manager.enqueueSend(outgoing(1));
-    await seconds(9.9);
+    await seconds(ACK_TIMEOUT_S - 0.1);
     expect(phone.connections).toHaveLength(1);
-    await seconds(0.1);
+    await seconds(0.1 + RECONNECT_S);
     expect(phone.log).toContain('debug:IM transport lost: sendack_timeout, generation=0');
-    phone.connections[0]!.acknowledge(1); // The client has already closed this connection.
-    await seconds(1.5);
+    expect(phone.connections).toHaveLength(2);
+  });
+
+  it('is written three times, each time to a new connection, and then fails', async () => {
+    manager.enqueueSend(outgoing(1));
+    await seconds(ACK_TIMEOUT_S + RECONNECT_S);
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
-    await seconds(10 + 1.5 + 10 + 0.5);
+    await seconds(2 * ACK_TIMEOUT_S + RECONNECT_S + 0.5);
     expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1']]);
     expect(outcomes).toEqual([expect.stringMatching(/^m1 failed at 33/)]);
     await seconds(5);
     expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1'], []]);
+  });
+
+  it('is written again although its ack arrives on a closed connection', async () => {
+    manager.enqueueSend(outgoing(1));
+    await seconds(ACK_TIMEOUT_S);
+    phone.connections[0]!.acknowledge(1);
+    await seconds(RECONNECT_S);
+    expect(outcomes).toEqual([]);
+    expect(receivedMessages()).toEqual([['m1'], ['m1']]);
   });
 
   it('loses one of its three writes in a broken connection only if it was among the 50 in flight', async () => {
@@ -136,13 +240,15 @@ describe('a message without an ack', () => {
     await seconds(10);
     expect(receivedMessages().map((messages) => messages.length)).toEqual([50, 50, 50, 10]);
     expect(outcomes).toHaveLength(50);
+  });
 
-    for (let n = 61; n <= 110; n++) manager.enqueueSend(outgoing(n));
+  it('blocks further messages if there are 50 of them', async () => {
+    for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     await seconds(0);
-    expect(receivedMessages().at(-1)?.at(-1)).toBe('m100');
-    phone.server.acknowledge(51);
+    expect(receivedMessages()[0]!.at(-1)).toBe('m50');
+    phone.server.acknowledge(1);
     await seconds(0);
-    expect(receivedMessages().at(-1)?.at(-1)).toBe('m101');
+    expect(receivedMessages()[0]!.at(-1)).toBe('m51');
   });
 
   it('fails after a minute in the foreground, not counting time in the background', async () => {
@@ -170,7 +276,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('does not count time in the background as waiting for the ack, which would close the connection', async () => {
+  it('does not make the client reconnect because of time in the background', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);
@@ -182,59 +288,5 @@ describe('a message without an ack', () => {
     phone.server.acknowledge(1);
     await seconds(0);
     expect(outcomes).toEqual(['m1 answered 1']);
-  });
-
-  it('is written in the background if the client is connected, and otherwise after the app returns', async () => {
-    await manager.connect();
-    manager.setBackground(true);
-    manager.enqueueSend(outgoing(1));
-    await seconds(0);
-    phone.server.acknowledge(1);
-    await seconds(0);
-    expect([receivedMessages(), outcomes]).toEqual([[['m1']], ['m1 answered 1']]);
-    phone.server.end();
-    manager.enqueueSend(outgoing(2));
-    await seconds(100);
-    expect(receivedMessages()).toEqual([['m1']]);
-    manager.setBackground(false);
-    await seconds(0);
-    expect(receivedMessages()).toEqual([['m1'], ['m2']]);
-  });
-});
-
-describe('cancelled messages and logouts', () => {
-  it('neither writes a cancelled message nor repeats one that was already written', async () => {
-    manager.enqueueSend(outgoing(1));
-    await seconds(0);
-    manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
-    phone.server.end();
-    manager.enqueueSend(outgoing(2));
-    manager.enqueueSend(outgoing(3));
-    manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm2');
-    await seconds(3);
-    expect(receivedMessages()).toEqual([['m1'], ['m3']]);
-  });
-
-  it('reports all pending messages as failed before the logout', async () => {
-    phone.isServerReachable = false;
-    manager.enqueueSend(outgoing(1));
-    manager.enqueueSend(outgoing(2));
-    await seconds(1);
-    await manager.disconnect(true);
-    expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
-  });
-
-  it("never sends one account's pending messages from another account", async () => {
-    phone.isServerReachable = false;
-    manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u1' }));
-    options = new ImOptions('u2', 'token2', 'im.test:5100');
-    manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u2' }));
-    await seconds(1);
-    options = new ImOptions('u3', 'token3', 'im.test:5100');
-    phone.isServerReachable = true;
-    await manager.connect();
-    await seconds(60);
-    expect(receivedMessages()).toEqual([[]]);
-    expect(outcomes).toEqual([]);
   });
 });

@@ -75,7 +75,7 @@ export function memoryPreferences(): Preferences {
  */
 export class TestConnection implements ImSocket {
   readonly received: PacketFromClient[] = [];
-  closed = false;
+  isClosed = false;
   /** Tests replace this function to delay the client's writes. */
   onWrite: () => Promise<void> = async () => {};
   private readonly keys = makeKeyPair(randomBytes);
@@ -103,7 +103,7 @@ export class TestConnection implements ImSocket {
   }
 
   close(): void {
-    this.closed = true;
+    this.isClosed = true;
   }
 
   end(): void {
