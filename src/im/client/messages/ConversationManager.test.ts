@@ -4,130 +4,181 @@ import { startManagers } from './testManagers';
 
 const chat = { channelId: ANN, channelType: 1 };
 let im: Awaited<ReturnType<typeof startManagers>>;
-/** The events that the app receives, in order. */
-let events: unknown[];
+/** What the app is notified about, in order. */
+let events: string[];
 
 beforeEach(async () => {
   im = await startManagers();
   events = [];
-  im.events.newMessages.add('chat', (messages, kind) => events.push([messages.length, kind]));
-  im.events.conversationsRefreshed.add('list', (items) => events.push(items[0]!.unreadCount));
-  im.events.channelRefreshed.add('channels', (channel) => events.push(channel.mute));
+  im.events.newMessages.add('test', (messages, kind) => events.push(`${messages.length} new (${kind})`));
+  im.events.conversationsRefreshed.add('test', ([item]) => events.push(`${item!.unreadCount} unread`));
+  im.events.channelRefreshed.add('test', ({ mute }) => events.push(mute ? 'muted' : 'not muted'));
 });
 
-it('a sync stores the changes, notifies the listeners, and then calls "done"', async () => {
-  im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
-  await im.conversations.syncConversations(() => events.push('done'));
-  expect(events).toEqual([true, [1, 'history'], 3, 'done']);
-  im.api.syncConversations.mockResolvedValue([conversation(range(4, 40), { unread: 40, mute: true })]);
-  await im.conversations.syncConversations(() => events.push('done'));
-  expect(events.slice(4)).toEqual([[37, 'catchUp'], 40, 'done']);
-  expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
+const sync = () => im.conversations.syncConversations(() => events.push('done'));
+
+describe('syncConversations', () => {
+  it('notifies the listeners about all changes, and then calls "done"', async () => {
+    im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
+    await sync();
+    expect(events).toEqual(['muted', '1 new (history)', '3 unread', 'done']);
+  });
+
+  it.each([
+    ['live', 19],
+    ['catchUp', 20],
+  ])('reports messages as "%s" if there are %i new ones', async (kind, count) => {
+    im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
+    await sync();
+    events = [];
+    im.api.syncConversations.mockResolvedValueOnce([conversation(range(2, count + 1), { unread: count })]);
+    await sync();
+    expect(events).toEqual([`${count} new (${kind})`, `${count} unread`, 'done']);
+  });
+
+  it('requests only changes since the last sync', async () => {
+    im.api.syncConversations.mockResolvedValue([conversation(range(1, 3))]);
+    await sync();
+    await sync();
+    expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
+  });
+
+  it('succeeds if nothing has changed', async () => {
+    im.api.syncConversations.mockResolvedValue([]);
+    await sync();
+    expect(events).toEqual(['done']);
+  });
+
+  it('calls "done" but rejects without a reply, so that the sync is repeated', async () => {
+    im.api.syncConversations.mockResolvedValue(undefined);
+    await expect(sync()).rejects.toThrow('No answer');
+    expect(events).toEqual(['done']);
+  });
+
+  it('rejects if the server does not reply within 15 s', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    im.api.syncConversations.mockReturnValue(new Promise(() => {}));
+    const outcome = expect(sync()).rejects.toThrow('No answer within 15000 ms');
+    await vi.advanceTimersByTimeAsync(15_000);
+    await outcome;
+    vi.useRealTimers();
+    expect(events).toEqual([]);
+  });
+
+  it.each<[string, () => unknown]>([
+    ['logout', () => im.database.closeImDatabase()],
+    ['reconnect', () => im.connection.generation++],
+  ])('ignores a reply that arrives after a %s', async (_, change) => {
+    im.api.syncConversations.mockImplementation(async () => {
+      await change();
+      return [conversation([1])];
+    });
+    await sync();
+    await im.database.openImDatabase();
+    expect(events).toEqual([]);
+    expect(await im.conversations.getAll()).toEqual([]);
+  });
+
+  it('rejects while the database is being closed, and afterwards', async () => {
+    const closing = im.database.currentDb!.close();
+    await expect(sync()).rejects.toThrow('IM database is not open');
+    await closing;
+    await expect(sync()).rejects.toThrow('IM database is not open');
+  });
 });
 
 describe('the first sync', () => {
-  const CHATS = range(1, 12).map((n) => {
+  const CHAT_COUNT = 12;
+  const chats = range(1, CHAT_COUNT).map((n) => {
     const channelId = `quon-${n}0`;
     const messages = range(1, 200).map((seq) => info(seq, { channelId, clientMsgNo: `${n}-${seq}` }));
-    return conversation([], {
-      channelId,
-      lastMsgSeq: 200,
-      lastClientMsgNo: `${n}-200`,
-      messages,
-      mute: true,
-    });
+    const last = { lastMsgSeq: 200, lastClientMsgNo: `${n}-200` };
+    return conversation([], { channelId, messages, mute: true, ...last });
   });
-  const oldestIn = async (channelId: string) =>
-    (await im.messages.syncChannelMessages({ channelId }, { size: 200 })).messages[0]?.messageSeq;
 
-  beforeEach(() => im.api.syncConversations.mockResolvedValueOnce(CHATS).mockResolvedValue([]));
+  beforeEach(() => {
+    im.api.syncConversations.mockResolvedValueOnce(chats).mockResolvedValue([]);
+  });
 
-  it('lists all chats with their settings in one step, and announces none of their messages', async () => {
+  /** Closes the app before it has stored the histories of all chats. */
+  async function restartAfterSync(): Promise<void> {
+    await sync();
+    await im.database.closeImDatabase();
+    await im.database.openImDatabase();
+  }
+
+  it('lists all chats with their settings in one step', async () => {
     const listed = vi.fn();
-    im.events.conversationsRefreshed.add('test', (items) => listed(items.length));
-    await im.conversations.syncConversations(() => events.push('done'));
-    expect(listed.mock.calls).toEqual([[12]]);
-    expect(events.filter((event) => event !== true)).toEqual([[12, 'history'], 0, 'done']);
-    expect((await im.conversations.getAll()).filter(({ channel }) => channel.mute)).toHaveLength(12);
+    im.events.conversationsRefreshed.add('list', (items) => listed(items.length));
+    await sync();
+    expect(listed.mock.calls).toEqual([[CHAT_COUNT]]);
+    const stored = await im.conversations.getAll();
+    expect(stored.filter(({ channel }) => channel.mute)).toHaveLength(CHAT_COUNT);
+  });
+
+  it('reports only the last message of each chat, as history', async () => {
+    await sync();
+    expect(events.filter((event) => event.includes('new'))).toEqual([`${CHAT_COUNT} new (history)`]);
   });
 
   it('loads no history again if the app is closed before all histories are stored', async () => {
-    await im.conversations.syncConversations(() => {});
-    await im.database.closeImDatabase();
-    await im.database.openImDatabase();
-    expect(await oldestIn('quon-120')).toBe(1);
-    await im.conversations.syncConversations(() => {});
-    expect(im.api.syncConversations.mock.calls[1]![0].match(/:200/g)).toHaveLength(12);
+    await restartAfterSync();
+    const { messages } = await im.messages.syncChannelMessages({ channelId: 'quon-120' }, { size: 200 });
+    expect(messages[0]?.messageSeq).toBe(1);
+    await sync();
+    const [, [secondSyncKey]] = im.api.syncConversations.mock.calls as [[string], [string]];
+    expect(secondSyncKey.match(/:200/g)).toHaveLength(CHAT_COUNT);
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
   it('lets a search find all messages, even if their histories are not stored yet', async () => {
-    await im.conversations.syncConversations(() => {});
-    await im.database.closeImDatabase();
-    await im.database.openImDatabase();
-    expect(await im.messages.search('message 1')).toHaveLength(12);
+    await restartAfterSync();
+    expect(await im.messages.search('message 1')).toHaveLength(CHAT_COUNT);
   });
 });
 
-it('a sync without changes succeeds, and a sync without a reply rejects, so that it is repeated', async () => {
-  im.api.syncConversations.mockResolvedValueOnce([]).mockResolvedValueOnce(undefined);
-  await im.conversations.syncConversations(() => events.push('done'));
-  const refused = im.conversations.syncConversations(() => events.push('done'));
-  await expect(refused).rejects.toThrow('No answer');
-  expect(events).toEqual(['done', 'done']);
-});
-
-it.each<[string, () => unknown]>([
-  ['logout', () => im.database.closeImDatabase()],
-  ['reconnect', () => im.connection.generation++],
-])('a sync ignores a reply that arrives after a %s', async (_, change) => {
-  im.api.syncConversations.mockImplementation(async () => {
-    await change();
-    return [conversation([1])];
-  });
-  await im.conversations.syncConversations(() => events.push('done'));
-  await im.database.openImDatabase();
-  expect(events).toEqual([]);
-  expect(await im.conversations.getAll()).toEqual([]);
-});
-
-it('a sync rejects while the database is closed', async () => {
-  void im.database.currentDb!.close();
-  for (const _ of ['just closed', 'gone'])
-    await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('IM database is not open');
-});
-
-it('a sync rejects if the server does not reply within 15 s', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  im.api.syncConversations.mockReturnValue(new Promise(() => {}));
-  const outcome = expect(im.conversations.syncConversations(() => events.push('done'))).rejects.toThrow();
-  await vi.advanceTimersByTimeAsync(15_000);
-  await outcome;
-  vi.useRealTimers();
-  expect(events).toEqual([]);
-});
-
-it('listeners are notified once when the user marks a conversation as read and deletes it', async () => {
-  const cleared = vi.fn();
-  im.events.allConversationsCleared.add('list', cleared);
-  im.events.conversationDeleted.add('list', cleared);
+it('marking an unread conversation as read refreshes it once', async () => {
   await im.messages.onRecv([packet(1)]);
   events = [];
-  for (const _ of [1, 2]) {
-    await im.conversations.updateRedDot(chat);
-    await im.conversations.clearAllUnread();
-    await im.conversations.deleteConversation(chat);
-  }
-  expect(events).toEqual([0]);
-  expect(cleared.mock.calls).toEqual([[chat]]);
+  await im.conversations.updateRedDot(chat);
+  await im.conversations.updateRedDot(chat);
+  expect(events).toEqual(['0 unread']);
 });
 
-it('saving some fields of a channel leaves its other fields unchanged', async () => {
-  await im.channels.saveChannels([{ ...chat, channelName: 'Ann', mute: true }]);
-  await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
-  await im.channels.saveChannel({ ...chat, channelRemark: 'Annie' });
-  const channel = await im.channels.updateChannelExtra(chat, { hide: null });
-  expect(channel).toMatchObject({ channelName: 'Ann', channelRemark: 'Annie', extra: { draftText: 'hi' } });
-  expect(await im.channels.updateChannelExtra(chat, { draftText: null })).toMatchObject({ extra: null });
-  expect(await im.channels.updateChannelExtra({ ...chat, channelId: 'nobody' }, { hide: 1 })).toBeUndefined();
+it('marking all conversations as read is reported only if one was unread', async () => {
+  const cleared = vi.fn();
+  im.events.allConversationsCleared.add('test', cleared);
+  await im.messages.onRecv([packet(1)]);
+  await im.conversations.clearAllUnread();
+  await im.conversations.clearAllUnread();
+  expect(cleared).toHaveBeenCalledOnce();
+});
+
+it('deleting a conversation is reported once', async () => {
+  const deleted = vi.fn();
+  im.events.conversationDeleted.add('test', deleted);
+  await im.messages.onRecv([packet(1)]);
+  await im.conversations.deleteConversation(chat);
+  await im.conversations.deleteConversation(chat);
+  expect(deleted.mock.calls).toEqual([[chat]]);
+});
+
+describe('ChannelManager', () => {
+  it('keeps the other fields of a channel when it saves some of them', async () => {
+    await im.channels.saveChannel({ ...chat, channelName: 'Ann', mute: true });
+    const channel = await im.channels.saveChannel({ ...chat, channelRemark: 'Annie' });
+    expect(channel).toMatchObject({ channelName: 'Ann', channelRemark: 'Annie', mute: true });
+  });
+
+  it('keeps other local data when it deletes values that are null', async () => {
+    await im.channels.saveChannel(chat);
+    await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
+    expect((await im.channels.updateChannelExtra(chat, { hide: null }))?.extra).toEqual({ draftText: 'hi' });
+    expect((await im.channels.updateChannelExtra(chat, { draftText: null }))?.extra).toBeNull();
+  });
+
+  it('stores no local data for an unknown channel', async () => {
+    expect(await im.channels.updateChannelExtra(chat, { hide: 1 })).toBeUndefined();
+    expect(await im.channels.getChannel(chat)).toBeUndefined();
+  });
 });

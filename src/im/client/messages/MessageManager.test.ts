@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { TextContent } from '@/im/contents';
+import { CmdContent, TextContent } from '@/im/contents';
 import { Random } from '../../../../backend/seed/random';
 import type { MessageRange } from '../store/History';
-import type { MessageRecord } from '../store/records';
+import { type MessageRecord, orderSeqOf } from '../store/records';
 import { ANN, conversation, info, packet, range } from '../store/testRecords';
+import { systemAccounts } from '../systemAccounts';
+import { MessageFlag } from '../wire/packets';
 import type { CmdRecord } from './commands';
 import { startManagers } from './testManagers';
 
@@ -15,27 +17,36 @@ beforeEach(async () => {
 });
 
 const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
+const numbers = (page: { messages: readonly MessageRecord[] }) =>
+  page.messages.map((message) => message.messageSeq);
 
 describe('onRecv', () => {
-  it('notifies listeners once per batch, and ignores commands that don’t come from the server', async () => {
+  it('notifies listeners once per batch', async () => {
     const listener = vi.fn();
-    im.events.newMessages.add('chat', (messages) => listener(messages.map((message) => message.messageSeq)));
-    im.events.conversationsRefreshed.add('list', (items) => listener(items[0]!.unreadCount));
-    im.events.command.add('sys_im', listener);
-    const command = JSON.stringify({ type: 99, cmd: 'NewVisitor', param: { id: 1 } });
-    const fromServer = { flags: 1, payload: command, fromUID: 'QUON_ADMIN', channelId: 'quon-5' };
-    const forged = { flags: 1, payload: command };
-    await im.messages.onRecv([packet(1), packet(0, forged), packet(2), packet(0, fromServer)]);
+    im.events.newMessages.add('chat', (messages) => listener({ messages: numbers({ messages }) }));
+    im.events.conversationsRefreshed.add('list', ([item]) => listener({ unread: item!.unreadCount }));
+    await im.messages.onRecv([packet(1), packet(2)]);
+    expect(listener.mock.calls).toEqual([[{ messages: [1, 2] }], [{ unread: 2 }]]);
+  });
+
+  it('passes on commands from the server, but none from users', async () => {
+    const listener = vi.fn();
+    im.events.command.add('test', listener);
+    const payload = JSON.stringify({ type: CmdContent.type, cmd: 'NewVisitor', param: { id: 1 } });
+    const command = { flags: MessageFlag.noPersist, payload, channelId: 'quon-5' };
+    const forged = packet(0, command);
+    const fromServer = packet(0, { ...command, fromUID: systemAccounts.admin });
+    await im.messages.onRecv([packet(1), forged, fromServer]);
     const param = { id: 1, channel_id: 'quon-5', channel_type: 1 };
-    expect(listener.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param, newestRow: 2 }]]);
+    expect(listener.mock.calls).toEqual([[{ cmd: 'NewVisitor', param, newestRow: 1 }]]);
   });
 
   it('keeps messages unread that arrived after a command that marks their chat as read', async () => {
     const listener = vi.fn<(command: CmdRecord) => void>();
     im.events.command.add('sys_im', listener);
-    const command = JSON.stringify({ type: 99, cmd: 'UnreadClear' });
-    const read = packet(0, { flags: 1, payload: command, fromUID: 'QUON_ADMIN' });
-    await im.messages.onRecv([packet(1), packet(3), read, packet(4)]);
+    const payload = JSON.stringify({ type: CmdContent.type, cmd: 'UnreadClear' });
+    const markRead = packet(0, { flags: MessageFlag.noPersist, payload, fromUID: systemAccounts.admin });
+    await im.messages.onRecv([packet(1), packet(3), markRead, packet(4)]);
     // Message 2 was written before message 3, but is stored later.
     await im.database.call('saveHistory', [info(2)]);
     await im.conversations.updateRedDot(chat, listener.mock.calls[0]![0].newestRow);
@@ -48,14 +59,14 @@ describe('onRecv', () => {
   });
 });
 
-it('messages that are missing before a live message arrive with the next successful sync, and are announced', async () => {
+it('a sync announces messages that are missing before a live one, even if an earlier sync has failed', async () => {
   im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
   await im.conversations.syncConversations(() => {});
   await im.messages.onRecv([packet(4)]);
   im.api.syncConversations.mockResolvedValueOnce(undefined);
   await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('No answer');
   const announced = vi.fn();
-  im.events.newMessages.add('test', (messages) => announced(messages.map(({ messageSeq }) => messageSeq)));
+  im.events.newMessages.add('test', (messages) => announced(numbers({ messages })));
   im.api.syncConversations.mockResolvedValueOnce([conversation([2, 3, 4], { unread: 3 })]);
   await im.conversations.syncConversations(() => {});
   expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:1`], [`${ANN}:1:1`]]);
@@ -73,18 +84,21 @@ describe('syncChannelMessages', () => {
         .map((seq) => info(seq, { isDeleted: deleted.includes(seq) })),
     );
   }
-  const numbers = (page: { messages: MessageRecord[] }) => page.messages.map((message) => message.messageSeq);
 
-  it('loads each page from the server once, and then from the database', async () => {
+  it('returns pages of 20 messages until the start of the chat', async () => {
     serve(50);
-    const first = await im.messages.syncChannelMessages(chat);
-    expect(numbers(first)).toEqual(range(31, 50));
-    const second = await im.messages.syncChannelMessages(chat, { orderSeq: 31_000 });
-    expect(numbers(second)).toEqual(range(11, 30));
-    const last = await im.messages.syncChannelMessages(chat, { orderSeq: 11_000 });
-    expect([numbers(last), last.hasMore]).toEqual([range(1, 10), false]);
+    const newest = await im.messages.syncChannelMessages(chat);
+    const middle = await im.messages.syncChannelMessages(chat, { orderSeq: orderSeqOf(31) });
+    const oldest = await im.messages.syncChannelMessages(chat, { orderSeq: orderSeqOf(11) });
+    expect([newest, middle, oldest].map(numbers)).toEqual([range(31, 50), range(11, 30), range(1, 10)]);
+    expect([newest, middle, oldest].map(({ hasMore }) => hasMore)).toEqual([true, true, false]);
+  });
+
+  it('loads a page from the server only once', async () => {
+    serve(50);
+    const page = await im.messages.syncChannelMessages(chat);
     im.api.syncChannelMessages.mockClear();
-    expect(await im.messages.syncChannelMessages(chat, { orderSeq: 31_000 })).toEqual(second);
+    expect(await im.messages.syncChannelMessages(chat)).toEqual(page);
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
@@ -109,13 +123,15 @@ describe('syncChannelMessages', () => {
       im = await startManagers();
       serve(100, deleted);
       for (let first = 1; first <= 100; first += 10) {
-        const isHere = first === 91 || random.below(2) === 0;
-        const piece = visible.filter((seq) => isHere && seq >= first && seq < first + 10);
-        await im.messages.onRecv(piece.map((seq) => packet(seq)));
+        const isStored = first === 91 || random.below(2) === 0;
+        const part = visible.filter((seq) => isStored && seq >= first && seq < first + 10);
+        await im.messages.onRecv(part.map((seq) => packet(seq)));
         if (random.below(3) === 0) await im.messages.sendMessage(TextContent.create({ text: 'hello' }), chat);
       }
       const seen: number[] = [];
-      for (let [hasMore, orderSeq] = [true, 0]; hasMore; ) {
+      let hasMore = true;
+      let orderSeq = 0;
+      while (hasMore) {
         const page = await im.messages.syncChannelMessages(chat, { orderSeq });
         seen.unshift(...numbers(page));
         hasMore = page.hasMore;
@@ -140,18 +156,15 @@ describe('syncChannelMessages', () => {
     expect(await stored()).toEqual([]);
   });
 
-  it('returns the stored messages if the server can’t be reached', async () => {
+  it.each([
+    ['the server can’t be reached', undefined],
+    ['the server’s reply can’t be stored', [null as never]],
+  ])('returns the stored messages if %s', async (_, reply) => {
     await im.messages.onRecv([packet(8), packet(9)]);
-    im.api.syncChannelMessages.mockResolvedValue(undefined);
+    im.api.syncChannelMessages.mockResolvedValue(reply);
     const page = await im.messages.syncChannelMessages(chat);
-    expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
-  });
-
-  it('returns the stored messages if the server’s reply can’t be stored', async () => {
-    await im.messages.onRecv([packet(8), packet(9)]);
-    im.api.syncChannelMessages.mockResolvedValue([null as never]);
-    const page = await im.messages.syncChannelMessages(chat);
-    expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
+    expect(numbers(page)).toEqual([8, 9]);
+    expect(page.hasMore).toBe(true);
   });
 
   it('makes at most five requests if the server does not return the missing messages', async () => {

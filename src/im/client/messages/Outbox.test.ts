@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImageContent, type MediaContent, type MessageContent, TextContent } from '@/im/contents';
 import { ImOptions } from '../ImOptions';
-import { type MessageRecord, MessageStatus } from '../store/records';
+import { type MessageRecord, MessageStatus, orderSeqOf } from '../store/records';
 import { ANN, ME, range } from '../store/testRecords';
-import { PacketType } from '../wire/packets';
+import { ACCEPTED, PacketType, type SendackPacket } from '../wire/packets';
 import type { UploadResult } from './ImApi';
 import { MessageManager } from './MessageManager';
 import { startManagers } from './testManagers';
@@ -35,25 +35,40 @@ const sendHello = async () => {
   await im.messages.sendMessage(hello, chat);
   await vi.advanceTimersByTimeAsync(0);
 };
-const sendack = (reasonCode: number, messageSeq = 1) =>
-  ({ type: PacketType.sendack, messageId: '1001', clientSeq: 0, messageSeq, reasonCode }) as const;
+const accepted: SendackPacket = {
+  type: PacketType.sendack,
+  messageId: '1001',
+  clientSeq: 0,
+  messageSeq: 1,
+  reasonCode: ACCEPTED,
+};
+/** Lets uploads wait. Returns functions that finish each of them, in the order in which they started. */
+function holdUploads(): ((url?: string) => void)[] {
+  const finishUploads: ((url?: string) => void)[] = [];
+  im.api.uploadAttachment.mockImplementation(
+    () =>
+      new Promise((resolve) =>
+        finishUploads.push((url = 'https://x/photo') => resolve({ content: { ...photo, url } })),
+      ),
+  );
+  return finishUploads;
+}
 
 describe('sendMessage', () => {
-  it('stores the message, sends the events, and then hands it to the connection', async () => {
+  it('hands the message to the connection', async () => {
+    await sendHello();
+    expect(queued()).toMatchObject([{ clientSeq: 1, fromUid: ME, status: MessageStatus.sending }]);
+  });
+
+  it('shows the message in the chat, and then in the chat list', async () => {
     const shown = vi.fn();
     im.events.messageStored.add('chat', shown);
     im.events.conversationsRefreshed.add('list', shown);
     await sendHello();
-    const [message] = queued();
-    expect(message).toMatchObject({ clientSeq: 1, fromUid: ME, status: MessageStatus.sending });
     expect(shown.mock.calls).toMatchObject([[{ body: hello }], [[{ lastMessage: { body: hello } }]]]);
-
-    await im.messages.onSendack(sendack(1), message!);
-    expect(refreshed).toMatchObject([{ status: MessageStatus.sent, messageId: '1001', orderSeq: 1000 }]);
-    expect(await stored()).toEqual(refreshed);
   });
 
-  it('uploads files first, and does not send the paths of local files', async () => {
+  it('sends the URLs of uploaded files, but not their local paths', async () => {
     const reply = { rootMid: '', messageId: '7', messageSeq: 0, fromUid: ANN, fromName: '' };
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'https://x/photo' } });
     await send({ ...photo, reply });
@@ -67,34 +82,37 @@ describe('sendMessage', () => {
     });
   });
 
-  it('uploads files when the phone is connected, and sends all messages in the order in which they were written', async () => {
+  it('uploads files only while the phone is connected', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
-    const finishUploads: ((url: string) => void)[] = [];
-    im.api.uploadAttachment.mockImplementation(
-      () => new Promise((resolve) => finishUploads.push((url) => resolve({ content: { ...photo, url } }))),
-    );
-    const sent = [photo, photo, hello].map(send);
+    im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'https://x/photo' } });
+    const sent = send(photo);
     await vi.advanceTimersByTimeAsync(400_000);
-    expect(finishUploads).toEqual([]);
+    expect(im.api.uploadAttachment).not.toHaveBeenCalled();
     im.connection.isSessionReady.mockReturnValue(true);
     await vi.advanceTimersByTimeAsync(500);
+    await sent;
+    expect(queued()).toHaveLength(1);
+  });
+
+  it('sends messages in the order in which they were written, even if a later upload ends first', async () => {
+    const finishUploads = holdUploads();
+    const sent = [photo, photo, hello].map(send);
+    await vi.waitFor(() => expect(finishUploads).toHaveLength(2));
     finishUploads[1]!('second');
     await vi.advanceTimersByTimeAsync(0);
     expect(queued()).toEqual([]);
     finishUploads[0]!('first');
     await Promise.all(sent);
     await vi.advanceTimersByTimeAsync(0);
-    expect(queued().map(({ body }) => 'url' in body && body.url)).toEqual(['first', 'second', false]);
+    expect(queued().map(({ body }) => ('url' in body ? body.url : 'text'))).toEqual([
+      'first',
+      'second',
+      'text',
+    ]);
   });
 
-  it('sends a text before an earlier file if its upload takes more than 5 s, but no other file', async () => {
-    const finishUploads: (() => void)[] = [];
-    im.api.uploadAttachment.mockImplementation(
-      () =>
-        new Promise((resolve) =>
-          finishUploads.push(() => resolve({ content: { ...photo, url: 'https://x/photo' } })),
-        ),
-    );
+  it('sends a text, but no other file, before a file whose upload takes more than 5 s', async () => {
+    const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(4000);
     finishUploads[1]!();
@@ -107,7 +125,7 @@ describe('sendMessage', () => {
     expect(queued().map(({ type }) => type)).toEqual([hello.type, photo.type, photo.type]);
   });
 
-  it('never sends a photo that is deleted during its upload, and sends the next message immediately', async () => {
+  it('cancels the upload of a deleted photo, and sends the next message immediately', async () => {
     im.api.uploadAttachment.mockImplementation(
       (_, signal) =>
         new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
@@ -115,7 +133,8 @@ describe('sendMessage', () => {
     const sending = send(photo);
     await sendHello();
     const [{ clientMsgNo }] = (await stored()) as [MessageRecord];
-    expect([im.api.uploadAttachment.mock.calls.length, queued()]).toEqual([1, []]);
+    expect(im.api.uploadAttachment).toHaveBeenCalledOnce();
+    expect(queued()).toEqual([]);
     await im.messages.deleteWithClientMsgNo(clientMsgNo);
     await sending;
     await vi.advanceTimersByTimeAsync(0);
@@ -128,11 +147,12 @@ describe('sendMessage', () => {
     vi.spyOn(im.database.currentDb!, 'call').mockReturnValueOnce(new Promise(() => {}));
     void im.messages.sendMessage(hello, chat);
     expect(await stored()).toEqual([]);
-    for (const _ of [1, 2]) await new MessageManager(im.context).resumeSending();
+    await new MessageManager(im.context).resumeSending();
+    await new MessageManager(im.context).resumeSending();
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 
-  it('keeps messages that are sent before the database opens, and delivers each once, in order', async () => {
+  it('delivers messages once and in order if they are sent before the database opens', async () => {
     const sendFrom = async (manager: MessageManager, first: number, last: number) => {
       for (const n of range(first, last))
         await manager.sendMessage(TextContent.create({ text: `${n}` }), chat);
@@ -247,22 +267,31 @@ describe('sendMessage', () => {
 });
 
 describe('the result of sending a message', () => {
+  it('is stored and reported', async () => {
+    await sendHello();
+    await im.messages.onSendack(accepted, queued()[0]!);
+    expect(refreshed).toMatchObject([
+      { status: MessageStatus.sent, messageId: accepted.messageId, orderSeq: orderSeqOf(1) },
+    ]);
+    expect(await stored()).toEqual(refreshed);
+  });
+
   it('contains the time at which the server accepted the message', async () => {
     await sendHello();
     const [message] = queued();
     const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
-    await im.messages.onSendack(sendack(1), message!);
+    await im.messages.onSendack(accepted, message!);
     later.mockRestore();
     const [shown] = refreshed;
     expect(shown!.timestamp - message!.timestamp).toBeGreaterThanOrEqual(600);
     expect(await im.conversations.getAll()).toMatchObject([{ lastMsgTimestamp: shown!.timestamp }]);
   });
 
-  it('is saved again after a database error, and reported once', async () => {
+  it('is reported once if it can be saved only at the third attempt', async () => {
     await sendHello();
     const call = vi.spyOn(im.database.currentDb!, 'call');
     call.mockRejectedValueOnce(new Error('busy')).mockRejectedValueOnce(new Error('busy'));
-    const saving = im.messages.onSendack(sendack(1), queued()[0]!);
+    const saving = im.messages.onSendack(accepted, queued()[0]!);
     await vi.advanceTimersByTimeAsync(1199);
     expect(refreshed).toEqual([]);
     await vi.advanceTimersByTimeAsync(1);
@@ -270,11 +299,11 @@ describe('the result of sending a message', () => {
     expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
   });
 
-  it('is reported even if it cannot be saved, and saved after the next reconnect', async () => {
+  it('is saved after the next reconnect if the database fails until then', async () => {
     await sendHello();
     const [message] = queued();
     const call = vi.spyOn(im.database.currentDb!, 'call').mockRejectedValue(new Error('full'));
-    const saving = im.messages.onSendack(sendack(1), message!);
+    const saving = im.messages.onSendack(accepted, message!);
     await vi.advanceTimersByTimeAsync(1200);
     await saving;
     expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
@@ -325,14 +354,18 @@ describe('resend', () => {
     expect(im.api.uploadAttachment).toHaveBeenCalledTimes(2);
   });
 
-  it('does nothing if the server already has the message, and rejects deleted messages and those of others', async () => {
+  it('does nothing if the server already has the message', async () => {
     const message = await sendAndFail();
-    await im.messages.onSendack(sendack(1), message);
+    await im.messages.onSendack(accepted, message);
     await im.messages.resend(message);
     expect(queued()).toEqual([]);
-    const missing = im.messages.resend({ ...message, clientMsgNo: 'x' });
-    await expect(missing).rejects.toThrow('Original retry message is missing');
-    const foreign = im.messages.resend({ ...message, fromUid: ANN });
-    await expect(foreign).rejects.toThrow('Cannot retry a message from another/closed account');
+  });
+
+  it.each([
+    ['isn’t stored', { clientMsgNo: 'unknown' }, 'Original retry message is missing'],
+    ['is from another user', { fromUid: ANN }, 'Cannot retry a message from another/closed account'],
+  ])('rejects a message that %s', async (_, changes, error) => {
+    const message = await sendAndFail();
+    await expect(im.messages.resend({ ...message, ...changes })).rejects.toThrow(error);
   });
 });
