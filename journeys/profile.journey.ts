@@ -189,7 +189,7 @@ it('a follow and a block show immediately on the user’s page and on their post
   await page.waitForTimeout(300);
   await home.getByRole('button', { name: '图片' }).last().tap();
   const viewer = page.getByTestId('viewer');
-  await viewer.getByText('9/9').waitFor();
+  await viewer.getByText('4/4').waitFor();
   await page.goBack();
   // If the viewer still covered the next button, Playwright would scroll the page to reach it.
   await viewer.waitFor({ state: 'detached' });
