@@ -67,7 +67,7 @@ interface LoginOptionProps {
 function LoginOption({ icon, name, label, onClick }: LoginOptionProps) {
   return (
     <Pressable className={styles.option} label={label} onClick={onClick}>
-      <AppImage source="svg" path={`assets/svgs/login_by_${icon}.svg`} width={40} height={40} />
+      <AppImage source="asset" path={`assets/svgs/login_by_${icon}.svg`} width={40} height={40} />
       {name}
     </Pressable>
   );

@@ -10,7 +10,7 @@ interface LoadingButtonProps extends PressableProps {
   busy?: boolean;
 }
 
-/** A button that shows a spinner while the `BlockingAction` runs that the user has started with it. */
+/** A button that shows a spinner until the `BlockingAction` that it has started ends. */
 export const LoadingButton = observer(function LoadingButton(props: LoadingButtonProps) {
   const { busy = false, onClick, children, ...rest } = props;
   const id = useId();

@@ -11,12 +11,12 @@ export interface ConfirmDialogOptions {
   content?: string;
   confirmText?: string;
   cancelText?: string;
-  /** Replaces closing the dialog with the result true. */
+  /** Called instead of closing the dialog with the result `true`. */
   onConfirm?: () => void;
-  /** Replaces closing the dialog. */
+  /** Called instead of closing the dialog. */
   onCancel?: () => void;
   radius?: number;
-  /** Whether a tap outside and the back button close the dialog. By default, only the tap does. */
+  /** Whether a tap outside and the back button close the dialog. By default, only a tap outside does. */
   barrierDismissible?: boolean;
 }
 

@@ -9,9 +9,9 @@ import styles from './Dialog.module.css';
 export interface TipDialogOptions {
   title?: string;
   buttonText?: string;
-  /** Replaces closing the dialog. */
+  /** Called instead of closing the dialog. */
   onPressed?: () => void;
-  /** Whether a tap outside and the back button close the dialog. By default, only the tap does. */
+  /** Whether a tap outside and the back button close the dialog. By default, only a tap outside does. */
   barrierDismissible?: boolean;
 }
 

@@ -19,7 +19,7 @@ interface PinchHandlers {
 /** `deltaY` is divided by this. A pinch on a trackpad reports smaller values than a mouse wheel. */
 const TRACKPAD_DIVISOR = 100;
 const WHEEL_DIVISOR = 577;
-/** Fast wheels report very large steps. */
+/** A wheel event magnifies by at most this factor. Fast wheels report very large steps. */
 const MAX_WHEEL_FACTOR = 3;
 /** Browsers don't report the end of a wheel gesture. It has ended after this long without an event. */
 const WHEEL_END_MS = 150;

@@ -1,6 +1,4 @@
-/**
- * A tap this soon and near after another one is a double tap: the user can't react faster.
- */
+/** Two taps are a double tap if at most this much time and distance is between them. */
 const DOUBLE_TAP_MS = 200;
 const DOUBLE_TAP_DISTANCE_PX = 30;
 
@@ -63,7 +61,7 @@ export function suppressStrayTaps(): () => void {
   const suppressIfStray = (event: MouseEvent) => {
     if (currentKind !== 'stray') return;
     event.stopPropagation();
-    // Prevents that the tap moves the focus or toggles a checkbox.
+    // Keeps the tap from moving the focus or toggling a checkbox.
     event.preventDefault();
   };
   const onPointerDown = (event: PointerEvent) => {

@@ -8,8 +8,8 @@ import { Icon } from './Icon';
 import { usePicture } from './usePicture';
 
 export interface AppImageProps {
-  /** What `path` is: the name of an asset ("asset" and "svg"), a URL, or the path of a file on the phone. */
-  source: 'asset' | 'svg' | 'network' | 'file';
+  /** What `path` is: the name of an asset, a URL, or the path of a file on the phone. */
+  source: 'asset' | 'network' | 'file';
   path: string;
   /** The URL of a file that may have been deleted from the phone. */
   origin?: string;
@@ -25,7 +25,7 @@ export interface AppImageProps {
   placeholder?: string;
   /** The asset to show if the image fails to load. */
   fallback?: string;
-  /** For an image that the server has deleted: downloads nothing, and shows this if it isn't cached. */
+  /** For an image that the server has deleted: shown if the image isn't cached. Nothing is downloaded. */
   expiredContent?: ReactNode;
   className?: string;
 }
@@ -37,8 +37,7 @@ export function AppImage(props: AppImageProps) {
     return <Icon name={path} width={width} height={height} color={tint} className={className} />;
   const style = { width: width && w(width), height: height && w(height), borderRadius: radius && r(radius) };
   const imageProps = { ...props, className, style };
-  const isAsset = source === 'asset' || source === 'svg';
-  return isAsset ? <AssetImage {...imageProps} /> : <LoadedImage {...imageProps} />;
+  return source === 'asset' ? <AssetImage {...imageProps} /> : <LoadedImage {...imageProps} />;
 }
 
 type ImageProps = AppImageProps & { className: string; style: CSSProperties };

@@ -9,7 +9,7 @@ export function imageCacheKeyFromUrl(url: string): string | undefined {
   if (!URL.canParse(url)) return url || undefined;
   const { origin, pathname, searchParams } = new URL(url);
   if (pathname.endsWith('/')) return undefined;
-  // Prevents that a user replaces another user's image by sending a file with the same path.
+  // Keeps users from replacing another user's image by sending a file with the same path.
   const prefix = origin === mediaHosts.chat ? 'chat' : '';
   const size = searchParams.get('x-oss-process');
   return size ? `${prefix}${pathname}?${size}` : prefix + pathname;

@@ -21,7 +21,7 @@ interface PictureOptions {
   fromCacheOnly?: boolean;
 }
 
-/** Loads a picture. `url` is a path on the phone, a web address, or a path in the object store. */
+/** Loads a picture. `url` is a path on the phone, a URL, or a path in the object store. */
 export function usePicture(
   url: string | undefined,
   { origin, fromCacheOnly = false }: PictureOptions = {},

@@ -226,11 +226,18 @@ describe('PagedList.prependNew', () => {
     expect(requests).toMatchObject([{ cursor: 2 }]);
   });
 
-  it('removes a deleted item, and shows an item that has moved to the top only there', async () => {
+  it('removes a deleted item', async () => {
     const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
     void list.prependNew();
-    await answer({ items: ['c', 'd'], nextCursor: 4 });
-    expect(list.items).toEqual(['c', 'd', 'b']);
+    await answer({ items: ['d', 'c'], nextCursor: 3 });
+    expect(list.items).toEqual(['d', 'c', 'b']);
+  });
+
+  it('shows an item that has moved to the top only there', async () => {
+    const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
+    void list.prependNew();
+    await answer({ items: ['c', 'e'], nextCursor: 5 });
+    expect(list.items).toEqual(['c', 'e', 'd', 'b']);
   });
 
   it('does not interrupt `loadMore` if it fails', async () => {

@@ -18,7 +18,7 @@ interface CameraOptions {
   wrapsAround?: boolean;
 }
 
-/** Whether the user has moved the map, or the app. */
+/** Whether the user or the app has moved the map. */
 export type MoveCause = 'gesture' | 'program';
 
 const FLIGHT_SECONDS = 0.5;

@@ -25,12 +25,14 @@ interface ExpandableTextProps extends MarkupOptions {
   className?: string;
 }
 
+const MIN_CHARACTERS_PER_LINE = 15;
+
 /**
  * Whether a text may need more than `lines` lines. This is a cheap estimate: a list scrolls faster if it
  * renders an `ExpandableText`, which measures its size, only for the few long texts.
  */
 export const mayOverflow = (text: string, lines: number): boolean =>
-  text.length > lines * 15 || text.split('\n', lines + 1).length > lines;
+  text.length > lines * MIN_CHARACTERS_PER_LINE || text.split('\n', lines + 1).length > lines;
 
 const MULTIPLE_EMPTY_LINES = /\n([^\S\n]*\n){2,}/g;
 

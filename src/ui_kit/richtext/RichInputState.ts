@@ -31,7 +31,7 @@ export class RichInputState {
   private undoStack: Snapshot[] = [];
   private redoStack: Snapshot[] = [];
   /** Where the last typed character ended. Characters typed in a row are undone together. */
-  private typingEnd = -1;
+  private typingEnd?: number = undefined;
 
   constructor(
     readonly maxLength = Number.POSITIVE_INFINITY,
@@ -180,14 +180,14 @@ export class RichInputState {
       this.select(change.to, change.to);
       return;
     }
-    const continuesTyping =
-      /^\S$/u.test(change.insert) && change.from === this.typingEnd && change.to === change.from;
+    const isTypedCharacter = change.from === change.to && /^\S$/u.test(change.insert);
+    const continuesTyping = isTypedCharacter && change.from === this.typingEnd;
     if (!continuesTyping) this.undoStack.push({ text, start, end });
     this.redoStack = [];
     const result = applyChange(text, tokens, change, this.maxLength);
     this.setSnapshot(result);
     if (result.isTruncated) showToast(t('textTooLong', { x: this.maxLength }));
-    this.typingEnd = change.insert === '' ? -1 : this.end;
+    this.typingEnd = change.insert === '' ? undefined : this.end;
   }
 
   /** Restores the last snapshot of one stack, and pushes the current state onto the other. */
@@ -195,7 +195,7 @@ export class RichInputState {
     const snapshot = source.pop();
     if (!snapshot) return;
     target.push({ text: this.text, start: this.start, end: this.end });
-    this.typingEnd = -1;
+    this.typingEnd = undefined;
     this.setSnapshot(snapshot);
   }
 

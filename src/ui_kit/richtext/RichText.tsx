@@ -16,7 +16,7 @@ interface RichTextProps extends MarkupOptions {
   before?: ReactNode;
 }
 
-/** A text with stickers and with links to web addresses, app pages, users and topics. */
+/** A text with stickers, and with links to websites, app pages, users and topics. */
 export function RichText(props: RichTextProps) {
   const { text, links, mentions, topics, maxLines = 0, className = '', before } = props;
   const pieces = useMemo(
@@ -35,7 +35,7 @@ export function RichText(props: RichTextProps) {
   );
 }
 
-/** The text of a message or notice, with stickers, web addresses and app links. */
+/** The text of a message or notice, with stickers, URLs and app links. */
 export const LinkifiedText = (props: Omit<RichTextProps, keyof MarkupOptions>) => (
   <RichText links {...props} />
 );

@@ -37,9 +37,9 @@ describe('parseRichText finds', () => {
     { text: '[Sat] https://a.cn', pieces: '[Sat] |<https://a.cn>' },
     { text: 'http://a.cn/x?b=1&c=2, ftp://b.org。', pieces: '<http://a.cn/x?b=1&c=2>|, |<ftp://b.org>|。' },
     { text: 'https://a.cn [1001]', pieces: '<https://a.cn>| |<晕>' },
-    // All clients show a web address after a sticker as plain text.
+    // All clients show a URL after a sticker as plain text.
     { text: '[1001] https://a.cn', pieces: '<晕>| https://a.cn' },
-  ])('web addresses in "$text"', ({ text, pieces }) => {
+  ])('URLs in "$text"', ({ text, pieces }) => {
     expect(sketch(text, { links: true })).toBe(pieces);
   });
 
@@ -89,7 +89,7 @@ describe('parseRichText finds', () => {
     );
   });
 
-  it('no topic in a web address', () => {
+  it('no topic in a URL', () => {
     expect(sketch('https://a.cn/faq#top #徒步', { topics: true })).toBe('https://a.cn/faq#top |<#徒步>');
   });
 

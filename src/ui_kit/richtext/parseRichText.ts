@@ -13,7 +13,7 @@ export type Piece =
 
 /** The kinds of markup that a text can contain. Other markup stays plain text. */
 export interface MarkupOptions {
-  /** Sticker codes, web addresses and app links. */
+  /** Sticker codes, URLs and app links. */
   links?: boolean;
   /** With "any", every word after an "@" is a mention. */
   mentions?: Mentions | 'any';
@@ -44,12 +44,12 @@ const appLinkRule: Rule = {
   toPiece: ([, link = '', label = '']) => ({ kind: 'app', text: label, link: link.replaceAll('"', '') }),
 };
 
-const webAddressRule: Rule = {
+const urlRule: Rule = {
   pattern: /(http|ftp|https):\/\/[\w\-_]+(\.[\w\-_]+)+([\w\-.,@?^=%&amp;:/~+#]*[\w\-@?^=%&amp;/~+#])?/g,
   toPiece: ([text]) => ({ kind: 'web', text }),
 };
 
-/** A "#" inside a web address starts no topic. */
+/** A "#" inside a URL starts no topic. */
 export const TOPIC_PATTERN = '(?<!://[\\w\\-.,@?^=%&;:/~+#]*)#\\S+';
 
 const topicRule: Rule = {
@@ -84,7 +84,7 @@ export function parseRichText(text: string, { links, mentions, topics }: MarkupO
   let pieces = [plain(text.slice(0, MAX_PARSED_LENGTH))];
   // Each rule searches only the text before the first sticker or link that an earlier rule found. All clients
   // show an address after a sticker as plain text.
-  for (const rule of links ? [stickerRule, appLinkRule, webAddressRule] : []) {
+  for (const rule of links ? [stickerRule, appLinkRule, urlRule] : []) {
     const [start, ...found] = pieces;
     pieces = [...split(start!, rule), ...found];
   }

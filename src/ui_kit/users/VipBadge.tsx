@@ -31,7 +31,7 @@ export function VerifiedBadge({ height, verified, showUnverified = false }: Veri
 
 function Badge({ picture, height }: { picture: string; height: number }) {
   const asset = `assets/images/${picture}.svg`;
-  // Badges come and go while a list scrolls.
+  // Keeps the picture in memory, because badges come and go while a list scrolls.
   preloadPictures(asset);
   return (
     <img

@@ -3,7 +3,7 @@ import { clamp } from '../gestures/clamp';
 import type { Playback } from '../video/Playback';
 
 export interface ViewerItem {
-  /** The picture or video: a web address, a path in the object store, or a path on the phone. */
+  /** The picture or video: a URL, a path in the object store, or a path on the phone. */
   url: string;
   /** The URL of a file on the phone that may have been deleted there. */
   origin?: string;

@@ -20,7 +20,7 @@ export const BlockedPage = observer(function BlockedPage({ url }: { url: string 
         {url}
       </p>
       {selectedText && (
-        // Prevents that pressing a button ends the selection.
+        // Keeps the text selected when a button is pressed.
         <div className={styles.menu} onPointerDown={(event) => event.preventDefault()}>
           <Pressable onClick={() => void copySelectedText()}>{t('copy')}</Pressable>
           <Pressable onClick={() => getSelection()?.selectAllChildren(urlText.current!)}>
