@@ -28,7 +28,7 @@ async function openNearbyPlaces(page: Page) {
 const phoneAt = async (latitude: number, longitude: number) =>
   signedInPhone({ geolocation: { latitude, longitude }, permissions: ['geolocation'] }, await newUser());
 
-/** Selects a picture and confirms the crop. At the first time, the app explains the permission. */
+/** Selects a picture and confirms the crop. The first time, the app also explains the permission. */
 async function choosePicture(page: Page, box: string, file: string) {
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: box, exact: true }).tap();

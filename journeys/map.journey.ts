@@ -51,7 +51,7 @@ async function moveMapNorth(page: Page) {
   for (let n = 0; n < 2; n++) await drag(page, [180, 260], [180, 560], { restMs: 120 });
 }
 
-it('the map shows the same part again after the user has opened a person and gone back', async () => {
+it('the map stays where it was when the user opens a profile and goes back', async () => {
   const here = nextPosition();
   const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
@@ -118,7 +118,7 @@ it('the range of heights in the filter changes only when the user drags one of i
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
 });
 
-it('a filter applies to the map and to the nearby list, also after a restart', async () => {
+it('a filter applies to the map and to the nearby list, even after a restart', async () => {
   const here = nextPosition();
   const [tall, short] = await Promise.all([
     createNeighbour('高个', { ...here, latitude: here.latitude + 0.01 }, 230),

@@ -144,7 +144,7 @@ it('the back button closes the drawer, then asks for another press, then leaves 
   await expect.poll(() => page.isClosed() || page.url()).not.toBe(app);
 });
 
-it('the drawer greets the user by the time of day at which it opens', async () => {
+it('the drawer’s greeting matches the time of day at which it opens', async () => {
   const { page } = await signedInPhone();
   await page.getByTestId('tab_me').click();
   for (const [hour, greeting] of [
@@ -158,7 +158,7 @@ it('the drawer greets the user by the time of day at which it opens', async () =
   }
 });
 
-it('one press of the back button closes a page that a link has opened, also after a broken link', async () => {
+it('one press of the back button closes a page that a link has opened, even after a broken link', async () => {
   const { page } = await signedInPhone();
   for (const link of ['quonapp://nothing', 'quonapp://post?id=12']) await openLink(page, link);
   const post = page.getByTestId('post_image');

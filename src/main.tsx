@@ -6,15 +6,15 @@ import { supportPageTranslation } from './device/pageTranslation';
 import { isBrowserSupported } from './start/isBrowserSupported';
 import { LaunchScreen } from './start/LaunchScreen';
 
-// The app's code and its main font load while the launch screen is visible. If the font fails to load, the phone's
-// own font is used.
+// The app's code and its main font load while the launch screen is
+// visible. If the font fails to load, the phone's own font is used.
 const app = import('./start/startApp');
 document.fonts.load('14px Inter').catch(() => {});
 applyStoredTheme();
 supportPageTranslation();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);
-// Otherwise the app can't run, and the launch screen explains why.
+// In an insecure context or an old browser, the app can't run, and the launch screen explains why.
 if (isSecureContext && isBrowserSupported)
   app
     .then(({ startApp }) => startApp(screen))

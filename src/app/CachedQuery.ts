@@ -6,7 +6,7 @@ import { cachedReply } from '@/api/client/cachedReply';
  * the request fails, the last known reply stays.
  */
 export class CachedQuery<Reply> {
-  /** Undefined until a cached reply or the server's reply was loaded. */
+  /** Undefined until a cached reply or the server's reply has been loaded. */
   reply?: Reply = undefined;
   hasFailed = false;
   /** True if the server has reported that the requested item doesn't exist. */
@@ -50,7 +50,7 @@ export class CachedQuery<Reply> {
     return reply;
   }
 
-  /** Replaces the reply, to show a change by the user without another request. */
+  /** Replaces the reply to show a change by the user, without sending another request. */
   setReply(reply: Reply): void {
     this.reply = reply;
   }

@@ -1,4 +1,4 @@
-/** Runs an operation only once at a time. Callers that request it meanwhile get the same result. */
+/** Runs an operation at most once at a time. Calls during a run return the result of that run. */
 export class SingleFlight<Result, Args extends unknown[] = []> {
   private running?: Promise<Result>;
 

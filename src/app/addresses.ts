@@ -19,13 +19,16 @@ export const icpRecord = {
   query: import.meta.env?.VITE_SITE_RECORD_QUERY ?? `${site}/#/Integrated/recordQuery`,
 };
 
-/** Staff members see the ids of all users. Builds set this list, separated by commas. */
+/** The user ids of staff members, who see the ids of all users. Set at build time, separated by commas. */
 export const staffIds: readonly number[] = (import.meta.env?.VITE_STAFF_IDS ?? '')
   .split(',')
   .filter(Boolean)
   .map(Number);
 
-/** Websites that open inside the app: the product's own, and those that a build sets, separated by commas. */
+/**
+ * Websites that open inside the app: the product's own, and
+ * others that are set at build time, separated by commas.
+ */
 export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMAINS?.split(',') ?? [])];
 
 /** Domains that serve uploaded files. They are never trusted, because users could upload a web page. */
@@ -45,7 +48,7 @@ export const mediaHosts = {
 
 export const isSigned = (url: string) => url.includes('x-oss-signature');
 
-/** Whether no moderator has approved a picture yet. Other users must not see it. */
+/** Whether a picture is waiting for approval by a moderator. Other users must not see it yet. */
 export const isUnderReview = (url: string) => url.startsWith(mediaHosts.underReview);
 
 /** Whether the user can't see a picture because it is under review. Only its uploader gets a signed URL. */

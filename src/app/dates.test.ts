@@ -7,11 +7,11 @@ describe('formatDate', () => {
     ['yy/M/d H:m:s', '24/3/5 9:7:3'],
     ['yyyy年MM月dd日 HH:mm', '2024年03月05日 09:07'],
     ['SSS', '05'],
-  ])('pads only tokens of several letters: %s', (pattern, expected) => {
+  ])('pads a number only if the pattern repeats its letter: %s', (pattern, expected) => {
     expect(formatDate(new Date(2024, 2, 5, 9, 7, 3, 5), pattern)).toBe(expected);
   });
 
-  it('returns an empty text without a date', () => {
+  it('returns an empty string if there is no date', () => {
     expect(formatDate(undefined, 'yyyy')).toBe('');
   });
 });

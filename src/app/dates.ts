@@ -2,7 +2,7 @@ const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
  * Formats a local time with a pattern such as "yyyy-MM-dd HH:mm". "MM" is padded to two digits, "M" isn't.
- * Returns an empty text without a date.
+ * Returns an empty string if there is no date.
  */
 export function formatDate(date: Date | undefined, pattern: string): string {
   if (!date) return '';
@@ -29,8 +29,8 @@ export function formatDate(date: Date | undefined, pattern: string): string {
 export const parseDate = (text: string): Date => new Date(text.length > 10 ? text : `${text} 00:00`);
 
 /**
- * Whether a date can be shown as a weekday: it is at most 7 days
- * ago, and its weekday isn't later in the week than today's.
+ * Whether the date is at most 7 days ago and its weekday isn't later
+ * in the week than today's. Such a date can be shown as a weekday.
  */
 export function isWithinPastWeek(epochMs: number, now = Date.now()): boolean {
   if (epochMs <= 0) return false;
@@ -39,5 +39,5 @@ export function isWithinPastWeek(epochMs: number, now = Date.now()): boolean {
   return weekday(later) >= weekday(earlier) && later.getTime() - earlier.getTime() <= WEEK_MS;
 }
 
-/** Monday 1 to Sunday 7. */
+/** Monday is 1, Sunday is 7. */
 const weekday = (date: Date) => date.getDay() || 7;

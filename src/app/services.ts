@@ -36,7 +36,7 @@ export interface Services {
   readonly openMedia: (reference: string, options?: { fromCacheOnly?: boolean }) => Promise<Blob>;
   /** Returns a URL from which a video or sound can be played while it loads. */
   readonly streamMedia: (reference: string) => Promise<string>;
-  /** Reports an unexpected error to the developers, although the app has caught it. */
+  /** Reports an unexpected error to the developers after the app has caught it. */
   readonly reportError: ReportError;
   readonly leaveApp: () => void;
   /** Defined only while the root screen is open. */

@@ -61,7 +61,7 @@ describe('a relative time', () => {
 });
 
 describe('a visible time label', () => {
-  /** Renders a label, and returns all texts that it has shown so far. */
+  /** Renders a label, and returns a growing list of the texts that it has shown. */
   function showLabel(label: () => string): string[] {
     const shown: string[] = [];
     onTestFinished(autorun(() => shown.push(label())));

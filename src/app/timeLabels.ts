@@ -12,7 +12,7 @@ export function conversationTimeLabel(epochSeconds: number): string {
   return time < SERVICE_OPENED_AT ? '' : dayLabel(time) || clockTime(time);
 }
 
-/** Returns a day and a time of day. Notices show it, and chats show it between messages. */
+/** Formats a day and a time of day, for notices and between chat messages. */
 export function formatChatTime(epochMs: number): string {
   return `${dayLabel(epochMs)} ${clockTime(epochMs)}`.trim();
 }
@@ -21,7 +21,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Milliseconds since 1970, or a date that the server has formatted. */
+/** A Unix time in milliseconds, or a date that the server has formatted. */
 export type TimeOrLabel = number | string;
 
 /** Returns how long ago something happened, such as "3 min ago". After a week, returns the date. */
@@ -71,7 +71,7 @@ export const canBeAfter = (label: string, time: number): boolean =>
 
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 
-/** Returns the day of a time, such as "Yesterday" or "Monday", and an empty text for today. */
+/** Returns the day of a time, such as "Yesterday" or "Monday", or an empty string for today. */
 function dayLabel(time: number): string {
   midnight.reportObserved();
   const isOnDay = (daysFromToday: number) =>

@@ -14,7 +14,7 @@ import {
 /** The filter for people nearby. The map and all lists share it. */
 export class NearbyFilter {
   current: UserFilter = makeDefaultFilter();
-  /** How often the user has set a filter that finds other people. */
+  /** Counts the changes of the filter that affect who is found. */
   private changeCount = 0;
   private hasUserChanged = false;
   private restoring?: Promise<void>;
@@ -29,8 +29,8 @@ export class NearbyFilter {
   }
 
   /**
-   * Changes when a search would find other people, for example because
-   * the user has become a member. Lists reload when it changes.
+   * Changes whenever a search would find different people, for example
+   * because the user has become a member. Lists reload when it changes.
    */
   get queryKey(): string {
     const { profile } = this.services.currentUser;

@@ -79,7 +79,7 @@ export const findsSamePeople = (one: UserFilter, other: UserFilter) =>
 type RequestFieldName = Criteria[SwitchName | ListName]['requestField'] | `${RangeName}${'Min' | 'Max'}`;
 type RequestFields = Partial<Pick<QueryNearbyUserReq, RequestFieldName>>;
 
-/** Users with so many map pins may find the same people as members. */
+/** Users with at least this many map pins may find the same people as members. */
 const PINS_LIKE_MEMBERSHIP = 5;
 
 /** Whether the user may find people who aren't active now. */
@@ -118,7 +118,8 @@ function rangeFields(filter: UserFilter, name: RangeName) {
 }
 
 /**
- * Whether the user may see everybody nearby. All others see only the first people, blurred and without names.
+ * Whether the user may see everybody nearby. Other users
+ * see only the first few people, blurred and without names.
  */
 export const mayBrowseNearby = ({ isVerified, vipLevel, shadowCount }: GetProfileReply) =>
   isVerified || vipLevel !== 0 || shadowCount >= PINS_LIKE_MEMBERSHIP;

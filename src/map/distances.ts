@@ -22,8 +22,8 @@ export const isSameLocation = (one: Position | undefined, other: Position | unde
   (one !== undefined && other !== undefined && distanceBetween(one, other) <= MIN_TRAVEL_DISTANCE_M);
 
 /**
- * Calls back when the user is at least 500 m from where they were at the last call, and when their position
- * is first known. Returns a disposer.
+ * Calls back when the user's position is first known, and whenever they are at least 500 m from where they
+ * were at the last call. Returns a disposer.
  */
 export function onUserTravel(
   location: { readonly position?: Position },

@@ -14,10 +14,10 @@ const loadingNames = new SingleFlight(async () => {
 });
 
 /**
- * Translates the Chinese name of a country, province or city into the app's language. Profiles and the server
- * only use the Chinese names. Returns the Chinese name until the translations are loaded; then the views
- * re-render. Different regions can have the same Chinese name, such as São Paulo and Saint Paul. Pass the
- * code to tell them apart.
+ * Translates the Chinese name of a country, province or city into the app's
+ * language. Profiles and the server only use Chinese names. Returns the Chinese name
+ * until the translations have loaded; then the views re-render. Pass the region code
+ * if several regions have the same Chinese name, such as São Paulo and Saint Paul.
  */
 export function regionName(name: string, code = ''): string {
   if (texts.language === 'zh' || !name) return name;

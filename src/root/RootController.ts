@@ -67,7 +67,7 @@ export class RootController implements RootScreen, PageController {
     return this.tabs.find(({ name }) => name === this.shownTab);
   }
 
-  /** The guides of the shown tab, the topmost last. */
+  /** The open guides of the current tab, the topmost last. */
   get shownGuides(): Guide[] {
     return [...this.requestedGuides].filter((guide) => guides[guide].tab === this.shownTab);
   }
@@ -91,7 +91,7 @@ export class RootController implements RootScreen, PageController {
     else this.showTab(name);
   }
 
-  /** Also closes the drawer, in case the user came to this page through it. */
+  /** Also closes the drawer, in case the user opened the current page from it. */
   showTab(name: TabName): void {
     this.drawer.hidePanel();
     if (name === this.shownTab) return;

@@ -1,13 +1,13 @@
 import { makeAutoObservable } from 'mobx';
 
-/** If the SDK isn't ready by then, no ad is shown: the user is already using the app. */
+/** If the SDK isn't ready after this time, no ad is shown, because the user is already using the app. */
 const SDK_TIMEOUT_MS = 3000;
 const APPEARANCE_TIMEOUT_MS = 4000;
 const DURATION_MS = 3000;
 
 /** The ad that covers the root screen after the start. It is shown once, and closes by itself. */
 export class SplashAd {
-  /** True until the ad was shown or cancelled, even if this user sees no ads. */
+  /** True until the ad has been shown or cancelled, even if this user sees no ads. */
   isOpen = true;
   private startedAt = 0;
   private timer?: ReturnType<typeof setTimeout>;

@@ -5,7 +5,7 @@ const sunrise = '\u{1F307}';
 const day = '\u{1F3D9}\u{FE0F}';
 const dusk = '\u{1F306}';
 
-/** Greetings by the hour from which they are used, latest first. */
+/** The greetings and the hours at which they start, latest first. */
 const greetings: { startHour: number; text: TextKey; emoji: string }[] = [
   { startHour: 18, text: 'greetingEvening', emoji: night },
   { startHour: 15, text: 'greetingAfternoon', emoji: dusk },

@@ -83,7 +83,7 @@ it.each([
     preferences: { permission_location: hasAgreed },
   });
   const position = { latitude: 39.9, longitude: 116.4 };
-  // As after a new installation: the phone remembers its own answer.
+  // The phone grants the permission in both cases. It may remember that from an earlier installation.
   Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => position });
   trackLifecycle(services);
   enterState('hidden');

@@ -5,12 +5,11 @@ import { refreshTimeLabels } from '@/app/timeLabels';
 import { dropDeadConnections } from '@/device/connectivity';
 import { isAppVisible } from '@/device/lifecycle';
 
-/** Connections that were unused for longer than this may be broken. */
+/** Connections that have been idle for longer than this may be broken. */
 const STALE_CONNECTION_MS = 120_000;
 
 /**
- * Pauses and resumes services when the app goes to the background
- * and returns. Returns a function that ends this.
+ * Pauses services when the app goes to the background, and resumes them when it returns. Returns a disposer.
  */
 export function trackLifecycle(services: Services): () => void {
   const { currentUser, device, im, location, push, notifications, reportError } = services;
@@ -35,8 +34,8 @@ export function trackLifecycle(services: Services): () => void {
     // The membership may have ended meanwhile, and the server doesn't report that.
     if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
   };
-  // The last user may have been logged out in the background. Nothing has then resumed the instant messaging
-  // when the app returned.
+  // If the previous user was logged out while the app was
+  // in the background, instant messaging is still paused.
   im.onAppResumed();
   return device.lifecycle.listen((state) => {
     // A visible window counts as active even without the focus.

@@ -204,7 +204,7 @@ it.each([
 );
 
 it.each(Object.keys(submitPicture))(
-  'doesn’t mistake an earlier %s with a picture for the new one',
+  'creates a new %s with a picture although an earlier one with another picture exists',
   async (kind) => {
     const { postId } = createCommentedPost();
     const first = await world.openApp(ben);
@@ -237,46 +237,47 @@ const fields = {
   },
 };
 
-const outcomes = ['is accepted', 'is refused', 'gets no reply'] as const;
+const outcomes = [
+  ['is accepted', 'isn’t restored'],
+  ['is refused', 'returns to its text field'],
+  ['gets no reply', 'returns to its text field'],
+] as const;
 const fieldNames = ['comment', 'fast reply'] as const;
-const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, outcome] as const));
+const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, ...outcome] as const));
 
-it.each(fieldOutcomes)(
-  'restores the text of a %s from an earlier run only if it isn’t created: it %s',
-  async (kind, outcome) => {
-    const scene = createCommentedPost();
-    const phoneStorage = new PhoneStorage();
-    const first = await world.openApp(ben, { phoneStorage });
-    await first.services.bans.refresh();
-    const field = fields[kind](first.services, scene);
-    field.write('在');
-    first.network.fault = 'killed';
-    void field.send();
-    await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
+it.each(fieldOutcomes)('after a restart, a pending %s that %s %s', async (kind, outcome, effect) => {
+  const scene = createCommentedPost();
+  const phoneStorage = new PhoneStorage();
+  const first = await world.openApp(ben, { phoneStorage });
+  await first.services.bans.refresh();
+  const field = fields[kind](first.services, scene);
+  field.write('在');
+  first.network.fault = 'killed';
+  void field.send();
+  await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
 
-    const answer = createDeferred();
-    const answerLate: Interceptor = (next) => async (call) => {
-      if (call.method.name !== 'Publish') return next(call);
-      await answer.promise;
-      if (outcome === 'is accepted') return next(call);
-      throw new ConnectError(outcome, outcome === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
-    };
-    const { services } = await world.openApp(ben, { phoneStorage, interceptors: [answerLate] });
-    const resuming = resumeSubmissions(services);
-    const reopenedField = fields[kind](services, scene);
-    expect(reopenedField.read()).toBe('');
-    reopenedField.write('吗');
-    answer.resolve();
-    await resuming;
-    const isCreated = outcome === 'is accepted';
-    expect(reopenedField.read()).toBe(isCreated ? '吗' : '在吗');
-    expect(visibleFromBen()).toHaveLength(isCreated ? 1 : 0);
-  },
-);
+  const answer = createDeferred();
+  const answerLate: Interceptor = (next) => async (call) => {
+    if (call.method.name !== 'Publish') return next(call);
+    await answer.promise;
+    if (outcome === 'is accepted') return next(call);
+    throw new ConnectError(outcome, outcome === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
+  };
+  const { services } = await world.openApp(ben, { phoneStorage, interceptors: [answerLate] });
+  const resuming = resumeSubmissions(services);
+  const reopenedField = fields[kind](services, scene);
+  expect(reopenedField.read()).toBe('');
+  reopenedField.write('吗');
+  answer.resolve();
+  await resuming;
+  const isRestored = effect === 'returns to its text field';
+  expect(reopenedField.read()).toBe(isRestored ? '在吗' : '吗');
+  expect(visibleFromBen()).toHaveLength(isRestored ? 0 : 1);
+});
 
 /**
- * Publishes a post whose reply doesn't arrive, and returns what
- * Ben can do with the restored draft once the network works again.
+ * Publishes a post whose reply doesn't arrive. Returns the actions with which Ben can continue from the
+ * restored draft once the network works again.
  */
 async function publishWithoutReply(fault: NetworkFault) {
   const { services, network } = await world.openApp(ben);
@@ -316,7 +317,8 @@ async function publishWithoutReply(fault: NetworkFault) {
 }
 
 /**
- * Waits for the warning that an earlier version may exist, and closes it. Only its own buttons can close it.
+ * Waits for the warning that an earlier version may exist,
+ * and closes it. Only the button in the dialog can close it.
  */
 async function dismissDuplicateWarning(content: string) {
   await vi.waitFor(
@@ -330,17 +332,21 @@ async function dismissDuplicateWarning(content: string) {
 const firstVersion = { content: '晚按', visible: PostVisible.PUBLIC };
 
 it.each([
-  ['sent again', [firstVersion], false],
-  ['corrected and sent', [{ ...firstVersion, content: '晚安' }, firstVersion], true],
-  ['made private and sent', [{ ...firstVersion, visible: PostVisible.PRIVATE }, firstVersion], true],
-  ['discarded', [firstVersion], true],
+  ['shows no warning', 'sent again', [firstVersion]],
+  ['warns the user', 'corrected and sent', [{ ...firstVersion, content: '晚安' }, firstVersion]],
+  [
+    'warns the user',
+    'made private and sent',
+    [{ ...firstVersion, visible: PostVisible.PRIVATE }, firstVersion],
+  ],
+  ['warns the user', 'discarded', [firstVersion]],
 ] as const)(
-  'warns about a post that exists although its draft was restored, unless it is what the user wants: the draft is %s',
-  async (act, posts, isWarned) => {
+  '%s if the reply to a new post was lost and its restored draft is %s',
+  async (reaction, act, posts) => {
     const draft = await publishWithoutReply('replies lost');
     waitOneMinute();
     const acting = draft[act]();
-    if (isWarned) await dismissDuplicateWarning('晚按');
+    if (reaction === 'warns the user') await dismissDuplicateWarning('晚按');
     await acting;
     expect(visibleFromBen()).toMatchObject(posts);
     expect(navigator.top).toBeUndefined();

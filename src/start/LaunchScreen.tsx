@@ -37,8 +37,8 @@ const BrowserTooOld = () => (
 );
 
 /**
- * On addresses other than localhost, browsers allow a page without
- * https neither storage nor encryption, camera or location.
+ * Without HTTPS, browsers allow pages to use storage,
+ * encryption, the camera and the location only on localhost.
  */
 function NeedsLocalhost() {
   const port = location.port || 80;

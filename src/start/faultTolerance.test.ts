@@ -53,7 +53,7 @@ const faults: NetworkFault[] = ['killed', 'offline', 'replies lost', 'replies de
 describe.each(Object.entries<Action>(actions))('%s', (_, action) => {
   it.each(faults)('takes effect on all phones despite this fault: %s', async (fault) => {
     const { world, ann, ben } = scene;
-    // Another phone of the user, which has the state from before the action.
+    // Another phone of the user, which has cached the state from before the action.
     const phoneStorage = new PhoneStorage();
     const earlier = await world.startApp(ann, { phoneStorage });
     await action.readState(earlier, scene);

@@ -94,7 +94,7 @@ describe('a link from another app or a website', () => {
     ['quonapp://convo/chat?imid=quon-7', 'website'],
     [' user?id=7 ', 'WeChat message'],
   ])(
-    '%s from a %s opens only after the user has agreed, because its owner learns who has opened it',
+    '%s from a %s opens only after the user has agreed, because it records a visit',
     async (link, source) => {
       const { services, openLink } = await startTestApp();
       services.links.onRootOpened();

@@ -5,10 +5,7 @@ import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { openAppLink } from './openAppLink';
 
-/**
- * Pages about the signed-in user. Opening them tells nobody
- * anything, and they don't do anything by themselves.
- */
+/** Pages about the signed-in user. Opening them has no side effects, and nobody else learns about it. */
 const ownPages = /^\/(me_|convo_message_|convo_calling$)/;
 
 /** The owner of these pages learns who has opened them. */

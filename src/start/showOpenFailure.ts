@@ -5,7 +5,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
-/** Tells the user why a page doesn't open. If its code didn't load, offers to restart the app. */
+/** Tells the user why a page doesn't open. If its code couldn't be loaded, offers to restart the app. */
 export async function showOpenFailure(why: OpenFailure): Promise<void> {
   if (why === 'notFound') {
     showToast(t('featureUnavailable'));

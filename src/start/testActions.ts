@@ -33,9 +33,9 @@ export interface Scene {
 }
 
 /**
- * A user's action must take effect on their phone, on their next phone and for others, even if the app is
- * killed right after it, the phone is offline, the reply gets lost, or an older reply arrives after the
- * action. `readState` asks the server for news and returns what the phone then shows.
+ * An action of the user. It must take effect on their phone, on their next phone and for others, even if the
+ * app is killed right after it, the phone is offline, the reply gets lost, or an older reply arrives after
+ * the action. `readState` refreshes the app's data from the server and returns what the phone then shows.
  */
 export interface Action {
   act(app: TestApp, scene: Scene): unknown;
@@ -258,8 +258,7 @@ export async function openScene(): Promise<Scene> {
 }
 
 /**
- * Collects the timers that start from now on. The returned function stops them, as if the app were killed: in
- * a single process, they would go on.
+ * Records the timers that start from now on. The returned function stops them, as if the app had been killed.
  */
 export function trackTimers() {
   const begin = globalThis.setTimeout;

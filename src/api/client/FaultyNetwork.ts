@@ -2,7 +2,7 @@ import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 
 export type NetworkFault = 'killed' | 'offline' | 'replies lost' | 'replies delayed';
 
-/** For tests: a phone's connection to the gateway, which can have faults. */
+/** For tests: simulates faults in the connection between a phone and the gateway. */
 export class FaultyNetwork {
   fault?: NetworkFault;
   private readonly delayedReplies: (() => void)[] = [];

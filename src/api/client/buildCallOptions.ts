@@ -6,7 +6,7 @@ export const DEADLINE_MS = 10_000;
 
 /**
  * Returns the headers and the timeout of one attempt. Call it
- * again for each retry, which must contain the latest token.
+ * for each retry, because the session's token may have changed.
  */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
   const { session, ui, isUsedOnOtherDevice } = apiEnvironment();

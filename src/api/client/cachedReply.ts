@@ -8,8 +8,8 @@ let isReading = false;
 export const isReadingCache = (): boolean => isReading;
 
 /**
- * Returns the cached reply of a call without sending it, as in `cachedReply(() =>
- * SnsRelation.getFollower(0))`. The function has to call the API before its first `await`.
+ * Returns the cached reply of a call without sending it, as in
+ * `cachedReply(() => SnsRelation.getFollower(0))`. The function has to call the API before its first `await`.
  */
 export function cachedReply<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
   isReading = true;
@@ -25,7 +25,6 @@ const cachedReplies = new WeakSet<object>();
 /** Whether a reply comes from the cache. Newer data takes precedence over it. */
 export const isFromCache = (reply: object): boolean => cachedReplies.has(reply);
 
-/** Returns the reply that is cached under this key. */
 export async function readReply<Schema extends DescMessage>(
   schema: Schema,
   key: string,

@@ -1,13 +1,12 @@
 import { apiEnvironment } from './environment';
 
-/** A storage key of the signed-in user. */
 export function userKey(suffix: string): string {
   return `${apiEnvironment().session.userId}${suffix}`;
 }
 
 /**
  * Call options that cache the first page of a list, to show it when the list is opened next time. Empty pages
- * are cached, too, because the items of the previous one may have been deleted.
+ * are cached too, because they replace older pages whose items have been deleted.
  */
 export const cacheFirstPage = (key: string | undefined, isFirst: boolean) => ({
   cache: key,

@@ -19,15 +19,13 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/**
- * Waits for a call while this time passes. The delays between the attempts of a call take less than a second.
- */
+/** Advances the fake timers and waits for the call. By default, enough time passes for all retries. */
 async function finish<Result>(call: Promise<Result>, passingMs = 1000): Promise<Result> {
   await vi.advanceTimersByTimeAsync(passingMs);
   return call;
 }
 
-/** A server that can only like posts. */
+/** Returns the routes of a fake server that only knows `likePost`. */
 const postServer = (likePost: () => object) => (router: ConnectRouter) => {
   router.service(Post, { likePost });
 };
@@ -204,7 +202,7 @@ describe('callApi', () => {
 describe('a throttled method', () => {
   const INTERVAL_MS = 3000;
 
-  /** Each test needs its own session, because only calls of the same session are throttled. */
+  /** Calls are throttled per session, so each test needs its own session. */
   let sessionCount = 0;
   function startSession(routes: (router: ConnectRouter) => void) {
     const app = fakeApi(routes);
@@ -233,7 +231,7 @@ describe('a throttled method', () => {
     expect(getBanInfoList).toHaveBeenCalledTimes(2);
   });
 
-  it('gives all callers that come too early the reply of one later call', async () => {
+  it('combines calls that come too early into a single later one', async () => {
     let coin = 6;
     const app = startSession(({ service }) => service(ProductService, { getCoin: () => ({ coin }) }));
     expect(await Product.getCoin()).toMatchObject({ coin: 6 });

@@ -22,7 +22,7 @@ import { runWithRetry } from './runWithRetry';
 import { throttle } from './throttle';
 
 export interface ApiCallOptions<Reply> {
-  /** With false, no request is sent, and the call resolves as if it had failed. */
+  /** If this is false, no request is sent, and the call resolves as if it had failed. */
   guard?: boolean;
   /** Limits how often the method is called, for data that many callers request at once: see `throttle`. */
   throttle?: true;
@@ -33,17 +33,21 @@ export interface ApiCallOptions<Reply> {
   cache?: string;
   /** Returns whether to cache a reply. By default, all replies are cached. */
   cacheIf?: (reply: Reply) => boolean;
-  /** Stores a value of the reply. Doesn't run if the session has ended meanwhile. */
+  /**
+   * Called with the reply, for example to store one of its
+   * values. Not called if the session has ended meanwhile.
+   */
   onReply?: (reply: Reply) => void;
   /** Sends no headers: a login through WeChat or QQ must not contain the token of an older session. */
   withoutHeaders?: boolean;
   /**
-   * Handles errors that the caller expects, by the server's exact message. The user doesn't see these errors.
+   * Handlers for errors that the caller expects, by the
+   * server's exact message. The user doesn't see these errors.
    */
   expectedErrors?: Record<string, () => void>;
   /**
-   * Runs when the server refuses the request, for example because the input is wrong, but not when it can't
-   * be reached. The code tells whether the input is invalid or just not possible at the moment.
+   * Called if the server refuses the request, but not if the server can't be reached. The code tells whether
+   * the input is invalid or the action just isn't possible at the moment.
    */
   onRefused?: (code: Code) => void;
   /**
@@ -52,11 +56,11 @@ export interface ApiCallOptions<Reply> {
   unanswered?: Unanswered;
   /** Shows no error to the user if the server refuses. */
   silent?: boolean;
-  /** Runs instead of an error message if the requested item doesn't exist. */
+  /** Called instead of showing an error if the requested item doesn't exist. */
   onMissing?: () => void;
 }
 
-/** What to do if no reply arrives. Nobody knows then whether the server has executed the call. */
+/** What to do if no reply arrives. The server may or may not have executed the call. */
 export type Unanswered =
   /** The call fails after the first attempt. */
   | 'fail without retry'
@@ -74,7 +78,7 @@ export type Unanswered =
 
 const withdrawnCodes = new Set([Code.NotFound, Code.PermissionDenied]);
 
-/** The timeout of the attempt after a timeout. It is shorter, because the user has already waited once. */
+/** The timeout of a retry after a timeout. It is shorter, because the user has already waited once. */
 const SECOND_TIMEOUT_MS = 5000;
 
 type ApiResult<Output extends DescMessage> =
@@ -101,7 +105,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   return options.throttle ? throttle(method, call) : call();
 }
 
-/** Resolves with undefined if the call has failed. The error was then handled. */
+/** Resolves with undefined if the call fails. The error has then already been handled. */
 async function performCall<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
   request: RequestOf<Input>,
@@ -175,8 +179,8 @@ function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply
 }
 
 /**
- * Whether the user waits for the result of this call, because they have changed something. Calls that only
- * load data don't count, because pages repeat them by themselves.
+ * Whether the user is waiting for the result, because the call saves a change. Calls that only load data
+ * don't count, because pages retry them automatically.
  */
 function isAwaited(unanswered: Unanswered | undefined, isChange: boolean): boolean {
   if (unanswered === 'throw') return isChange;

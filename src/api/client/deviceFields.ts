@@ -1,6 +1,6 @@
 import { apiEnvironment } from './environment';
 
-/** Information about the phone for the server. Missing values are empty texts. */
+/** Information about the phone for the server. Missing values are empty strings. */
 export function deviceFields() {
   const { device, store } = apiEnvironment();
   return {
@@ -13,7 +13,9 @@ export function deviceFields() {
   };
 }
 
-/** The last known position, or 0/0 without one. The misspelled key is stored on all phones. */
+/**
+ * The last known position, or 0/0 if there is none. The misspelled key is stored on phones and can't change.
+ */
 export function storedPosition() {
   const { store } = apiEnvironment();
   return { lng: store.getDouble('location_longtitude'), lat: store.getDouble('location_latitude') };

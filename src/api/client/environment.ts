@@ -4,13 +4,13 @@ import type { Transport } from '@connectrpc/connect';
 /** What the API client needs from the app, which sets it once at start-up. */
 export interface ApiEnvironment {
   /**
-   * Connects to the gateway. All errors arrive as gRPC statuses,
-   * with "unavailable" for a gateway that can't be reached.
+   * Connects to the gateway. All errors are gRPC errors. If
+   * the gateway can't be reached, the code is "unavailable".
    */
   transport: Transport;
   session: ApiSession;
   device: { readonly appVersion: string };
-  /** Whether the user has moved on to another device. This phone's position isn't theirs then. */
+  /** Whether the user is now using another device, so that this phone's position is no longer theirs. */
   readonly isUsedOnOtherDevice: boolean;
   store: ApiStore;
   cache: {
@@ -30,7 +30,7 @@ export interface ApiSession {
   /** The signed-in user's id, 0 while no profile is loaded. */
   readonly userId: number;
   readonly loggingOut: boolean;
-  /** The account was registered on this phone, and the registration isn't complete. */
+  /** True from the registration of an account on this phone until the registration is complete. */
   firstRegister: boolean;
   /** Ends the session and shows the message on the login page. */
   logout(options: { message: string }): unknown;
@@ -48,8 +48,8 @@ export interface ApiStore {
 
 export interface ApiUi {
   /**
-   * Shows a short message, by default for 3 s. With `modal`, the user can't touch the page until the message
-   * disappears; a tap closes it.
+   * Shows a short message, by default for 3 s. With `modal`, the user
+   * can't touch the page until the message disappears; a tap closes it.
    */
   toast(text: string, options?: { durationMs?: number; modal?: boolean }): unknown;
   /** Returns the text of a key in the current language. */

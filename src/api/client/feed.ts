@@ -8,7 +8,7 @@ import { apiEnvironment } from './environment';
 const post = schema.Post.method;
 const comment = schema.Comment.method;
 
-/** The public feed is cached only if the page fills the screen. */
+/** Whether to cache a page of the public feed. Shorter pages wouldn't fill the screen. */
 export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
 
 export const FeedPost = {

@@ -7,8 +7,8 @@ const conversation = schema.Conversation.method;
 const channel = schema.Channel.method;
 
 /**
- * The server identifies channels by their id. It expects this type even for groups, except where a function
- * takes the type as an argument.
+ * The server identifies channels by id and ignores their type. It expects this type even for groups, except
+ * where a function has a type parameter.
  */
 const channelType = schema.ChannelType.ChannelTypePerson;
 
@@ -100,7 +100,7 @@ export const ImChannel = {
       },
       { unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
-  /** Starts a photo exchange with a user, or returns the state of the one with this id. */
+  /** Starts a photo exchange with the user `toUserId`, or returns the state of the exchange `exchangeId`. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>
     callApi(
       channel.prepareImageExchange,
@@ -118,8 +118,8 @@ export interface MessageRange {
 }
 
 /**
- * Message ids are texts in the app and signed 64-bit integers in
- * the protocol. Messages that haven't been sent yet have none.
+ * Message ids are strings in the app and signed 64-bit integers in
+ * the protocol. Messages that haven't been sent yet have no id.
  */
 function isMessageId(text: string): boolean {
   return /^-?\d+$/.test(text) && BigInt.asIntN(64, BigInt(text)) === BigInt(text);

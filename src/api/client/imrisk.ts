@@ -17,7 +17,7 @@ export const ImriskText = {
     ),
 };
 
-/** Returns the path of a URL. Texts that are already paths stay as they are. */
+/** Returns the path of a URL. A string that is already a path stays unchanged. */
 function objectKeyOf(imageUrl: string): string {
   return new URL(imageUrl, 'https://any.host').pathname.slice(1);
 }

@@ -9,7 +9,7 @@ import {
 
 /**
  * Converts a message to a JSON object. Unset fields are left out,
- * 64-bit integers become texts, and enum values become names.
+ * 64-bit integers become strings, and enum values become names.
  */
 export function messageToJsonMap<Desc extends DescMessage>(
   schema: Desc,

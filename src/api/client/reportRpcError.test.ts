@@ -108,7 +108,7 @@ it('logs the user out once per expired session, although all open calls fail', (
   expect(app.session.logouts).toEqual(['loginExpired', 'loginExpired']);
 });
 
-it('neither logs out nor shows an expired session while nobody is logged in', () => {
+it('ignores an expired session while nobody is logged in', () => {
   const app = fakeApi(() => {});
   app.session.token = '';
   report('', Code.Unauthenticated);

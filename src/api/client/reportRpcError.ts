@@ -21,10 +21,12 @@ export function recordReply(): void {
   isOutageReported = false;
 }
 
-/** Error messages that the user has seen since their last request. */
+/** Error messages that the user has already seen since they last tapped something. */
 const shownErrors = new Set<string>();
 
-/** After a tap, an error is shown again even if the user has seen it before, however late it arrives. */
+/**
+ * A call that starts right after a tap shows its error even if the user has already seen the same message.
+ */
 export function recordCall(): void {
   if (apiEnvironment().ui.hasJustTapped) shownErrors.clear();
 }
@@ -47,8 +49,8 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
 }
 
 /**
- * Whether to show an error to a user who isn't waiting for this call. Pages retry by themselves, so an outage
- * is reported only to active users, and a refusal is repeated only after a tap.
+ * Whether to show an error to a user who isn't waiting for this call. Pages retry automatically, so an outage
+ * is reported only to active users, and the same refusal is shown again only after a tap.
  */
 function isWorthReporting(error: ConnectError, text: string): boolean {
   const { hasJustTapped } = apiEnvironment().ui;
@@ -66,19 +68,19 @@ function textOf(error: ConnectError): string {
 
 const isUnreachable = (error: ConnectError) => error.code === Code.Unavailable || isProxyError(error);
 
-/** A proxy has answered instead of the server. */
+/** Whether a proxy has answered instead of the server. */
 const isProxyError = ({ code, rawMessage }: ConnectError) =>
   code === Code.Unknown && rawMessage.includes('HTTP');
 
-/** The browser or the host has ended the call because of its timeout, not the server. */
+/** Whether the call was ended by the timeout of the browser or the host, not by the server. */
 const isClientTimeout = ({ code, rawMessage }: ConnectError) =>
   code === Code.DeadlineExceeded && /Deadline exceeded|the operation timed out/.test(rawMessage);
 
-/** The call has timed out, so nobody knows whether the server has executed it. */
+/** Whether the call has timed out. The server may or may not have executed it. */
 export const isTimeout = (error: unknown): boolean =>
   error instanceof ConnectError && error.code === Code.DeadlineExceeded;
 
-/** The server has received the request and refused it. */
+/** Whether the server has received the request and refused it. */
 export const isRefusal = (error: ConnectError): boolean =>
   !isProxyError(error) && !notRefusalCodes.has(error.code);
 

@@ -3,7 +3,8 @@ import { Code, ConnectError } from '@connectrpc/connect';
 const RETRY_DELAYS_MS = [150, 400];
 
 /**
- * Parts of error messages that mean that the connection has failed, not that the server has refused the call.
+ * Phrases in error messages that mean that the connection
+ * has failed, not that the server has refused the call.
  */
 const BROKEN_CONNECTION_PHRASES = [
   'can therefore be retried',
@@ -23,7 +24,7 @@ const BROKEN_CONNECTION_PHRASES = [
   'timed out waiting for connection',
 ];
 
-/** Makes up to three attempts as long as the connection fails. Throws the last error. */
+/** Retries a call up to two times if the connection fails. Throws the last error. */
 export async function runWithRetry<T>(call: () => Promise<T>): Promise<T> {
   for (const wait of RETRY_DELAYS_MS) {
     try {

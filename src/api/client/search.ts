@@ -24,8 +24,8 @@ export const Search = {
       cacheFirstPage(`nearby_user_list_${query.adminCode}`, !query.cursor),
     ),
   /**
-   * Returns only users with an avatar of their own. With `isHere`,
-   * the region is the user's own, and the reply is cached.
+   * Returns only users who have uploaded an avatar. Set `isHere`
+   * if the user is in this region: the reply is then cached.
    */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(
@@ -61,7 +61,7 @@ export const Search = {
     callApi(search.queryCoinFlowList, { cursor }, cacheFirstPage(userKey('_coin_flow_list'), !cursor)),
 };
 
-/** Whether no moderator has approved the avatar yet. Such pictures have a URL of the object store. */
+/** Whether the avatar is waiting for approval. Such avatars have a URL of the object store. */
 export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 

@@ -27,20 +27,20 @@ export const SnsRelation = {
       { keyword, page },
       cacheFirstPage('at_users_list', page === 1 && !keyword),
     ),
-  /** The id is 0 while the user isn't known yet. */
+  /** Sends no request if `userId` is 0, which means that the user isn't known yet. */
   getStatistics: (userId: number) =>
     callApi(relation.getStatistics, { userId }, { guard: userId > 0, cache: `relation_count_${userId}` }),
 };
 
-/** Calls are Sparkles: a user pays to be more visible for a while. */
+/** The schema says "call" for a Sparkle, which a user buys to be more visible for a while. */
 export const SnsCall = {
   getCallCount: () => callApi(call.getCallCount, {}),
   getCallInfoByUser: () => callApi(call.getCallInfoByUser, {}),
   getCallResult: (callId: number, onMissing?: () => void) =>
     callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}`, onMissing }),
   /**
-   * The server charges each `bizId` only once. If the user has too few Sparks, no error is shown, because the
-   * caller offers to buy some.
+   * The server charges each `bizId` only once. If the user has too few
+   * Sparks, no error is shown, because the caller offers to buy some.
    */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
     callApi(

@@ -4,8 +4,8 @@ import { apiEnvironment } from './environment';
 
 export const ThirdOss = {
   /**
-   * Returns a temporary URL of a stored file. The server
-   * chooses the bucket if it is empty, and the size if the width is 0.
+   * Returns a temporary URL of a stored file. If `bucketName` is empty, the server chooses the bucket. If
+   * `width` is 0, it chooses the size.
    */
   getSignedURL: async (bucketName: string, objectKey: string, width: number) =>
     (

@@ -7,9 +7,9 @@ const lastCalls = new Map<DescMethodUnary, { token: string; startedAt: number }>
 const scheduledCalls = new Map<DescMethodUnary, Promise<unknown>>();
 
 /**
- * Lets one call of a method start per interval. Callers that come too early share one later
- * call, so that all of them get current data. Failed calls count, too. A new session isn't
- * throttled, because the data of the last one was removed.
+ * Starts at most one call of a method per interval, even if calls fail. Calls that come too early are
+ * combined into a single later one, so that all callers get current data. A new session isn't throttled by
+ * the calls of the previous one, because it has to load everything again.
  */
 export function throttle<Answer>(method: DescMethodUnary, call: () => Promise<Answer>): Promise<Answer> {
   const { token } = apiEnvironment().session;

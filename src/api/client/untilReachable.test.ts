@@ -6,7 +6,8 @@ import { retryOnReconnect } from './untilReachable';
 
 const network = new EventTarget();
 
-// The time passes on from test to test, because the delay of a retry depends on when the last one was.
+// The fake clock isn't reset between tests, because the
+// delay of a retry depends on when the previous retry ran.
 beforeAll(() => {
   vi.useFakeTimers();
   vi.stubGlobal('window', network);
@@ -28,7 +29,7 @@ describe('retryOnReconnect', () => {
         },
       });
     });
-    // The retries of the previous test finish, and no longer delay those of the next one.
+    // Enough time passes that the retries of the previous test don't delay those of the next one.
     await vi.advanceTimersByTimeAsync(10 * 60_000);
   });
 

@@ -3,16 +3,16 @@ import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { onceOnline } from '@/device/connectivity';
 import { apiEnvironment } from './environment';
 
-/** How long to wait between two checks whether the gateway answers. The delay doubles each time. */
+/** The delay between two checks of the gateway. It doubles after each check. */
 const FIRST_POLL_DELAY_MS = 3000;
 const MAX_POLL_DELAY_MS = 15_000;
 const POLL_TIMEOUT_MS = 10_000;
 
-/** How long `Backoff` waits before a retry. The delay doubles until a call succeeds. */
+/** The delay before `Backoff` retries. It doubles until a call succeeds. */
 const FIRST_BACKOFF_MS = 3000;
 const MAX_BACKOFF_MS = 60_000;
 
-/** How long `retryOnReconnect` waits before a retry. */
+/** The delay before `retryOnReconnect` retries. */
 const FIRST_RETRY_DELAY_MS = 10_000;
 const MAX_RETRY_DELAY_MS = 60_000;
 /** If a retry fails again this soon, the cause isn't the connection, and the next retry waits longer. */
@@ -101,9 +101,9 @@ let lastRetryAt = Number.NEGATIVE_INFINITY;
 let retryDelayMs = FIRST_RETRY_DELAY_MS;
 
 /**
- * For data that couldn't be loaded: calls `retry` once when the phone is online again or the
- * gateway answers. If loading fails although the gateway answers, the next retries wait
- * longer. Returns a function that cancels the retry.
+ * Calls `retry` once when the phone is online again or the gateway answers, to load
+ * data that couldn't be loaded before. If loading fails although the gateway
+ * answers, the next retries wait longer. Returns a function that cancels the retry.
  */
 export function retryOnReconnect(retry: () => void): () => void {
   let isDone = false;

@@ -185,7 +185,7 @@ const withoutHiddenValues = ({
   likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
 });
 
-/** Some phones have stored latitude and longitude in the wrong order. A latitude above 90 shows that. */
+/** Some phones have stored latitude and longitude in the wrong order, which a latitude above 90 reveals. */
 function registrationRequest(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
   const { guid, version, os, osVersion, manufacturer, model } = deviceFields();
   const { lng, lat } = storedPosition();

@@ -22,8 +22,8 @@ export function parseAppLink(text: string): AppLink | undefined {
 export const isWeChatLink = ({ scheme }: AppLink) => scheme.startsWith('wx');
 
 /**
- * Returns the link in a notification's payload: `link`, or
- * `data.link`, where `data` can be an object or JSON.
+ * Returns the link in a notification's payload. It is in `link`
+ * or `data.link`; `data` can be an object or a JSON string.
  */
 export function linkOfNotification(payload: Record<string, unknown>): AppLink | undefined {
   const link = payload.link ?? asObject(payload.data)?.link;

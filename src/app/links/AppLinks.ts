@@ -27,7 +27,9 @@ export class AppLinks {
     reaction(() => !navigator.isBlocked, this.openPending);
   }
 
-  /** Opens links from other apps: the one that has started this app, and those that arrive while it runs. */
+  /**
+   * Opens links from other apps: the one that started this app, and those that arrive while it is running.
+   */
   listen(source: AppLinkSource): void {
     source.listen(this.openOutside);
   }
@@ -43,7 +45,7 @@ export class AppLinks {
 
   /**
    * Opens the link in a WeChat message that the user has tapped. The link can't be trusted, because anybody
-   * can have written the message. Usually it is a link to this app without the scheme.
+   * could have written the message. Usually it is a link to this app without the scheme.
    */
   openWeChatExtMsg(text: string): void {
     const link = text.trim();
@@ -60,7 +62,7 @@ export class AppLinks {
     this.openWhenReady(() => this.isForUser(link) && this.openers.openAppLink(link, this.currentUser.isVip));
   }
 
-  /** False for a notification that was sent to another account, which was logged in earlier. */
+  /** Notifications can still arrive for an account that was logged in earlier. */
   private isForUser({ query }: AppLink): boolean {
     const to = query.get('to');
     return to === null || to === this.currentUser.profile.imUid;

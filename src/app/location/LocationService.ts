@@ -3,17 +3,17 @@ import type { Position, positioning } from '@/device/positioning';
 import { SingleFlight } from '../SingleFlight';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** A newer position is reused instead of locating the phone again. */
+/** The last position is reused for this long instead of locating the phone again. */
 const MAX_AGE_SECONDS = 15;
 
-/** Within this time, the user won't have reached another city. */
+/** After this time, the user may have reached another city. */
 const MAX_AGE_IN_CITY_SECONDS = 10 * 60;
 
 const LOCATE_TIMEOUT_MS = 2000;
 
-/** The user's position, and whether the app may know it. */
+/** Provides the user's position and checks the location permission. */
 export class LocationService {
-  /** Whether the phone allows the app to locate it. Undefined until this was checked. */
+  /** Whether the app has the phone's location permission. Undefined until this has been checked. */
   isAllowed?: boolean;
   private checking?: Promise<boolean>;
   private readonly locating = new SingleFlight(() => this.findPosition());
@@ -26,8 +26,8 @@ export class LocationService {
   }
 
   /**
-   * Removes the stored position if the user has revoked the permission, now or later. Must run before the
-   * first API call, which would contain the position.
+   * Removes the stored position if the user has revoked the location permission, and whenever they revoke it
+   * later. Must run before the first API call, which would send the position.
    */
   async start(): Promise<void> {
     const updatePermission = () => this.checkPermission({ mayAsk: false });
@@ -36,7 +36,7 @@ export class LocationService {
   }
 
   /**
-   * The last known position. It survives a restart, but is removed at a logout and when the permission ends.
+   * The last known position. It survives a restart, and is removed at a logout or when the permission ends.
    */
   get position(): Position | undefined {
     const latitude = this.store.getDouble('location_latitude');
@@ -90,7 +90,7 @@ export class LocationService {
     return this.position;
   }
 
-  /** The age of the position. Infinite if the phone's clock was set back since the phone was located. */
+  /** The age of the position. Infinite if the phone's clock has been set back since then. */
   private get ageSeconds(): number {
     const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
     return age >= 0 ? age : Number.POSITIVE_INFINITY;

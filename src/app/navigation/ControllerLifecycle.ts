@@ -1,16 +1,16 @@
 import type { Disposer, PageController } from './Layer';
 
-/** Keeps a controller alive until its page is closed, although its view can unmount and mount again. */
+/** Keeps a controller alive until its page is closed, even if its view unmounts and mounts again. */
 export class ControllerLifecycle {
   private isMounted = false;
-  /** Defined once `ready` was called. */
+  /** Undefined until `ready` has been called. */
   private disposers?: readonly Disposer[];
   private disposeVisible?: Disposer;
 
   constructor(readonly controller: PageController) {}
 
   /**
-   * Call this when the view was rendered, and the returned function when the view unmounts. While a page
+   * Call this after the view has rendered, and the returned function when the view unmounts. While a page
    * closes, its view can still mount for the exit animation; the controller then doesn't start.
    */
   mount(isClosing: boolean): () => void {
@@ -33,7 +33,8 @@ export class ControllerLifecycle {
   }
 
   private start(): void {
-    // Set before `ready` runs: if `ready` throws, the page is rendered again, and must not start twice.
+    // Set before `ready` runs: if `ready` throws, the page is
+    // rendered again, and the controller must not start twice.
     this.disposers = [];
     const disposers = this.controller.ready?.();
     if (Array.isArray(disposers)) this.disposers = disposers;

@@ -8,7 +8,7 @@ export type Disposer = () => unknown;
 /** The lifecycle of a page's controller. Requests and listeners start in `ready`, not in the constructor. */
 export interface PageController {
   /**
-   * Runs once, after the page was first rendered. The returned disposers run when the page is closed, as in
+   * Runs once, after the page has first rendered. The returned disposers run when the page is closed, as in
    * `return [reaction(…), device.lifecycle.listen(…)]`.
    */
   ready?(): unknown;
@@ -18,8 +18,8 @@ export interface PageController {
    */
   onVisible?(): Disposer | undefined;
   /**
-   * Runs when the page is opened again while it is still open. The
-   * props can differ from those of the first time.
+   * Runs when the user opens the page again while it is
+   * still open. The props can differ from the previous ones.
    */
   onReopen?(props: Record<string, unknown>): unknown;
   close?(): unknown;
@@ -60,19 +60,19 @@ export class Layer {
   /** Undefined until the page's code has loaded. */
   view?: ComponentType<Record<string, unknown>>;
   /**
-   * Whether the view was rendered. If so, the closed layer stays on
-   * the stack until its exit animation has ended.
+   * Whether the view has been rendered. If so, the closed layer
+   * stays on the stack until its exit animation has ended.
    */
   isMounted = false;
   /**
    * Whether the enter animation has ended and the user isn't
-   * dragging the layer. The layers below can be hidden.
+   * dragging the layer. The layers below can then be hidden.
    */
   isSettled = false;
   /** Whether the layer was closed. Its exit animation may still run. */
   isClosed = false;
   /**
-   * Asks the user whether unsaved input may be lost, and then closes the layer. Code that leaves the layer
+   * Asks the user whether to discard unsaved input, and then closes the layer. Code that leaves the layer
    * calls this function instead of closing the layer itself.
    */
   confirmLeave?: () => unknown;
@@ -151,8 +151,8 @@ export class Layer {
   }
 
   /**
-   * Call this when a view that uses the part's controller was
-   * rendered, and the returned function when it unmounts.
+   * Call this after a view that uses the part's controller has
+   * rendered, and the returned function when the view unmounts.
    */
   mountView(part: string): () => void {
     return this.controllers.get(part)!.mount(this.isClosed);

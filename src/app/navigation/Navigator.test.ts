@@ -303,7 +303,7 @@ describe('replaceAll', () => {
     expect(navigator.showOpenFailure).toHaveBeenCalledWith('replaceFailed');
   });
 
-  const outcomes = ['loads', 'fails'] as const;
+  const outcomes = ['loads', 'fails to load'] as const;
   it.each(outcomes)('ignores a page whose code %s after a later call', async (outcome) => {
     const code = loadRootSlowly();
     const outdated = navigator.replaceAll('/').catch(() => {});

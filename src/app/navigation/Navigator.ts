@@ -5,20 +5,20 @@ import type { LoadView } from './page';
 import { perCallerRoutes, type RouteName, routeIdArguments } from './routeTable';
 
 export interface PageOptions {
-  /** If the current page has the same route, it is replaced, for example by the page of another post. */
+  /** Replaces the current page if it has the same route, for example to show another post. */
   replaceCurrent?: boolean;
 }
 
 /**
  * Why a page doesn't open: its route isn't registered, its code couldn't be loaded,
- * or teen mode locks the page. After `replaceFailed`, the code couldn't be loaded
- * either, and the user has no other page to continue with.
+ * or teen mode locks the page. `replaceFailed` also means that the code couldn't be
+ * loaded, but for a page that replaces all others, so the user can only retry.
  */
 export type OpenFailure = 'notFound' | 'loadFailed' | 'replaceFailed' | 'locked';
 
 /**
- * The stack of all open pages, sheets, dialogs and viewers. It has no access to the DOM: `LayerStack` renders
- * it, and tests run it in Node.
+ * The stack of all open pages, sheets, dialogs and viewers. It has no
+ * access to the DOM: `LayerStack` renders it, and tests run it in Node.
  */
 export class Navigator {
   /** From bottom to top, including closed layers whose exit animation still runs. */
@@ -88,7 +88,7 @@ export class Navigator {
   }
 
   /**
-   * Opens the layer immediately and loads its view afterwards, so that a second tap can't open another layer.
+   * Opens the layer immediately and loads its view afterwards, so that a double tap can't open two layers.
    */
   async openLazy(options: LayerOptions, load: LoadView): Promise<unknown> {
     // A view whose code has loaded before renders immediately.
@@ -203,15 +203,15 @@ export class Navigator {
   /** Returns the open page with the same route and, if the route has an id, the same id. */
   private findOpenPage(name: RouteName, props: Record<string, unknown>): Layer | undefined {
     const idArgument = routeIdArguments[name];
-    // A page that returns a result to its caller can't be reused for another caller. Only the topmost one is,
-    // so that a double tap doesn't open two.
+    // A page that returns a result belongs to its caller, so another caller can't reuse it. It is reused only
+    // while it is on top, so that a double tap doesn't open it twice.
     const candidates = perCallerRoutes.includes(name) ? this.openLayers.slice(-1) : this.openLayers;
     return candidates.findLast(
       (layer) => layer.name === name && (!idArgument || layer.props[idArgument] === props[idArgument]),
     );
   }
 
-  /** Closes all layers above the page. If one of them has unsaved input, the user is asked first. */
+  /** Closes all layers above the page. If one of them has unsaved input, the user has to confirm first. */
   private async returnToPage(page: Layer, props: Record<string, unknown>): Promise<void> {
     const unsaved = this.above(page).findLast(({ confirmLeave }) => confirmLeave);
     if (unsaved) {

@@ -7,8 +7,8 @@ import type { UserFilter } from '@/map/UserFilter';
 import type { VideoPart } from '@/media/video/Clip';
 
 /**
- * Every route of the app, with the arguments of its page and the result that the page returns. The subsystems
- * register their pages themselves.
+ * Every route of the app, with the arguments of its page and the result
+ * that the page returns. The subsystems register their pages themselves.
  */
 export interface RouteTable {
   '/': Route;
@@ -180,7 +180,7 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
 };
 
 /**
- * Pages that return a result to the page that opened them. An open one isn't reused for another caller,
+ * Pages that return a result to the page that opened them. Such a page isn't reused for another caller,
  * because the result would go to the wrong page.
  */
 export const perCallerRoutes: readonly RouteName[] = [

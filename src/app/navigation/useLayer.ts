@@ -47,8 +47,8 @@ export function useBackHandler(handler: (() => unknown) | undefined) {
 }
 
 /**
- * Runs `confirmLeave` instead of closing the page when the user wants to leave it, for example to confirm
- * that unsaved input may be lost. Handlers of `useBackHandler` take precedence when the user presses back.
+ * Calls `confirmLeave` instead of closing the page when the user wants to leave it, for example to ask
+ * whether to discard unsaved input. Handlers of `useBackHandler` take precedence when the user presses back.
  */
 export function useLeaveHandler(confirmLeave: (() => unknown) | undefined) {
   const layer = useLayer();

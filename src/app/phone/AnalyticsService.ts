@@ -1,8 +1,8 @@
 import type { Analytics } from '@/device/sdk/analytics';
 
 /**
- * Counts what users do. It starts after the privacy consent. Events before that are dropped, and so are all
- * events if the SDK fails.
+ * Records what users do, for statistics. Events before the privacy
+ * consent are dropped, and so are all events if the SDK fails.
  */
 export class AnalyticsService {
   private isReady = false;

@@ -17,7 +17,7 @@ export class DeviceInfoService {
     await Promise.all([this.loadDeviceIdentity(), this.loadMemoryLevel()]);
   }
 
-  /** If the phone doesn't provide this information, the values of an earlier start stay. */
+  /** If the phone doesn't provide this information, the values from an earlier start are kept. */
   private async loadDeviceIdentity(): Promise<void> {
     try {
       const { osVersion, manufacturer, model } = await this.readModel();

@@ -10,7 +10,6 @@ export function createErrorReporter(crashReporting: CrashReporting): ReportError
   };
 }
 
-/** Reports errors that no code catches. */
 export function reportUncaughtErrors(report: ReportError): void {
   window.addEventListener('error', ({ error, message }) => report(error ?? message));
   window.addEventListener('unhandledrejection', ({ reason }) => report(reason));

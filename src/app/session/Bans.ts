@@ -47,7 +47,7 @@ export class Bans {
     return isOver ? create(BanInfoItemSchema) : ban;
   }
 
-  /** Returns an active ban of any type, for actions that each ban forbids. */
+  /** Returns an active ban of any type, for actions that every ban forbids. */
   async findActive(): Promise<BanInfoItem | undefined> {
     await this.restore();
     await this.refresh();

@@ -76,16 +76,19 @@ describe('CurrentUserController', () => {
   it.each([
     ['was bought', { vipLevel: 2, valid: true }, 2],
     ['has ended', { vipLevel: 2, valid: false }, 0],
-  ])('updates the VIP level when a membership %s, also for the next start', async (_, reply, vipLevel) => {
-    const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => reply });
-    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
-    expect(services.currentUser.profile.vipLevel).toBe(1);
-    await services.currentUser.refreshMemberInfo();
-    expect(services.currentUser.profile.vipLevel).toBe(vipLevel);
+  ])(
+    'updates the VIP level and caches it for the next start when a membership %s',
+    async (_, reply, vipLevel) => {
+      const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => reply });
+      const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+      expect(services.currentUser.profile.vipLevel).toBe(1);
+      await services.currentUser.refreshMemberInfo();
+      expect(services.currentUser.profile.vipLevel).toBe(vipLevel);
 
-    const restarted = await startTestApp({ ...signedIn, replies: await readTable(tables.api_cache) });
-    expect(restarted.services.currentUser.profile.vipLevel).toBe(vipLevel);
-  });
+      const restarted = await startTestApp({ ...signedIn, replies: await readTable(tables.api_cache) });
+      expect(restarted.services.currentUser.profile.vipLevel).toBe(vipLevel);
+    },
+  );
 
   it('ignores a profile that arrives after the logout', async () => {
     const reply = createDeferred<object>();
@@ -176,9 +179,7 @@ describe('logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
-  /**
-   * Starts the app with two drafts, of which one needs a file, with a browsing history and a search filter.
-   */
+  /** Starts the app with two drafts (one of them with a file), a browsing history and a search filter. */
   async function startWithDrafts() {
     const app = await startTestApp({ ...signedIn, backEnd });
     const { device, store, cache } = app.services;
@@ -228,7 +229,7 @@ describe('logout', () => {
 
     await currentUser.setToken('token-8');
     await currentUser.setUserId(8);
-    await cache.clearExceptKept(8);
+    await cache.clearExceptPersistent(8);
     await currentUser.logout(options);
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
     expect(await device.files.find(attached.path)).toBeDefined();
@@ -332,7 +333,7 @@ describe('sessionScoped', () => {
     expect(instanceOf(services)).not.toBe(instance);
   });
 
-  it('starts a new session if another user logs in without a logout before', async () => {
+  it('starts a new session if another user logs in although the previous one hasn’t logged out', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     const { session } = currentUser;
     await currentUser.setUserId(8);

@@ -41,9 +41,8 @@ export class CurrentUserController implements ApiSession {
   loggingOut = false;
   firstRegister: boolean;
   /**
-   * Set from the request to delete the account until the server answers. If the server
-   * ends the session meanwhile, it has deleted the account and only the response got
-   * lost. The user is then logged out with these options.
+   * Set while the server deletes the account. If the server ends the session before it answers, the deletion
+   * has succeeded and only the response was lost. The user is then logged out with these options.
    */
   pendingDeletion?: LogoutOptions = undefined;
   /**
@@ -112,7 +111,7 @@ export class CurrentUserController implements ApiSession {
     await this.restoreMembership();
   }
 
-  /** Part of a login. Cached data of the account is shown until the server answers. */
+  /** Called during a login. Restores cached data of the account, which is shown until the server answers. */
   async setUserId(userId: number): Promise<void> {
     // The previous user may have closed the app in the middle of a registration, without a logout.
     if (userId !== this.userId) this.resetParts();
@@ -131,8 +130,8 @@ export class CurrentUserController implements ApiSession {
       this.token = token;
       if (token) this.loggingOut = false;
     });
-    // Caches the user id for the next start, in case the profile can't be loaded until then: drafts are
-    // stored under this id.
+    // Caches the user id for the next start, in case the profile
+    // can't be loaded until then: drafts are stored under this id.
     if (token && this.userId) await this.changeProfile({});
   }
 
@@ -185,9 +184,9 @@ export class CurrentUserController implements ApiSession {
     const { token, userId } = this;
     const { avatar, nickname } = this.profile;
     await this.runSteps([
-      // If the app is closed during the logout, the next start completes it. If the server has ended the
-      // session, the next start uses the old token once more instead, so that the user gets to see the
-      // server's message.
+      // If the app is closed during the logout, the next start completes it. If
+      // the server has ended the session, the next start sends the old token
+      // once more instead, so that the user still sees the server's message.
       () => !message && this.store.setInt('leaving_user', userId),
       () => !isAccountDeleted && this.pendingLogouts.add(token),
       () => this.session.end(this.reportError),
@@ -206,8 +205,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   private finishLogout(message: string | undefined): Promise<void> {
-    // Only now: `loggingOut` hides the errors of API calls, which fail while the account's pages are still
-    // open.
+    // Must come last: the account's pages are still open, and while
+    // `loggingOut` is true, the errors of their API calls aren't shown.
     this.loggingOut = false;
     return showSessionExpiredLogin(message);
   }

@@ -14,10 +14,10 @@ export interface ImSession {
    * Resolves with false if no messages can be read or sent.
    */
   ensureStarted(): Promise<boolean>;
-  /** Without push notifications, the connection stays open so that the app can show new messages itself. */
+  /** Without push notifications, the connection stays open, so that the app can show new messages itself. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;
-  /** The texts of all messages that can still be sent, to find out which files they need. */
+  /** Returns the texts of all unsent messages, to find out which files they need. */
   unsentTexts(): Promise<string>;
   /** Part of a logout. Removes the account's messages from the phone, except unsent ones. */
   end(): Promise<void>;

@@ -1,6 +1,6 @@
 /** An object that belongs to the signed-in account. It is created when it is first needed. */
 export interface SessionScoped {
-  /** Called at a logout, which waits for it. API calls still work. */
+  /** Called at a logout, which waits for the returned promise. API calls still work. */
   end?(): unknown;
 }
 
@@ -24,7 +24,7 @@ export class SessionScope {
     return instance;
   }
 
-  /** Call this when another user logs in without a logout before. */
+  /** Call this when another user logs in although the previous one hasn't logged out. */
   abort(): void {
     this.abortController.abort();
   }
@@ -32,7 +32,7 @@ export class SessionScope {
   /** Calls `end` on all objects, even if it fails for one of them. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.instances.values()].map(async (instance) => instance.end?.());
-    // Aborted only now: the objects have just sent their last requests.
+    // Aborted last, because the objects may send requests in `end`.
     this.abort();
     for (const result of await Promise.allSettled(endings)) {
       if (result.status === 'rejected') reportError(result.reason);

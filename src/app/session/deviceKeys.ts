@@ -47,16 +47,16 @@ export const deviceKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * Which of the account's values survive a logout: unsent data always, and if the session
- * has expired, also the browsing history and the search filters, until another account logs
- * out. After a logout by the user, no history stays.
+ * Returns a predicate for the stored values that survive a user's logout.
+ * Unsent data always does. If the session has expired, the user's browsing
+ * history and search filters do, too, until another account logs out.
  */
 export const survivesLogout =
   (userId: number, hasExpired = false) =>
   (key: string) =>
     isUnsentKey(key) || (hasExpired && key.startsWith(`${userId}_`) && historyKeys.test(key));
 
-/** After an account was deleted, only other accounts' unsent data stays. */
+/** After an account has been deleted, only unsent data of other accounts survives. */
 export const survivesAccountDeletion = (userId: number) => (key: string) =>
   isUnsentKey(key) && !key.startsWith(`${userId}_`);
 

@@ -3,9 +3,8 @@ import { type Services, useServices } from '../services';
 export type { SessionScoped } from './SessionScope';
 
 /**
- * Creates one instance for each login, as in `export const postStoreOf =
- * sessionScoped((services) => new PostStore(services))`. All callers get the same instance until
- * the user logs out. The signal is aborted at the logout.
+ * Creates one instance for each login, as in `export const postStoreOf = sessionScoped((services) => new
+ * PostStore(services))`. All callers get the same instance until the user logs out, which aborts the signal.
  */
 export function sessionScoped<Instance extends object>(
   create: (services: Services, signal: AbortSignal) => Instance,
@@ -17,8 +16,8 @@ export function sessionScoped<Instance extends object>(
 }
 
 /**
- * Creates a React hook that returns the instance of the current login, as in `export const usePostStore =
- * sessionHook(postStoreOf)`.
+ * Creates a React hook that returns the instance of the current login, as in
+ * `export const usePostStore = sessionHook(postStoreOf)`.
  */
 export function sessionHook<Instance>(instanceOf: (services: Services) => Instance) {
   return (): Instance => instanceOf(useServices());

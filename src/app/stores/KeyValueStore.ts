@@ -87,7 +87,7 @@ export class KeyValueStore {
     await Promise.all(others.map((key) => this.remove(key as StoredKey)));
   }
 
-  /** All values as one text, which is searched for the files that they mention. */
+  /** All values as one string, in which the caller searches for references to files. */
   get texts(): string {
     return JSON.stringify([...this.values.values()]);
   }
@@ -106,7 +106,7 @@ export class KeyValueStore {
   }
 }
 
-/** Resolves with false if the phone's storage is full. Even removing a value fails then. */
+/** Resolves with false if the phone's storage is full. Then even removing a value fails. */
 async function wasSaved(change: Promise<void>): Promise<boolean> {
   try {
     await change;

@@ -21,7 +21,7 @@ describe('LocalCacheService', () => {
     ['removes the information of another account', '8_user_info', false],
   ])('%s when user 7 clears the cache', async (_, key, isKept) => {
     const { services, tables } = await startTestApp({ replies: { [key]: {} } });
-    await services.cache.clearExceptKept(7);
+    await services.cache.clearExceptPersistent(7);
     expect(await tables.api_cache.keys()).toEqual(isKept ? [key] : []);
   });
 
@@ -49,7 +49,7 @@ describe('LocalCacheService', () => {
   });
 });
 
-describe('with time', () => {
+describe('over time, the cache', () => {
   beforeEach(() => {
     vi.useFakeTimers();
   });
@@ -57,7 +57,7 @@ describe('with time', () => {
     vi.useRealTimers();
   });
 
-  it('public data is removed if it wasn’t loaded for a month, but no data of an account', async () => {
+  it('evicts public data that hasn’t been loaded for a month, but no data of an account', async () => {
     const { services, tables } = await startTestApp({ replies: { '7_place_draft': {} } });
     const { cache } = services;
     await cache.cacheReplyJson('userhome_1', {});
@@ -71,7 +71,7 @@ describe('with time', () => {
     expect(remaining).toEqual(expect.arrayContaining(['userhome_2', '7_place_draft']));
   });
 
-  it('the days on which pages were loaded are saved once a minute, not for each page', async () => {
+  it('saves the days on which pages were loaded once a minute, not for each page', async () => {
     const { services, tables } = await startTestApp();
     const write = vi.spyOn(tables.api_cache, 'write');
     const savedDays = () => write.mock.calls.flatMap(([entries]) => entries.get('written') ?? []);
@@ -84,7 +84,7 @@ describe('with time', () => {
     expect(Object.keys(JSON.parse(savedDays()[0]!))).toEqual(['userhome_1', 'userposts_1', 'userhome_2']);
   });
 
-  it('relative times in a cached reply are updated, also to another language', async () => {
+  it('updates relative times in a cached reply, even if the language has changed', async () => {
     const times = ['刚刚', '50分钟前', '3小时前', '07-08'];
     const backEnd = (router: ConnectRouter) =>
       router.service(Visit, {

@@ -34,7 +34,10 @@ const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.te
  */
 export class LocalCacheService {
   private readonly writtenDays: WrittenDays;
-  /** True from a logout to the next login. Replies that still arrive then belong to the previous account. */
+  /**
+   * True from a logout to the next login. Replies that
+   * arrive during this time belong to the previous account.
+   */
   private isClosed = false;
 
   constructor(
@@ -52,7 +55,7 @@ export class LocalCacheService {
     await writing;
   }
 
-  /** Removes public data that wasn't loaded for a month. The entries of accounts stay. */
+  /** Removes public data that hasn't been loaded for a month. The entries of accounts stay. */
   async evictExpired(): Promise<void> {
     await ignoreErrors(async () => {
       const publicKeys = (await this.replies.keys()).filter(
@@ -97,8 +100,8 @@ export class LocalCacheService {
     await ignoreErrors(() => this.removeExcept((key) => !keys.test(key)));
   }
 
-  /** Clears the cache at the user's request. */
-  async clearExceptKept(userId: number): Promise<void> {
+  /** Clears the cache at the user's request, except for entries that the user would miss. */
+  async clearExceptPersistent(userId: number): Promise<void> {
     const persistent = new Set([
       ...persistentKeys,
       ...persistentUserKeys.map((suffix) => `${userId}${suffix}`),
@@ -121,8 +124,8 @@ export class LocalCacheService {
   }
 
   /**
-   * Returns the entries of all accounts as one text, to find the files that they mention. Public data is left
-   * out, because it can have many megabytes.
+   * Returns the entries of all accounts as one string, in which the caller searches for references to files.
+   * Public data is left out, because it can be many megabytes large.
    */
   async accountTexts(): Promise<string> {
     const keys = (await this.replies.keys()).filter(isAccountKey);

@@ -1,7 +1,7 @@
 import type { Services } from '../services';
 import type { KeyOf } from './storedKeys';
 
-/** A value that survives a restart. Classes receive it if they needn't know where it is stored. */
+/** A value that survives a restart. Classes that use it don't need to know where it is stored. */
 export interface PersistedValue<Value> {
   /** The value that an earlier run of the app has saved. */
   readonly initialValue: Value;

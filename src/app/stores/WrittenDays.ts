@@ -1,7 +1,7 @@
 import type { Table } from '@/device/storage/Table';
 import { isJsonObject, readJson } from './readJson';
 
-/** The entry of the table in which the days are stored. */
+/** The key of the table's entry in which the days are stored. */
 export const WRITTEN_DAYS_KEY = 'written';
 
 /** The list of days gets large, so it isn't rewritten for each page that the user opens. */
@@ -25,7 +25,7 @@ export class WrittenDays {
     }, SAVE_DELAY_MS);
   }
 
-  /** Removes those of the entries that were last written over a month ago. */
+  /** Removes the given entries if they were last written over a month ago. */
   async removeExpired(keys: readonly string[]): Promise<void> {
     const days = await this.load();
     // An entry's day is missing if the app was closed before it saved the day.
@@ -57,5 +57,5 @@ export class WrittenDays {
   }
 }
 
-/** The number of days since 1970. */
+/** The current day as a number of days since 1970. */
 const today = () => Math.floor(Date.now() / (24 * 60 * 60 * 1000));

@@ -1,7 +1,7 @@
 import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import type { Services } from '../services';
 
-/** An empty record of each kind. Timestamps are milliseconds since 1970. */
+/** An empty record of each kind. All timestamps are Unix times in milliseconds. */
 const emptyRecords = {
   user: {
     user_id: 0,

@@ -4,8 +4,8 @@ import type { Services } from '../services';
 type Stores = Pick<Services, 'store' | 'cache'> & Partial<Pick<Services, 'im'>>;
 
 /**
- * Returns the files that drafts, unsent messages and other stored data mention. After a logout there is no
- * `im`; unsent messages are then found in the store.
+ * Returns the files that drafts, unsent messages and other stored data refer to. After a logout, `im` is
+ * undefined; unsent messages are then found in the store.
  */
 export async function referencedFiles({ store, cache, im }: Stores): Promise<LocalPath[]> {
   const texts = await Promise.all([cache.accountTexts(), im?.unsentTexts()]);

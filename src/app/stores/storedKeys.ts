@@ -1,13 +1,13 @@
 import type { UnsentKey } from './unsentKeys';
 
 /**
- * The keys of `KeyValueStore` and the types of their values. The keys are stored on phones, so even
- * misspelled ones can't change.
+ * The keys of `KeyValueStore` and the types of their values. The
+ * keys are stored on phones, so even misspelled ones can't change.
  */
 interface StoredKeys {
   /** Whether the user has accepted the privacy policy. */
   first_open: 'bool';
-  /** When the user has accepted the privacy policy (ms since 1970). */
+  /** When the user accepted the privacy policy, as a Unix time in milliseconds. */
   download_time: 'int';
 
   token: 'string';
@@ -20,7 +20,7 @@ interface StoredKeys {
   sms_code_from_back_end: 'bool';
   /** The account was registered on this phone, and the registration isn't complete. */
   first_register: 'bool';
-  /** The avatar and name of the user who has logged out last. The login page shows them. */
+  /** The avatar and name of the user who logged out last. The login page shows them. */
   user_avatar: 'string';
   user_nickname: 'string';
   /** Tokens of sessions that the server hasn't ended yet. */
@@ -42,7 +42,7 @@ interface StoredKeys {
   teenage_user: 'int';
   /** The number of wrong PINs in a row. */
   teenage_wrong_pins: 'int';
-  /** Until when no further PIN is accepted (ms since 1970). */
+  /** Until this Unix time in milliseconds, no PIN is accepted. */
   teenage_pause_end: 'int';
 
   app_version: 'string';
@@ -59,9 +59,9 @@ interface StoredKeys {
   location_latitude: 'double';
   location_longtitude: 'double';
   location_city: 'string';
-  /** Seconds since 1970. */
+  /** When the phone was last located, as a Unix time in seconds. */
   location_time: 'int';
-  /** When the app has last reported that the user is online, as "yyyy-MM-dd HH:mm:ss". */
+  /** When the app last reported that the user is online, as "yyyy-MM-dd HH:mm:ss". */
   save_data_time: 'string';
 
   /** Whether the user has seen the notice that explains why the app needs this permission. */
@@ -105,7 +105,7 @@ interface StoredKeys {
 
   contact_list_last_update: 'int';
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
-  /** Which of the phone's photos are in the private album, by their file names there. */
+  /** The photos on this phone that are in the private album, each with its file name there. */
   [albumOrigins: `${number}_album_origins`]: 'stringList';
   [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 

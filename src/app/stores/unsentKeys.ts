@@ -21,7 +21,10 @@ const kinds = [
 
 export type UnsentKind = (typeof kinds)[number];
 
-/** The user id, the kind and, if there can be several of that kind, what it belongs to. */
+/**
+ * The user id, the kind and, if there can be several entries
+ * of that kind, the id of what the entry belongs to.
+ */
 export type UnsentKey = `${number}_${UnsentKind}` | `${number}_${UnsentKind}_${string}`;
 
 const unsentKeyPattern = new RegExp(`^\\d+_(${kinds.join('|')})(_.+)?$`);

@@ -6,7 +6,7 @@ export interface ConfirmedMutation {
   readonly name: MutationName;
   readonly subject: unknown;
   readonly value: unknown;
-  /** Milliseconds since 1970. */
+  /** Unix time in milliseconds. */
   readonly createdAt: number;
 }
 

@@ -4,8 +4,8 @@ import type { MutationQueue } from './MutationQueue';
 import type { MutationName, Subject, Value } from './mutations';
 
 /**
- * For each mutation, how it changes the record that it belongs to,
- * as in `{ visible: (visible) => ({ visible }) }`.
+ * Maps each mutation to the fields that it changes in the record, as in
+ * `{ visible: (visible) => ({ visible }) }`.
  */
 export type OptimisticUpdates<Entity> = {
   readonly [Name in MutationName]?: (value: Value<Name>, current: Entity) => Partial<Entity>;
@@ -39,8 +39,8 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   }
 
   /**
-   * Stops listening to the mutation queue. Call this if the store belongs to a page; a session-scoped store
-   * ends together with the queue.
+   * Stops listening to the mutation queue. Call this if the store belongs
+   * to a page; a session-scoped store ends together with the queue.
    */
   end(): void {
     for (const dispose of this.disposers) dispose();

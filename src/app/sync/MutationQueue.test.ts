@@ -18,8 +18,8 @@ const REFUSAL = '不行';
 type Answer = 'accept' | 'refuse' | 'lose reply' | 'delay reply';
 
 /**
- * Starts a phone that can be restarted, and a fake server. The server answers the calls one after the other
- * as listed, and accepts all further ones. `calls` lists the calls that it has received.
+ * Starts a phone that can be restarted, and a fake server. The server gives these answers to the first calls
+ * and accepts all further ones. `calls` lists the calls that it has received.
  */
 function start(...answers: Answer[]) {
   const calls: string[] = [];
@@ -220,7 +220,7 @@ it('rolls back a block if only one of its two requests succeeds', async () => {
   expect(toasts).toEqual([REFUSAL]);
 });
 
-it('sends pending changes not after a logout, but after the account’s next login', async () => {
+it('sends pending changes after the account’s next login, not after the logout', async () => {
   const { logOut, tapLike, restart, calls } = start('lose reply');
   tapLike(true);
   await logOut();

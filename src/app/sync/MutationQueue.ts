@@ -16,14 +16,14 @@ import {
 
 type Listener = (subject: unknown, value: unknown, isRolledBack?: boolean) => void;
 
-/** How long the user must leave a control alone before the change is sent. */
+/** A change is sent once the user hasn't changed the value again for this long. */
 export const MUTATION_DEBOUNCE_MS = 2000;
 
 const WRITE_DELAY_MS = 100;
 
 /**
- * The logical time of mutations that an earlier run has confirmed:
- * after cached replies, before all new requests.
+ * The logical time of mutations that were confirmed before the app
+ * was restarted: after cached replies, before all new requests.
  */
 const PREVIOUS_RUN = FROM_CACHE + 0.5;
 
@@ -134,8 +134,8 @@ export class MutationQueue {
   }
 
   /**
-   * Calls back when the server has accepted or refused a change, for data that the server derives from the
-   * change. Returns a disposer.
+   * Calls back when the server has accepted or refused a change, so that data can be reloaded that the server
+   * derives from it. Returns a disposer.
    */
   onSettled<Name extends MutationName>(
     name: Name,
@@ -193,7 +193,7 @@ export class MutationQueue {
   private settle(mutation: PendingMutation, outcome: 'confirmed' | 'refused'): void {
     this.pending.delete(keyOf(mutation.name, mutation.subject));
     this.save(mutation);
-    // After a logout, the phone stores no more history of the account.
+    // After a logout, the phone no longer records what the user has done.
     if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(mutation);
     this.notify(mutation, mutation.confirmedValue);
   }
@@ -248,8 +248,8 @@ export class MutationQueue {
   }
 
   /**
-   * Hundreds of chats can be marked as read at once. The first of them is stored immediately, the others
-   * together a moment later.
+   * Hundreds of chats can be marked as read at once. The first change
+   * is stored immediately, the others together a moment later.
    */
   private save({ name }: PendingMutation): void {
     if (name === 'read' && this.writeTimer) return;

@@ -5,7 +5,7 @@ export interface PendingMutation {
   readonly name: MutationName;
   readonly subject: unknown;
   readonly value: unknown;
-  /** Milliseconds since 1970. */
+  /** Unix time in milliseconds. */
   readonly createdAt: number;
   /** The server's last known value, which is shown again if the server refuses the change. */
   confirmedValue: unknown;

@@ -8,8 +8,8 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    */
   readonly name: string;
   /**
-   * Sends the input. Resolves with what the server has created, or with undefined if the server refuses,
-   * after the user was told why. Rejects with a ConnectError if no answer arrives.
+   * Sends the input. Resolves with what the server has created. If the server refuses, tells the user why and
+   * resolves with undefined. Rejects with a ConnectError if no answer arrives.
    */
   send(services: Services, input: Input): Promise<Result | undefined>;
   /**
@@ -27,8 +27,8 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    */
   onUnconfirmed?(services: Services, input: Input): unknown;
   /**
-   * Runs when an item turns out to exist although the user was told that submitting it may have failed. They
-   * may have changed or deleted the restored input since.
+   * Runs when an item turns out to exist although the user was told that the submission may have failed.
+   * Meanwhile, they may have changed or deleted the restored input.
    */
   onFoundLater?(services: Services, input: Input, result: Result): unknown;
   /**

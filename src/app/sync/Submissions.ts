@@ -10,9 +10,12 @@ import type { SubmissionKind } from './SubmissionKind';
 interface PendingSubmission {
   readonly name: string;
   readonly input: unknown;
-  /** Milliseconds since 1970. */
+  /** Unix time in milliseconds. */
   readonly firstSentAt: number;
-  /** The user was told that the submission failed and has the input back. Only the user can send it again. */
+  /**
+   * The user was told that the submission failed, and has
+   * the input back. The app doesn't send it again by itself.
+   */
   readonly needsManualRetry?: true;
 }
 
@@ -39,8 +42,8 @@ export class Submissions {
   private readonly pending = new Map<string, PendingSubmission>();
   private readonly running = new Map<string, Promise<unknown>>();
   /**
-   * When each submission was first sent whose item exists although the user was told that it failed. The user
-   * may be about to submit the same input again.
+   * Submissions whose item turned out to exist after the user was told that they had failed, with the time
+   * when they were first sent. The user may be about to submit the same input again.
    */
   private readonly foundLater = new Map<string, number>();
 
@@ -56,7 +59,10 @@ export class Submissions {
     }
   }
 
-  /** Resolves with what the server has created, or with undefined after the user was told why it failed. */
+  /**
+   * Resolves with what the server has created. If the submission
+   * fails, tells the user why and resolves with undefined.
+   */
   submit<Input, Result>(kind: SubmissionKind<Input, Result>, input: Input): Promise<Result | undefined> {
     const key = keyOf(kind.name, input);
     const submitting =
@@ -176,7 +182,7 @@ export class Submissions {
   }
 
   /**
-   * Removes a submission after the server's answer. After a logout, it stays pending until the next login.
+   * Removes a submission once the server has answered. After a logout, it stays pending until the next login.
    */
   private async settle<Input, Result>(
     kind: SubmissionKind<Input, Result>,
@@ -191,8 +197,8 @@ export class Submissions {
   }
 
   /**
-   * Checks the submissions of this kind that got no answer, now that the server can be reached: the one that
-   * has just succeeded may be a corrected version of one of them.
+   * Checks the submissions of this kind that got no answer. Called after a successful one, because the server
+   * can be reached then, and because the user may have corrected and resent an unanswered one.
    */
   private async checkUnconfirmed(kind: SubmissionKind): Promise<void> {
     for (const submission of [...this.pending.values()]) {
@@ -202,7 +208,8 @@ export class Submissions {
   }
 
   /**
-   * Finds out whether the item of a submission exists that won't be sent again, and reports that to its kind.
+   * Handles a submission that the app won't send again: checks whether
+   * its item exists, and calls the matching callback of its kind.
    */
   private async checkExisting(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
     const { input, firstSentAt, needsManualRetry } = submission;

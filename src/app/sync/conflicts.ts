@@ -15,8 +15,8 @@ export interface UnconfirmedWrite {
 }
 
 /**
- * Fetches the server's current value. Only changes with more than two states are listed, because the others
- * can't conflict. Resolves with undefined if the server refuses.
+ * Fetches the server's current value. Changes that only have two states are missing here, because they can't
+ * conflict. Resolves with undefined if the server refuses.
  */
 const fetchRemoteValue: {
   readonly [Name in MutationName]?: (
@@ -84,10 +84,7 @@ function withComparablePictures(profile: unknown): Record<string, unknown> {
   return Object.fromEntries(entries);
 }
 
-/**
- * Whether another device has set the server's value: it is none of
- * the values that this phone knows or has sent.
- */
+/** Whether another device has set the server's value: this phone neither knew nor sent it. */
 function isChangedRemotely(
   remote: unknown,
   value: unknown,

@@ -1,7 +1,10 @@
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { MutationName, Subject, Value } from './mutations';
 
-/** Which changes protect the user. `remoteValue` was set on another device and may protect the user more. */
+/**
+ * Tells which changes protect the user. `remoteValue` was
+ * set on another device and may protect the user more.
+ */
 const safetyRules: {
   [Name in MutationName]?: (value: Value<Name>, subject: Subject<Name>, remoteValue?: Value<Name>) => boolean;
 } = {

@@ -1,9 +1,9 @@
 let time = 0;
 
 /**
- * Returns the next timestamp of a logical clock. It orders requests and user actions; the
- * phone's clock could give both the same time. Take a timestamp before you send a request,
- * so that its response can't override later changes.
+ * Returns the next timestamp of a logical clock, which orders requests and user
+ * actions. (The phone's clock could give both the same time.) Take a timestamp
+ * before you send a request, so that its response can't override later changes.
  */
 export const nextTimestamp = () => ++time;
 

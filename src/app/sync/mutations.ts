@@ -13,9 +13,9 @@ import { photoKey } from './photoKey';
 import { requireReply } from './requireReply';
 
 /**
- * Sends each kind of change to the server. Each function sets a state, so it can be called again, and
- * resolves with false if the server refuses the change. The names, subjects and values are stored on phones:
- * their format can't change.
+ * Sends each kind of change to the server. Each function sets a state, so it can
+ * be called again, and resolves with false if the server refuses the change. The
+ * names, subjects and values are stored on phones: their format can't change.
  */
 export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
@@ -33,14 +33,17 @@ export const mutations = {
   removeFollower: (userId: number, _: { isFollower: false }) => SnsRelation.unfollowReverse(userId),
   alias: (_userId: number, { alias, imUid = '' }: { alias: string; imUid?: string }) =>
     ImUser.setRemark(alias, imUid),
-  /** Posts and messages are blocked by separate requests. The user is blocked only if both succeed. */
+  /**
+   * Posts and messages are blocked by separate requests. A
+   * user counts as blocked only if both requests succeed.
+   */
   block: async (userId: number, { isBlocking, imUid }: Block) => {
     const blockPosts = (isBlocked: boolean) =>
       isBlocked ? SnsBlacklist.add(userId) : SnsBlacklist.delete(userId);
     if (!(await blockPosts(isBlocking))) return false;
     const areMessagesChanged =
       !imUid || (await (isBlocking ? ImUser.addBlacklist(imUid) : ImUser.removeBlacklist(imUid)));
-    // The app doesn't show a user as blocked if only their posts or only their messages are.
+    // Undoes the first request if the second one fails.
     if (!areMessagesChanged) await blockPosts(!isBlocking);
     return areMessagesChanged;
   },
@@ -129,7 +132,7 @@ export const mutations = {
   (subject: never, value: never, unconfirmed?: UnconfirmedWrite) => Promise<boolean>
 >;
 
-/** Calls time out earlier than this. If one has taken longer, the phone was asleep. */
+/** If a call took longer than this, the phone was asleep, because calls time out earlier. */
 const MAX_CALL_MS = 10_000;
 
 /**

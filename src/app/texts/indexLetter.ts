@@ -1,4 +1,4 @@
-/** For each letter that a pinyin syllable can start with, the first character in pinyin order. */
+/** The first character in pinyin order for each of the `LETTERS`, with which pinyin syllables can start. */
 const FIRST_CHARACTERS = [...'阿八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫匝'];
 const LETTERS = [...'ABCDEFGHJKLMNOPQRSTWXYZ'];
 const pinyinOrder = new Intl.Collator('zh-Hans-CN-u-co-pinyin');

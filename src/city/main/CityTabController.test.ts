@@ -21,7 +21,10 @@ const beijing = { name: '北京', adminCode: '110000' };
 const located = { permission_location: true, location_latitude: 30.2, location_longtitude: 120.1 };
 
 interface CityOptions extends TestAppOptions {
-  /** The region in which the server finds the user. Tests can replace it while the app runs. */
+  /**
+   * The region that the server returns for the user's
+   * position. Tests can replace it while the app is running.
+   */
   region?: object;
   /**
    * The places in all regions. By default, each region has one place, which is named after the region's code.

@@ -21,15 +21,14 @@ export class CityTabController implements PageController {
   currentRegion?: Region;
   /** The user's position when `currentRegion` was found. Undefined if the region comes from the cache. */
   private regionFoundAt?: Position;
-  /** What the tab shows. */
   content?: RegionContent;
   /** True until it is known whether there is a region to show. */
   isLocating = true;
-  /** Whether the phone knows its position, but the server hasn't responded with the region. */
+  /** Whether the phone knows its position, but the server couldn't be asked for the region. */
   hasFailed = false;
   /** Set by the view. */
   scrollToTop?: () => void;
-  /** False once the user has selected another region than their own. */
+  /** False once the user has selected a region other than their own. */
   private followsUser = true;
   private restoring?: Promise<void>;
   private readonly refreshing = new SingleFlight(() => this.refreshAll());

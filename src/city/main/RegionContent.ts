@@ -25,7 +25,7 @@ export class RegionContent {
   /** The ids of the people who are active in the region now. */
   readonly users: PagedList<number>;
   readonly posts: PagedList<number>;
-  /** The time from `Date.now()`, because `performance.now()` pauses while the phone sleeps. */
+  /** A time from `Date.now()`, because `performance.now()` pauses while the phone sleeps. */
   private usersRequestedAt?: number = undefined;
   /** The places are sorted by their distance from this position. */
   private placesRequestedFrom?: Position;
@@ -71,8 +71,8 @@ export class RegionContent {
   }
 
   /**
-   * Refreshes people after two minutes, and places once the user has travelled. Posts are only loaded again
-   * if that has failed before.
+   * Refreshes people after two minutes, and places once the user has
+   * travelled. Posts are reloaded only if loading them failed before.
    */
   async refreshOutdated(): Promise<void> {
     if (this.usersRequestedAt === undefined) return this.refresh();

@@ -34,7 +34,7 @@ async function openHome({ preferences, ...options }: TestAppOptions = {}) {
   onTestFinished(end);
   home.map.camera.resize(375, 812);
   await vi.waitFor(() => expect(home.access).toBe('granted'));
-  /** The user switches to another app and returns after this time. */
+  /** Simulates that the user switches to another app and returns after this time. */
   const leaveFor = (minutes: number) => {
     app.enterState('hidden');
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + minutes * 60_000);
@@ -152,7 +152,7 @@ describe('the map', () => {
 });
 
 describe('the filter', () => {
-  it('of the last visit applies to a nearby list that is opened right after the start', async () => {
+  it('from the last visit applies to a nearby list that is opened right after the start', async () => {
     const requestedVerified: boolean[] = [];
     const { services } = await startTestApp({
       preferences: { permission_location: true, token: 'token-7' },

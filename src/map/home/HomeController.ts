@@ -34,7 +34,7 @@ export class HomeController implements PageController {
   isFilterPanelOpen = false;
   /** The menu that hides people or places on the map. */
   areDisplayOptionsOpen = false;
-  /** Whether the user has come to the map to choose a place for a pin. */
+  /** Whether the user has opened the map to choose a place for a pin. */
   private isPlacingPin = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
@@ -76,8 +76,8 @@ export class HomeController implements PageController {
         () => this.access,
         () => this.view === 'near' && this.showGuide(),
       ),
-      // Reload the pins after a purchase, and after the phone was disconnected: the user may have changed
-      // them on another device.
+      // Reload the pins after a purchase, and after the phone was
+      // disconnected: the user may have changed them on another device.
       reaction(
         () => [this.pinCount, this.services.im.syncCount],
         () => this.pins.load(),

@@ -27,7 +27,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** As the server returns people on the map. */
+/** A person on the map as the server returns them. */
 interface Neighbour {
   userId: number;
   lat: number;
@@ -71,7 +71,7 @@ async function openMap(neighbours = [neighbourAt(1, here.latitude)], beforeRespo
 
 type TestMap = Awaited<ReturnType<typeof openMap>>;
 
-/** The phone finds this position, after a delay. */
+/** Makes the phone find this position after a delay. */
 function findPosition({ services }: TestMap, position: typeof here, delayMs = 0) {
   const locate = () => new Promise((resolve) => setTimeout(resolve, delayMs, position));
   Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
@@ -270,7 +270,7 @@ describe('a camera movement', () => {
     expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
   });
 
-  it('that has ended doesn’t undo a later move of the user', async () => {
+  it('doesn’t undo a later move by the user once it has ended', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -296,7 +296,7 @@ describe('a camera movement', () => {
 });
 
 describe('the people on the map', () => {
-  /** So many people in a row, all in view and far enough apart. Their ids start at `firstId`. */
+  /** Returns this many people in a row, all in view and far enough apart. Their ids start at `firstId`. */
   const street = (count: number, firstId: number, longitude = here.longitude): Neighbour[] =>
     Array.from({ length: count }, (_, index) => ({
       userId: firstId + index,
@@ -341,7 +341,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('disappear outside the viewport if they come from the cache and the first response lacks them', async () => {
+  it('disappear even outside the viewport if they were cached and are missing in the first response', async () => {
     const { map, services, shownIds } = await openMap([neighbourAt(1, 31.23)]);
     const cached = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
@@ -351,7 +351,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([1]);
   });
 
-  it('disappear outside the viewport if they have left when the map refreshes after hours', async () => {
+  it('disappear even outside the viewport if they have left when the map refreshes after hours', async () => {
     const neighbours = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();

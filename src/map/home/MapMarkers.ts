@@ -147,7 +147,10 @@ export class MapMarkers {
     return maxPeople(this.services.store.getDouble('device_memory_level'));
   }
 
-  /** Adds what a response contains, and removes what is missing although it was in the response's region. */
+  /**
+   * Adds the people and places of a response, and removes those
+   * that are missing in it although they were in its region.
+   */
   private merge({ userList, clubList }: QueryMapHomeReply, options: MergeOptions): void {
     this.isOutdated = false;
     this.mergePeople(userList, options);
@@ -179,7 +182,7 @@ export class MapMarkers {
         longitude: lng,
         isNew: isNew && !previousIds.has(userId),
       }));
-    // The limit removes the people outside the region first.
+    // If there are too many, the people outside the region are removed first.
     this.people = [...outside, ...unchanged, ...updated].slice(-this.maxPeople);
   }
 

@@ -7,7 +7,7 @@ import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
 const DEBOUNCE_MS = 1000;
 
 interface LoadOptions {
-  /** The next start of the app then shows this result until it has a newer one. */
+  /** Caches the result, which the next start of the app shows until it has a newer one. */
   savesToCache?: boolean;
   /** Zooms out if nobody is in view, so that the user sees the people who are nearest. */
   mayZoomOut?: boolean;

@@ -23,11 +23,12 @@ export function declutterPeople<Marker extends Position>(people: readonly Marker
 
 /** From this zoom on, places in the same building are moved apart. */
 const MIN_SPREAD_ZOOM = 16;
-/** Closer together, the markers of two places would cover each other. */
+/** At a smaller distance, the markers of two places would cover each other. */
 const MIN_PLACE_DISTANCE_PX = 45;
 
 /**
- * Moves overlapping places apart at a close zoom. Further out they may overlap, with the newer ones on top.
+ * Moves overlapping places apart when the map is zoomed in. At
+ * a lower zoom they may overlap, with the newer ones on top.
  */
 export function spreadPlaces<Marker extends Position>(
   places: readonly Marker[],

@@ -3,7 +3,7 @@ import type { Position } from '@/device/positioning';
 import type { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toPosition } from '@/ui_kit/map/mercator';
 
-/** A marker closer to the edge of the map would be partly outside. */
+/** Markers that are closer to the edge of the map would be partly outside. */
 export const EDGE_MARGIN_PX = 50;
 
 export const wholeWorld: MapRegion = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };

@@ -10,7 +10,7 @@ const cards = [
   { side: 'right', route: '/me_verify_face', title: 'nearbyVerifyNow', hint: 'nearbyVerifyNowHint' },
 ] as const;
 
-/** The two ways to see everybody nearby: buying a membership, or verifying the own face. */
+/** The two ways to see everybody nearby: buying a membership, or verifying one's face. */
 export const AccessCards = observer(function AccessCards({ onLeave }: { onLeave?: () => void }) {
   return (
     <div className={styles.cards}>

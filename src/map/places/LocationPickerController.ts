@@ -7,7 +7,10 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { makePlaceSearch } from './PlaceSearch';
 
-/** The user's position and the name that they have chosen for it. Empty and 0 if they hide it. */
+/**
+ * The user's position and the name that they have chosen for it. If they
+ * hide their location, the name is empty and the coordinates are 0.
+ */
 export interface PickedLocation extends Position {
   address: string;
 }
@@ -51,7 +54,7 @@ export class LocationPickerController implements PageController {
     if (this.position) this.finish({ address, ...this.position });
   }
 
-  /** Leaves out the coordinates, which would tell others how far away the user is. */
+  /** Also leaves out the coordinates, because they would tell others how far away the user is. */
   hideLocation(): void {
     this.finish({ address: '', latitude: 0, longitude: 0 });
   }

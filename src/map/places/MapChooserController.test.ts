@@ -63,8 +63,8 @@ async function openChooser(start = shanghai) {
 }
 
 /**
- * Creates a chooser that starts at the user's own position. `findPosition` changes that position, and
- * `findAfter` lets the phone find the user some time after the chooser has asked for their position.
+ * Creates a chooser that starts at the user's own position. `findPosition` changes that position. `findAfter`
+ * makes the phone find the user with a delay after the chooser has asked for their position.
  */
 function openAtUser(position?: typeof shanghai) {
   const location = observable<{ position?: typeof shanghai; isAllowed?: boolean }>({ position });

@@ -14,10 +14,10 @@ import type { FoundPlace } from './placeServices';
 const ZOOM = 15;
 /** A point is named after the nearest place, unless that place is farther away than this. */
 const MAX_NAMING_DISTANCE_M = 200;
-/** The positions that a resting phone reports differ by up to this much. */
+/** The positions that a phone reports differ by up to this much even if it doesn't move. */
 const POSITION_NOISE_M = 50;
 /**
- * Search results are useless if the user turns out to be farther than this from where the search was made.
+ * If the phone finds the user farther than this from where a name was searched, the search is repeated there.
  */
 const MAX_SEARCH_OFFSET_M = 2000;
 
@@ -48,7 +48,10 @@ export class MapChooserController implements PageController {
   readonly search = makePlaceSearch();
   readonly camera: MapCamera;
   private selection: Selection = {};
-  /** The initial position, or else the user's. The phone may find it only after the page has opened. */
+  /**
+   * The initial position, or the user's if there is none. The
+   * phone may find the user only after the page has opened.
+   */
   private start: Position;
   private isLocating = false;
 
@@ -108,7 +111,7 @@ export class MapChooserController implements PageController {
     void this.searchPlaces({ isDebounced: true });
   }
 
-  /** While the user types, all searches are made around the point that was selected before. */
+  /** While the user types, all searches are made around the point that was selected before they started. */
   setTyping(isTyping: boolean): void {
     if (isTyping && !this.isTyping) this.selection = { ...this.selection, point: this.selectedPosition };
     this.isTyping = isTyping;
@@ -133,8 +136,8 @@ export class MapChooserController implements PageController {
   }
 
   /**
-   * Returns to the initial position, or to the user's exact one. Locates the user again, because the first
-   * position that a phone reports can be kilometres off.
+   * Returns to the initial position, or to the user's exact position if there is none. Locates the user
+   * again, because the first position that a phone reports can be kilometres off.
    */
   returnToStart(): void {
     this.selection = {};

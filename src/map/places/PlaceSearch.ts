@@ -4,7 +4,7 @@ import { distanceBetween } from '../distances';
 import { isInChina, isOnEarth } from './coordinates';
 import { type FoundPlace, searchChina, searchWorld } from './placeServices';
 
-/** Long, because users often move a map several times in a row. */
+/** This delay is long, because users often move a map several times in a row. */
 const SEARCH_DELAY_MS = 2000;
 
 interface PlaceQuery {

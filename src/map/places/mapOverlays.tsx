@@ -10,7 +10,7 @@ export const MapAttribution = ({ className = '' }: { className?: string }) => (
   </div>
 );
 
-/** Returns to the position where the map has started. */
+/** Returns the map to the position where it started. */
 export const ResetButton = (props: { className?: string; onClick: () => void }) => (
   <Pressable {...props} label={t('currentLocation')}>
     <AppImage source="asset" path="assets/images/amap_location_reset.svg" width={40} />

@@ -6,14 +6,14 @@ export interface FoundPlace {
   name?: string;
   address?: string;
   position?: Position;
-  /** The distance from the point that was searched around. */
+  /** The distance from the centre of the search. */
   distanceM?: number;
 }
 
 const TIMEOUT_MS = 10_000;
 const RADIUS_M = 5000;
 
-/** Both services require a keyword. These ones match most places. */
+/** Both services require a keyword. These match most places. */
 const defaultKeywords = { china: '门', world: 'door' };
 
 export async function searchChina(text: string, { latitude, longitude }: Position): Promise<FoundPlace[]> {

@@ -7,8 +7,8 @@ type UploadedPaths = Readonly<Record<string, string>>;
 /** Uploads the pictures of a place, each only once. */
 export class PictureUploads {
   /**
-   * The paths on the server, by the local paths. They are stored with the draft: the server recognizes a
-   * place that is submitted again only if its pictures are the same.
+   * Maps local paths to paths on the server. Stored with the draft, because the server recognizes a place
+   * that is submitted again only if its pictures are the same.
    */
   uploadedPaths: UploadedPaths = {};
 
@@ -20,7 +20,7 @@ export class PictureUploads {
     this.uploadedPaths = uploadedPaths;
   }
 
-  /** Resolves to the path on the server, or to an empty text if the picture isn't a new one. */
+  /** Resolves to the path on the server, or to an empty string if the picture isn't new. */
   async upload(localPath: string): Promise<string> {
     if (!isLocalPath(localPath)) return '';
     const uploadedPath = this.uploadedPaths[localPath];

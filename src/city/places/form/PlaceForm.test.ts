@@ -23,12 +23,12 @@ import type { PlaceForm } from './PlaceForm';
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 vi.mock('@/app/navigation/openNamedRoute', () => ({ openNamedRoute: vi.fn() }));
 
-/** Lets the fake phone finish its reads and writes. They take no time, but several steps. */
+/** Waits until the fake phone has finished its reads and writes, which run in several steps. */
 const settle = () => new Promise(setImmediate);
 
 const toastText = () => overlay.toast?.text;
 
-/** The paths that uploaded pictures get, by the content of their files. */
+/** Returns the path that the server gives an uploaded picture, by the content of the picture's file. */
 const uploadedPath = (content: string) => `quon-audit-test/li/${content}`;
 
 beforeEach(() => {

@@ -35,10 +35,10 @@ type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
  * The input of the forms that add and edit a place. Its pictures are uploaded only when the user submits it.
  */
 export class PlaceForm {
-  /** The request that will be sent. New pictures are in it with their local paths. */
+  /** The request that will be sent. It refers to new pictures by their local paths. */
   place: ApplyClubReq;
   isSent = false;
-  /** Whether the map knows no address for the selected point, so that the user must enter one. */
+  /** Whether the map has no address for the selected point, so that the user must enter one. */
   isAddressUnknown = false;
   /** The last address that came from the map, not from the user. */
   private foundAddress = '';
@@ -47,7 +47,7 @@ export class PlaceForm {
 
   constructor(
     private readonly services: Services,
-    /** What the server knew when the form was opened. */
+    /** The place as it was on the server when the form was opened. */
     private original: PlaceFields = {},
     /** Whether the category and the name can't be changed, because the place already exists. */
     readonly hasFixedName = false,
@@ -217,7 +217,7 @@ export class PlaceForm {
     return true;
   }
 
-  /** Takes over other users' edits in the fields that this user hasn't changed. */
+  /** Copies other users' edits into the fields that this user hasn't changed. */
   private updateUnchangedFields(previousOriginal: JsonObject): void {
     const { json, originalJson } = this;
     const latest = withContactRow(this.original);
@@ -233,8 +233,8 @@ export class PlaceForm {
   }
 
   /**
-   * Whether the map can open. It can while the phone still asks for the permission or looks for its position:
-   * the map moves to the user once they are found.
+   * Whether the map can open. It can open while the phone is still asking for the permission or looking for
+   * its position: the map moves to the user once the position is known.
    */
   private async canOpenMap(): Promise<boolean> {
     const { location } = this.services;

@@ -35,7 +35,7 @@ export class PlaceController implements PageController {
     ];
   }
 
-  /** Loads edits of the place, which may be the user's own, and new posts. */
+  /** Loads new posts and edits of the place, which may be the user's own. */
   onReopen(): void {
     void this.load();
     void this.checkIns.prependNew();
