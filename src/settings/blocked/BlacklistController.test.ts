@@ -1,49 +1,74 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
-import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
-import { AppWorld, eventually, PhoneStorage } from '@/im/service/testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { BlacklistController } from './BlacklistController';
 
 let world: AppWorld;
+let ann: Person;
+let ben: Person;
+let tom: Person;
+let phoneStorage: PhoneStorage;
+let app: TestApp;
+
 beforeEach(async () => {
   world = await AppWorld.start();
+  [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
+  phoneStorage = new PhoneStorage();
+  app = await world.openApp(ann, { phoneStorage });
 });
 afterEach(() => world.end());
 
-it('adds people to the block list whom the user has blocked on another page', async () => {
-  const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
-  const { services } = await world.openApp(ann);
-  await peopleOf(services).block(ben.id);
+/** Opens the page with the people whom Ann has blocked. */
+function openBlockList(services: Services) {
   const { controller, uncover } = openController(() => new BlacklistController(services));
-  const ids = () => controller.list.items.map(({ userId }) => userId);
-  await eventually(() => expect(ids()).toEqual([ben.id]));
-  // The user returns before the server has confirmed the block.
-  void peopleOf(services).block(tom.id);
-  uncover();
-  await eventually(() => expect(ids()).toEqual([tom.id, ben.id]));
-});
+  const { list } = controller;
+  return { list, shownIds: () => list.items.map(({ userId }) => userId), uncover };
+}
 
-it('shows the cached block list offline, but doesn’t hide its people elsewhere because of it', async () => {
-  const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
-  const phoneStorage = new PhoneStorage();
-  const listOf = (services: Services) =>
-    openController(() => new BlacklistController(services)).controller.list;
-  const idsIn = (list: ReturnType<typeof listOf>) => list.items.map(({ userId }) => userId);
+/** Restarts the app on Ann's phone without a connection. */
+async function restartOffline() {
+  const { services, tables } = await world.openApp(ann, { phoneStorage, offline: true });
+  for (const [key, reply] of await app.tables.api_cache.readAll())
+    await tables.api_cache.write(new Map([[key, reply]]));
+  return services;
+}
 
-  const { services, tables } = await world.openApp(ann, { phoneStorage });
-  await world.call(Blacklist, ann).add({ sourceId: ben.id });
-  await peopleOf(services).block(tom.id);
-  const list = listOf(services);
-  await eventually(() => expect(idsIn(list)).toEqual([tom.id, ben.id]));
-  await peopleOf(services).unblock(tom.id);
-  expect(idsIn(list)).toEqual([ben.id]);
+describe('the page with blocked people', () => {
+  it('shows a person whom the user has just blocked on another page', async () => {
+    const people = peopleOf(app.services);
+    await people.block(ben.id);
+    const { shownIds, uncover } = openBlockList(app.services);
+    await eventually(() => expect(shownIds()).toEqual([ben.id]));
+    // The user returns to the list before the server has confirmed the block.
+    void people.block(tom.id);
+    uncover();
+    await eventually(() => expect(shownIds()).toEqual([tom.id, ben.id]));
+  });
 
-  const next = await world.openApp(ann, { phoneStorage, offline: true });
-  for (const [key, text] of await tables.api_cache.readAll())
-    await next.tables.api_cache.write(new Map([[key, text]]));
-  const cached = listOf(next.services);
-  await eventually(() => expect([idsIn(cached), cached.failed]).toEqual([[ben.id], true]));
-  expect(peopleOf(next.services).isHidden(ben.id)).toBe(false);
+  it('removes a person as soon as they are unblocked', async () => {
+    const people = peopleOf(app.services);
+    await people.block(ben.id);
+    await people.block(tom.id);
+    const { shownIds } = openBlockList(app.services);
+    await eventually(() => expect(shownIds()).toEqual([tom.id, ben.id]));
+    await people.unblock(tom.id);
+    expect(shownIds()).toEqual([ben.id]);
+  });
+
+  it('shows the cached list offline, without the people who were unblocked since', async () => {
+    world.backend.relations.blocks.add(ann.id, ben.id);
+    await peopleOf(app.services).block(tom.id);
+    const { shownIds } = openBlockList(app.services);
+    await eventually(() => expect(shownIds()).toEqual([tom.id, ben.id]));
+    await peopleOf(app.services).unblock(tom.id);
+
+    const services = await restartOffline();
+    const { list, shownIds: shownOffline } = openBlockList(services);
+    await eventually(() => expect(list.failed).toBe(true));
+    expect(shownOffline()).toEqual([ben.id]);
+    // Another device may have unblocked Ben, so a cached list doesn't hide him on other pages.
+    expect(peopleOf(services).isHidden(ben.id)).toBe(false);
+  });
 });

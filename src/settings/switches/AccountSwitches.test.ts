@@ -1,3 +1,4 @@
+import { Code } from '@connectrpc/connect';
 import { autorun, runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
@@ -31,7 +32,7 @@ const changeOnServer = (changes: Partial<ReturnType<typeof serverSettings>>) =>
 
 const sendPendingMutations = () => mutationQueueOf(app.services).flush();
 
-/** The app still takes the user for a member, but the server doesn't. */
+/** Makes the app treat the user as a member, although the server doesn't. */
 const pretendMembership = () =>
   runInAction(() => {
     app.services.currentUser.profile.vipLevel = 1;
@@ -69,7 +70,7 @@ describe('AccountSwitches.turn', () => {
     expect(serverSettings().hiddenOnline ?? false).toBe(false);
   });
 
-  it('wins over the response to an older request', async () => {
+  it('isn’t undone by the response to an older request', async () => {
     const refreshing = switches.refresh();
     switches.turn('hiddenMap', true);
     await refreshing;
@@ -79,23 +80,33 @@ describe('AccountSwitches.turn', () => {
 
 describe('AccountSwitches.refresh', () => {
   it('leaves the switches undefined when the first request fails', async () => {
-    world.backend.faults.add({ path: '/user.v1.UserSetting/GetUserSetting', code: 14, count: 1 });
+    world.backend.faults.add({
+      path: '/user.v1.UserSetting/GetUserSetting',
+      code: Code.Unavailable,
+      count: 1,
+    });
     await switches.refresh();
-    expect(switches.isOn('hiddenMap')).toBe(undefined);
+    expect(switches.isOn('hiddenMap')).toBeUndefined();
   });
 
-  it('runs whenever a page starts to show a switch', async () => {
-    const shown: unknown[] = [];
-    const openPage = () => autorun(() => shown.push(switches.isOn('hiddenMap')));
+  it('runs by itself whenever a page starts to show a switch', async () => {
+    let shown: boolean | undefined;
+    const openPage = () =>
+      autorun(() => {
+        shown = switches.isOn('hiddenMap');
+      });
     const closePage = openPage();
-    await eventually(() => expect(shown).toEqual([undefined, false]));
+    expect(shown).toBeUndefined();
+    await eventually(() => expect(shown).toBe(false));
+
     closePage();
     changeOnServer({ hiddenMap: true });
     openPage();
-    await eventually(() => expect(shown).toEqual([undefined, false, false, true]));
+    expect(shown).toBe(false);
+    await eventually(() => expect(shown).toBe(true));
   });
 
-  it('runs when a membership begins', async () => {
+  it('runs by itself when a membership begins', async () => {
     changeOnServer({ hiddenOnline: true });
     await switches.refresh();
     expect(switches.isOn('hiddenOnline')).toBe(false);
@@ -104,8 +115,8 @@ describe('AccountSwitches.refresh', () => {
     await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(true));
   });
 
-  it('keeps backing off while one of the two services fails', async () => {
-    world.backend.faults.add({ path: '/user.v1.UserSetting/GetUserSetting', code: 13 });
+  it('waits longer before each retry while one of the two services fails', async () => {
+    world.backend.faults.add({ path: '/user.v1.UserSetting/GetUserSetting', code: Code.Internal });
     const wait = vi.spyOn(Backoff.prototype, 'wait').mockImplementation(() => new Promise(() => {}));
     const reset = vi.spyOn(Backoff.prototype, 'reset');
     await switches.refresh();
@@ -135,7 +146,11 @@ describe('the membership badge on the user’s own page', () => {
   });
 
   it('comes back when the server refuses to hide it', async () => {
-    world.backend.faults.add({ path: '/user.v1.UserSetting/UpdateUserSetting', code: 9, count: 1 });
+    world.backend.faults.add({
+      path: '/user.v1.UserSetting/UpdateUserSetting',
+      code: Code.FailedPrecondition,
+      count: 1,
+    });
     await sendPendingMutations();
     expect(badge()).toBe(1);
   });
