@@ -1,21 +1,35 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { People } from './People';
 import { peopleListOptions } from './peopleListOptions';
 
-it('removes a blocked person from all open lists, and shows them again after an unblock', async () => {
-  const people = new People(fakeApi(() => {}).session);
-  const reply = { list: [3, 4].map((userId) => ({ userId, nickname: `user ${userId}` })) };
-  const load = async () => reply;
-  const recordList = new PagedList(peopleListOptions(people, load, ({ list }) => ({ items: list })));
-  const idList = new PagedList(
-    peopleListOptions(people, load, ({ list }) => ({ items: list.map(({ userId }) => userId) })),
-  );
-  await Promise.all([recordList.refresh(), idList.refresh()]);
-  expect(people.get(4).nickname).toBe('user 4');
-  people.patch({ userId: 3, isBlocking: true });
-  expect([recordList.items, idList.items]).toEqual([[reply.list[1]], [4]]);
-  people.patch({ userId: 3, isBlocking: false });
-  expect(idList.items).toEqual([3, 4]);
+const ann = { userId: 3, nickname: 'Ann' };
+const ben = { userId: 4, nickname: 'Ben' };
+
+describe('a list of people', () => {
+  const start = () => ({
+    people: new People(fakeApi(() => {}).session),
+    load: async () => ({ list: [ann, ben] }),
+  });
+
+  it('leaves out a blocked person until they are unblocked', async () => {
+    const { people, load } = start();
+    const list = new PagedList(peopleListOptions(people, load, (reply) => ({ items: reply.list })));
+    await list.refresh();
+    people.patch({ userId: ann.userId, isBlocking: true });
+    expect(list.items).toEqual([ben]);
+    people.patch({ userId: ann.userId, isBlocking: false });
+    expect(list.items).toEqual([ann, ben]);
+  });
+
+  it('can contain only ids, while `People` stores the people', async () => {
+    const { people, load } = start();
+    const readIds = (reply: { list: (typeof ann)[] }) => ({ items: reply.list.map(({ userId }) => userId) });
+    const list = new PagedList(peopleListOptions(people, load, readIds));
+    await list.refresh();
+    expect(people.get(ben.userId).nickname).toBe('Ben');
+    people.patch({ userId: ann.userId, isBlocking: true });
+    expect(list.items).toEqual([ben.userId]);
+  });
 });

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
@@ -9,51 +9,88 @@ import { startTestApp } from '@/start/startTestApp';
 import { MeVisitorsController } from '../visitors/MeVisitorsController';
 import { FootprintsController } from './FootprintsController';
 
-it('removes blocked people from the stored footprints, and only hides suspended accounts', async () => {
-  const { services } = await startTestApp({
-    preferences: { token: 'token-7' },
-    replies: { profile: { userId: 7 }, '7_history_user': [{ user_id: 3 }, { user_id: 4 }, { user_id: 5 }] },
-    backEnd: (router) => router.service(Blacklist, { getList: () => ({ list: [{ userId: 3 }] }) }),
-  });
-  peopleOf(services).merge({ userId: 4, isUnavailable: true });
-  const footprints = new FootprintsController(services, new AbortController().signal);
-  await footprints.ready();
-  await expect.poll(() => footprints.users?.map(({ user_id }) => user_id)).toEqual([5]);
-  await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: 4 }, { user_id: 5 }]);
-  // An empty list, unlike an undefined one, shows a placeholder.
-  peopleOf(services).patch({ userId: 5, isBlocking: true });
-  expect(footprints.users).toEqual([]);
-});
+const blockedUser = 3;
+const suspendedUser = 4;
+const otherUser = 5;
 
-it('removes deleted posts from the footprints', async () => {
+interface StoredFootprints {
+  users?: number[];
+  posts?: number[];
+}
+
+/** Starts the app with the ids of users and posts that the user has opened. */
+async function start({ users = [], posts = [] }: StoredFootprints = {}) {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
-    replies: { profile: { userId: 7 }, '7_history_post': [{ post_id: 1 }, { post_id: 2 }] },
+    replies: {
+      profile: { userId: 7, imUid: 'quon-7' },
+      '7_history_user': users.map((user_id) => ({ user_id })),
+      '7_history_post': posts.map((post_id) => ({ post_id })),
+    },
     backEnd: (router) => {
-      const getDetail = () => ({ sourceId: 2, status: PostStatus.RECYCLED_BY_AUTHOR });
-      router.service(Post, { deletePost: () => ({}), getDetail });
+      router.service(Blacklist, { getList: () => ({ list: [{ userId: blockedUser }] }) });
+      router.service(Post, {
+        deletePost: () => ({}),
+        getDetail: ({ postId }) => ({ sourceId: postId, status: PostStatus.RECYCLED_BY_AUTHOR }),
+      });
     },
   });
-  const posts = postStoreOf(services);
-  await posts.delete(1);
-  await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
-  const footprints = new FootprintsController(services, new AbortController().signal);
-  await footprints.ready();
-  expect(footprints.posts).toHaveLength(1);
-  // The user opens the other post, which its author has deleted.
-  await posts.loadDetail(2);
-  expect(footprints.posts).toEqual([]);
+  const openFootprints = async () => {
+    const footprints = new FootprintsController(services, new AbortController().signal);
+    await footprints.ready();
+    return footprints;
+  };
+  return { services, people: peopleOf(services), openFootprints };
+}
+
+describe('the footprints', () => {
+  it('no longer contain blocked people, even after a restart', async () => {
+    const { services, openFootprints } = await start({ users: [blockedUser, otherUser] });
+    const footprints = await openFootprints();
+    await expect.poll(() => footprints.users).toMatchObject([{ user_id: otherUser }]);
+    await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: otherUser }]);
+  });
+
+  it('hide suspended accounts, but keep them stored', async () => {
+    const { services, people, openFootprints } = await start({ users: [blockedUser, suspendedUser] });
+    people.merge({ userId: suspendedUser, isUnavailable: true });
+    const footprints = await openFootprints();
+    await expect.poll(() => footprints.users).toEqual([]);
+    // The blocked user is removed from the phone, the suspended one isn't.
+    await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: suspendedUser }]);
+  });
+
+  it('are an empty list, which shows a placeholder, once all people in them are hidden', async () => {
+    const { people, openFootprints } = await start({ users: [otherUser] });
+    const footprints = await openFootprints();
+    people.patch({ userId: otherUser, isBlocking: true });
+    expect(footprints.users).toEqual([]);
+  });
+
+  it('no longer contain a post that the user has deleted', async () => {
+    const { services, openFootprints } = await start({ posts: [1, 2] });
+    await postStoreOf(services).delete(1);
+    await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
+    expect((await openFootprints()).posts).toMatchObject([{ post_id: 2 }]);
+  });
+
+  it('no longer contain a post once the app learns that its author has deleted it', async () => {
+    const { services, openFootprints } = await start({ posts: [2] });
+    const footprints = await openFootprints();
+    expect(footprints.posts).toHaveLength(1);
+    await postStoreOf(services).loadDetail(2);
+    expect(footprints.posts).toEqual([]);
+  });
 });
 
-it('adds a visitor to the visit history after the user has opened their page', async () => {
-  const { services } = await startTestApp({
-    preferences: { token: 'token-7' },
-    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+describe('the visit history', () => {
+  it('contains a person after the user has opened their page', async () => {
+    const { services } = await start();
+    const { controller, end } = openController((signal) => new MeVisitorsController(services, signal));
+    onTestFinished(end);
+    await expect.poll(() => controller.visited).toEqual([]);
+    await addFootprint(services, 'user', { user_id: otherUser });
+    controller.select(1);
+    await expect.poll(() => controller.visited).toMatchObject([{ user_id: otherUser }]);
   });
-  const { controller: page, end } = openController((signal) => new MeVisitorsController(services, signal));
-  await expect.poll(() => page.visited).toEqual([]);
-  await addFootprint(services, 'user', { user_id: 5 });
-  page.select(1);
-  await expect.poll(() => page.visited).toMatchObject([{ user_id: 5 }]);
-  end();
 });

@@ -4,13 +4,13 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp } from '@/start/startTestApp';
 import { LikedPostsController } from './LikedPostsController';
 
-it('removes posts that are deleted or no longer liked', async () => {
+it('the list of liked posts removes posts that are deleted or no longer liked', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd: (router) => {
       router.service(Post, {
-        getDetail: () => ({ sourceId: 2, status: PostStatus.RECYCLED_BY_AUTHOR }),
+        getDetail: ({ postId }) => ({ sourceId: postId, status: PostStatus.RECYCLED_BY_AUTHOR }),
         getListByLike: () => ({ list: [1, 2, 3].map((id) => ({ postId: id, sourceId: id, like: true })) }),
       });
     },
@@ -18,8 +18,11 @@ it('removes posts that are deleted or no longer liked', async () => {
   const { list } = new LikedPostsController(services);
   await list.start();
   expect(list.items).toEqual([1, 2, 3]);
+
   const posts = postStoreOf(services);
-  await posts.loadDetail(2);
+  const learnThatPostIsDeleted = (postId: number) => posts.loadDetail(postId);
+  await learnThatPostIsDeleted(2);
+  expect(list.items).toEqual([1, 3]);
   posts.patch(3, { like: false });
   expect(list.items).toEqual([1]);
 });

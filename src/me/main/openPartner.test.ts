@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { startTestApp } from '@/start/startTestApp';
@@ -8,24 +8,33 @@ afterEach(() => {
   for (const layer of navigator.openLayers) navigator.close(layer);
 });
 
-it.each([
-  ['success', true, true],
-  ['fail', true, false],
-  ['no_wechat', false, false],
-])(
-  'reports the launch of a partner’s mini program as %s, and shows a dialog if it fails',
-  async (result, isInstalled, isLaunched) => {
-    const { services } = await startTestApp();
-    const report = vi.spyOn(services.analytics, 'reportAnalyticsEvent');
-    Object.assign(services.device.weChat, {
-      isWeChatInstalled: async () => isInstalled,
-      launchMiniProgram: async () => isLaunched,
-    });
-    await openPartner(services, { miniProgramId: 'gh_1', jumpUrl: 'index' } as CooperationData);
-    expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(isLaunched ? [] : ['dialog']);
-    expect(report.mock.calls.map(([name, { result }]) => result ?? name)).toEqual([
-      'c_health_service_click',
-      result,
-    ]);
-  },
-);
+/** Opens a partner's mini program on a phone, and returns the result that the app reports. */
+async function openOnPhone(weChat: { isInstalled: boolean; canLaunch: boolean }) {
+  const { services } = await startTestApp();
+  const report = vi.spyOn(services.analytics, 'reportAnalyticsEvent');
+  Object.assign(services.device.weChat, {
+    isWeChatInstalled: async () => weChat.isInstalled,
+    launchMiniProgram: async () => weChat.canLaunch,
+  });
+  await openPartner(services, { miniProgramId: 'gh_1', jumpUrl: 'index' } as CooperationData);
+  expect(report.mock.calls.map(([name]) => name)).toEqual([
+    'c_health_service_click',
+    's_weapp_launch_result',
+  ]);
+  return report.mock.calls[1]![1].result;
+}
+
+describe('opening a partner’s mini program', () => {
+  it('reports a success', async () => {
+    expect(await openOnPhone({ isInstalled: true, canLaunch: true })).toBe('success');
+    expect(navigator.openLayers).toEqual([]);
+  });
+
+  it.each([
+    ['WeChat isn’t installed', { isInstalled: false, canLaunch: false }, 'no_wechat'],
+    ['WeChat can’t launch it', { isInstalled: true, canLaunch: false }, 'fail'],
+  ])('shows a dialog and reports the reason if %s', async (_, weChat, result) => {
+    expect(await openOnPhone(weChat)).toBe(result);
+    expect(navigator.openLayers).toMatchObject([{ kind: 'dialog' }]);
+  });
+});

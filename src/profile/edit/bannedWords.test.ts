@@ -5,7 +5,10 @@ it.each([
   ['我有 SMS 短信', 'sm'],
   ['qq 或 zy', 'zy'],
   ['👨‍🌾', '👨‍🌾'],
-  ['周末徒步', undefined],
-])('finds in the text %j the banned word %j', (text, word) => {
+])('bannedWordIn finds in the text %j the word %j', (text, word) => {
   expect(bannedWordIn(text)).toBe(word);
+});
+
+it('bannedWordIn returns undefined for a harmless text', () => {
+  expect(bannedWordIn('周末徒步')).toBeUndefined();
 });

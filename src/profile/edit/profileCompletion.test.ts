@@ -4,9 +4,11 @@ import { GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
 import { profileCompletion } from './profileCompletion';
 
 it.each([
-  [{}, 0, 5],
-  [{ intro: '你好' }, 0, 15],
-  [{ height: 180, language: [1], mbti: Mbti.INTJ }, 7, 40],
-])('counts a profile with %o and %i photos as %i percent complete', (fields, photos, percent) => {
-  expect(profileCompletion(create(GetInfoReplySchema, fields), photos)).toBe(percent);
+  ['a new profile', 5, {}, 0],
+  ['a profile with a bio', 15, { intro: '你好' }, 0],
+  ['a profile with three fields', 20, { height: 180, language: [1], mbti: Mbti.INTJ }, 0],
+  ['a profile with four photos', 25, {}, 4],
+  ['a profile with more than four photos', 25, {}, 7],
+])('%s is %i percent complete', (_, percentage, fields, photoCount) => {
+  expect(profileCompletion(create(GetInfoReplySchema, fields), photoCount)).toBe(percentage);
 });

@@ -1,26 +1,30 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
+import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { findRegionPath, locateRegion, worldRegions } from './regions';
 
-it('finds the path from a country to a city by the city’s full name', async () => {
-  const regions = await worldRegions();
-  const pathTo = (name: string) => findRegionPath(regions, name).map((area) => area.name);
-  expect(pathTo('深圳')).toEqual(['中国', '广东', '深圳']);
-  expect(pathTo('深圳市')).toEqual([]);
-  expect(pathTo('卢森堡')).toEqual(['卢森堡']);
+const namesOf = (path: readonly Area[]) => path.map(({ name }) => name);
+
+describe('findRegionPath', () => {
+  it.each([
+    ['a city', '深圳', ['中国', '广东', '深圳']],
+    ['the country rather than a province with the same name', '卢森堡', ['卢森堡']],
+    ['nothing for a different spelling', '深圳市', []],
+  ])('finds %s', async (_, name, path) => {
+    expect(namesOf(findRegionPath(await worldRegions(), name))).toEqual(path);
+  });
 });
 
-it.each([
-  ['LON', ['英国', '英格兰', '伦敦']],
-  ['MAN', ['英国', '英格兰', '曼彻斯特']],
-  ['MAN', ['牙买加', '曼彻斯特']],
-  ['5', ['中国', '广西', '北海']],
-  ['2', ['中国', '吉林', '吉林']],
-  ['440300', ['中国', '广东', '深圳']],
-])(
-  'suggests the area with the city code %s if several areas have the name of the user’s city',
-  async (districtCode, path) => {
+describe('locateRegion', () => {
+  it.each([
+    ['London in England, not in Canada', 'LON', ['英国', '英格兰', '伦敦']],
+    ['Manchester in England, not in Jamaica', 'MAN', ['英国', '英格兰', '曼彻斯特']],
+    ['Manchester in Jamaica, not in England', 'MAN', ['牙买加', '曼彻斯特']],
+    ['the city of Beihai', '5', ['中国', '广西', '北海']],
+    ['the city of Jilin, not the province', '2', ['中国', '吉林', '吉林']],
+    ['Shenzhen by a code that the app’s table doesn’t contain', '440300', ['中国', '广东', '深圳']],
+  ])('finds %s', async (_, districtCode, path) => {
     const { services } = await startTestApp({
       preferences: { location_latitude: 51.5, location_longtitude: -0.12 },
       backEnd: (router) =>
@@ -29,6 +33,6 @@ it.each([
           getAdminCodeByGeo: () => ({ name: path[0] }),
         }),
     });
-    expect((await locateRegion(services)).map(({ name }) => name)).toEqual(path);
-  },
-);
+    expect(namesOf(await locateRegion(services))).toEqual(path);
+  });
+});
