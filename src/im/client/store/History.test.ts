@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
 import { encodeMessagePayload, TextContent } from '@/im/contents';
+import { orderSeqOf } from './records';
 import { ANN, packet, range } from './testRecords';
 import { chat, markFailed, openStore, page, seqs, store, write } from './testStore';
 
@@ -10,88 +11,140 @@ beforeEach(openStore);
 describe('getHistoryPage', () => {
   const receive = (...numbers: number[]) => store.receive(numbers.map((seq) => packet(seq)));
 
-  it('returns up to 20 messages before or after a position', () => {
+  it('returns the newest 20 messages by default', () => {
     receive(...range(1, 50));
+    expect(page()).toMatchObject({ missing: undefined });
     expect(seqs(page().messages)).toEqual(range(31, 50));
-    expect(seqs(page(31_000).messages)).toEqual(range(11, 30));
-    expect(seqs(page(31_000, true).messages)).toEqual(range(12, 31));
-    expect(seqs(page(31_000, false, 'newer').messages)).toEqual(range(32, 50));
-    expect(page(31_000).missing).toBeUndefined();
   });
 
-  const hide = (...numbers: number[]) => numbers.forEach((seq) => void store.deleteMessage(`no-${seq}`));
-  it.each<[string, () => void, Parameters<typeof page>, [number, number] | undefined]>([
-    ['the newest messages if nothing is stored', () => {}, [], [0, 0]],
-    ['nothing if the chat has only three messages', () => receive(1, 2, 3), [], undefined],
-    ['nothing before the first message', () => receive(1, 2), [1000], undefined],
-    ['all older messages if the page is not full', () => receive(8, 9), [], [7, 0]],
-    ['the messages in a gap', () => receive(...range(1, 30), ...range(36, 45)), [], [35, 30]],
-    ['several gaps as one range', () => receive(...range(1, 30), 33, 36), [], [35, 30]],
-    ['a gap next to the start of the page', () => receive(...range(1, 30)), [41_000], [40, 30]],
-    ['the message at the start of the page', () => receive(...range(1, 30)), [31_000, true], [31, 30]],
-    ['a gap and all older messages if the page is not full', () => receive(5, 8), [], [7, 0]],
+  it.each<[string, Parameters<typeof page>[0], number[]]>([
+    ['before a position', {}, range(11, 30)],
+    ['up to a position', { isInclusive: true }, range(12, 31)],
+    ['after a position', { direction: 'newer' }, range(32, 50)],
+  ])('returns up to 20 messages %s', (_, from, expected) => {
+    receive(...range(1, 50));
+    expect(seqs(page({ orderSeq: orderSeqOf(31), ...from }).messages)).toEqual(expected);
+  });
+
+  const hide = (...numbers: number[]) => {
+    for (const seq of numbers) store.deleteMessage(`no-${seq}`);
+  };
+
+  interface MissingCase {
+    arrange(): void;
+    from?: Parameters<typeof page>[0];
+    /** The range's start and end. Undefined if the page is complete. */
+    missing?: { start: number; end: number };
+  }
+  it.each<[string, MissingCase]>([
+    ['the newest messages if nothing is stored', { arrange() {}, missing: { start: 0, end: 0 } }],
+    ['nothing if the chat has only three messages', { arrange: () => receive(1, 2, 3) }],
+    ['nothing before the first message', { arrange: () => receive(1, 2), from: { orderSeq: orderSeqOf(1) } }],
+    [
+      'all older messages if the page is not full',
+      { arrange: () => receive(8, 9), missing: { start: 7, end: 0 } },
+    ],
+    [
+      'the messages in a gap',
+      { arrange: () => receive(...range(1, 30), ...range(36, 45)), missing: { start: 35, end: 30 } },
+    ],
+    [
+      'several gaps as one range',
+      { arrange: () => receive(...range(1, 30), 33, 36), missing: { start: 35, end: 30 } },
+    ],
+    [
+      'a gap next to the start of the page',
+      {
+        arrange: () => receive(...range(1, 30)),
+        from: { orderSeq: orderSeqOf(41) },
+        missing: { start: 40, end: 30 },
+      },
+    ],
+    [
+      'the message at the start of the page',
+      {
+        arrange: () => receive(...range(1, 30)),
+        from: { orderSeq: orderSeqOf(31), isInclusive: true },
+        missing: { start: 31, end: 30 },
+      },
+    ],
+    [
+      'a gap and all older messages if the page is not full',
+      { arrange: () => receive(5, 8), missing: { start: 7, end: 0 } },
+    ],
     [
       'a gap before deleted messages',
-      () => {
-        receive(...range(1, 30), ...range(50, 80));
-        hide(...range(50, 69));
+      {
+        arrange() {
+          receive(...range(1, 30), ...range(50, 80));
+          hide(...range(50, 69));
+        },
+        missing: { start: 49, end: 30 },
       },
-      [],
-      [49, 30],
     ],
     [
       'a gap before a failed message that ends the page',
-      () => {
-        receive(1);
-        markFailed(write('a'));
-        receive(...range(100, 118));
+      {
+        arrange() {
+          receive(1);
+          markFailed(write('failed'));
+          receive(...range(100, 118));
+        },
+        missing: { start: 99, end: 1 },
       },
-      [],
-      [99, 1],
     ],
     [
       'nothing if messages are deleted',
-      () => {
-        receive(...range(1, 30));
-        hide(15, 16, 29);
+      {
+        arrange() {
+          receive(...range(1, 30));
+          hide(15, 16, 29);
+        },
       },
-      [],
-      undefined,
     ],
-    ['newer messages that may exist on the server', () => receive(1, 2, 3), [1000, false, 'newer'], [4, 0]],
+    [
+      'newer messages that may exist on the server',
+      {
+        arrange: () => receive(1, 2, 3),
+        from: { orderSeq: orderSeqOf(1), direction: 'newer' },
+        missing: { start: 4, end: 0 },
+      },
+    ],
     [
       'a gap between newer messages',
-      () => receive(...range(1, 3), ...range(7, 30)),
-      [2000, false, 'newer'],
-      [4, 7],
+      {
+        arrange: () => receive(...range(1, 3), ...range(7, 30)),
+        from: { orderSeq: orderSeqOf(2), direction: 'newer' },
+        missing: { start: 4, end: 7 },
+      },
     ],
-  ])('reports as missing: %s', (_, arrange, request, expected) => {
+  ])('reports as missing: %s', (_, { arrange, from, missing }) => {
     arrange();
-    const { missing } = page(...request);
-    expect(missing && [missing.start, missing.end]).toEqual(expected);
+    const reported = page(from).missing;
+    expect(reported && { start: reported.start, end: reported.end }).toEqual(missing);
   });
 
   it('reports no gap if the page starts at a failed message, which has no number', () => {
     receive(...range(1, 30));
-    const { message } = markFailed(write('a'))!;
+    const { message } = markFailed(write('failed'))!;
     receive(31);
-    const before = page(message.orderSeq);
+    const before = page({ orderSeq: message.orderSeq });
     expect(seqs(before.messages)).toEqual(range(11, 30));
     expect(before.missing).toBeUndefined();
   });
 
-  it('returns messages with recalls, reactions and quoted messages, but not those deleted for both users', () => {
-    const reply = { rootMid: '', messageId: '1001', messageSeq: 1, fromUid: ANN, fromName: '' };
-    const replyPayload = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
-    store.receive([packet(1), packet(2, { payload: replyPayload }), packet(3)]);
-    store.saveMessageExtras([{ messageId: '1001', readed: true }]);
-    const [first] = store.saveMessageExtras([{ messageId: '1001', revoke: true }]).messages;
-    expect(first!.extra).toMatchObject({ readed: true, revoke: true });
-    const { conversations } = store.saveMessageExtras([{ messageId: '1003', isMutualDeleted: true }]);
-    expect(conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
+  it('leaves out messages that were deleted for both users', () => {
+    receive(1, 2);
+    const { conversations } = store.saveMessageExtras([{ messageId: '1002', isMutualDeleted: true }]);
+    expect(seqs(page().messages)).toEqual([1]);
+    expect(conversations).toMatchObject([{ lastClientMsgNo: 'no-1' }]);
+  });
+
+  it('returns messages with their reactions', () => {
+    receive(1);
     const reaction = {
       ...chat,
-      messageId: '1002',
+      messageId: '1001',
       uid: ANN,
       emoji: '👍',
       name: '',
@@ -100,11 +153,43 @@ describe('getHistoryPage', () => {
       createdAt: '',
     };
     store.saveReactions([reaction]);
-    // An outdated reply, which the server wrote before the recall.
+    expect(page().messages).toMatchObject([{ reactions: [reaction] }]);
+  });
+
+  it('returns a recalled message as recalled, also where another message quotes it', () => {
+    const reply = { rootMid: '', messageId: '1001', messageSeq: 1, fromUid: ANN, fromName: '' };
+    const payload = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
+    store.receive([packet(1), packet(2, { payload })]);
+    store.saveMessageExtras([{ messageId: '1001', revoke: true }]);
+    expect(page().messages).toMatchObject([
+      { extra: { revoke: true } },
+      { extra: { revoke: false }, quoted: { extra: { revoke: true } } },
+    ]);
+  });
+});
+
+describe('a recalled message', () => {
+  const recall = () => store.saveMessageExtras([{ messageId: '1001', revoke: true }]);
+  const stored = () => page().messages[0]!.extra;
+
+  beforeEach(() => {
+    store.receive([packet(1)]);
+  });
+
+  it('stays marked as read', () => {
+    store.saveMessageExtras([{ messageId: '1001', readed: true }]);
+    recall();
+    expect(stored()).toMatchObject({ readed: true, revoke: true });
+  });
+
+  it('stays recalled if the server sends a reply that it wrote before the recall', () => {
+    recall();
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1001', version: 1n })], chat);
-    const { messages } = page();
-    expect(messages.map((message) => message.extra.revoke)).toEqual([true, false]);
-    expect(messages[1]).toMatchObject({ quoted: { extra: { revoke: true } }, reactions: [reaction] });
+    expect(stored().revoke).toBe(true);
+  });
+
+  it('is not found by a search', () => {
+    recall();
     expect(store.search('message 1')).toEqual([]);
   });
 });

@@ -1,12 +1,13 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { memoryPreferences } from '../connection/testPhone';
 import { ImOptions } from '../ImOptions';
+import type { Preferences } from '../ports';
 import { ImDatabase } from './ImDatabase';
 import { memoryStores } from './memoryStores';
 import type { OpenedStore } from './StorePort';
 import { schemaScripts } from './sql';
 
-const preferences = memoryPreferences();
+let preferences: Preferences;
 let account: ImOptions;
 let database: ImDatabase;
 /** The databases that were opened and closed, in order. */
@@ -14,6 +15,7 @@ let steps: string[];
 
 beforeEach(() => {
   const openMemory = memoryStores();
+  preferences = memoryPreferences();
   account = new ImOptions('a', 'token');
   steps = [];
   const openStore = async (uid: string, schemaVersion: number): Promise<OpenedStore> => {
@@ -29,57 +31,67 @@ const signIn = (uid: string) => {
   account = new ImOptions(uid, 'token');
 };
 
-it('ImDatabase opens a database once, even if several callers need it', async () => {
-  const both = Promise.all([database.openImDatabase(), database.openImDatabase()]);
-  expect(database.isOpenForCurrentUser).toBe(false);
-  expect(await both).toEqual([true, true]);
-  expect(await database.openImDatabase()).toBe(true);
-  expect(steps).toEqual(['open a']);
-  expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
-});
+const countSteps = (kind: 'open' | 'close') => steps.filter((step) => step.startsWith(kind)).length;
 
-it('ImDatabase never has two databases open, even if another account signs in while the first one is being opened', async () => {
-  const first = database.openImDatabase();
-  signIn('b');
-  const second = database.openImDatabase();
-  expect(await Promise.all([first, second])).toEqual([false, true]);
-  expect(database.isOpenForCurrentUser).toBe(true);
-  signIn('c');
-  expect(database.isOpenForCurrentUser).toBe(false);
-  expect(await database.openImDatabase()).toBe(true);
-  expect(steps).toEqual(['open b', 'close b', 'open c']);
-});
+describe('ImDatabase', () => {
+  it('opens a database once, even if several callers need it', async () => {
+    const opened = Promise.all([database.openImDatabase(), database.openImDatabase()]);
+    expect(database.isOpenForCurrentUser).toBe(false);
+    expect(await opened).toEqual([true, true]);
+    expect(await database.openImDatabase()).toBe(true);
+    expect(steps).toEqual(['open a']);
+  });
 
-it('a database that is closed while it is being opened stays closed', async () => {
-  const opening = database.openImDatabase();
-  await Promise.resolve();
-  await database.closeImDatabase();
-  expect(await opening).toBe(false);
-  expect(steps.filter((step) => step.startsWith('open'))).toHaveLength(
-    steps.filter((step) => step.startsWith('close')).length,
+  it('stores the schema version', async () => {
+    await database.openImDatabase();
+    expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
+  });
+
+  it('opens only the latest database if the account changes in the meantime', async () => {
+    const first = database.openImDatabase();
+    signIn('b');
+    const second = database.openImDatabase();
+    expect(await Promise.all([first, second])).toEqual([false, true]);
+    expect(steps).toEqual(['open b']);
+  });
+
+  it('closes the previous database before it opens the next one', async () => {
+    await database.openImDatabase();
+    signIn('b');
+    expect(database.isOpenForCurrentUser).toBe(false);
+    expect(await database.openImDatabase()).toBe(true);
+    expect(steps).toEqual(['open a', 'close a', 'open b']);
+  });
+
+  it('leaves a database closed that was closed while it was being opened', async () => {
+    const opening = database.openImDatabase();
+    await Promise.resolve();
+    await database.closeImDatabase();
+    expect(await opening).toBe(false);
+    expect(countSteps('open')).toBe(countSteps('close'));
+    expect(await database.call('getSyncKey')).toBeUndefined();
+  });
+
+  it('returns no result if the account changes during a call', async () => {
+    await database.openImDatabase();
+    const request = database.call('getSyncKey');
+    signIn('b');
+    expect(await request).toBeUndefined();
+  });
+
+  it('can open a database again after another window has taken it over', async () => {
+    await database.openImDatabase();
+    await database.currentDb!.close();
+    expect(database.isOpenForCurrentUser).toBe(false);
+    expect(await database.openImDatabase()).toBe(true);
+  });
+
+  it.each(['', '../b', 'a/b', 'a.db', 'a b'])(
+    'rejects the account id "%s", which could lead to another file',
+    async (uid) => {
+      signIn(uid);
+      await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');
+      expect(steps).toEqual([]);
+    },
   );
-  expect(await database.call('getSyncKey')).toBeUndefined();
 });
-
-it('a call returns undefined if the account changes before the result arrives', async () => {
-  await database.openImDatabase();
-  const request = database.call('getSyncKey');
-  signIn('b');
-  expect(await request).toBeUndefined();
-});
-
-it('a database can be opened again after another window has taken it over', async () => {
-  await database.openImDatabase();
-  await database.currentDb!.close();
-  expect(database.isOpenForCurrentUser).toBe(false);
-  expect(await database.openImDatabase()).toBe(true);
-});
-
-it.each(['', '../b', 'a/b', 'a.db', 'a b'])(
-  'ImDatabase rejects the account id "%s", which could lead to another file',
-  async (uid) => {
-    signIn(uid);
-    await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');
-    expect(steps).toEqual([]);
-  },
-);

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { encodeMessagePayload, ImageContent, TextContent } from '@/im/contents';
+import { CmdContent, encodeMessagePayload, ImageContent, LocationContent, TextContent } from '@/im/contents';
 import { MessageFlag } from '../wire/packets';
 import { MessageStatus } from './records';
 import { ANN, conversation, info, ME, packet, range, text } from './testRecords';
@@ -19,45 +19,64 @@ import {
 
 beforeEach(openStore);
 
+const storedCount = () => db.queryNumber('SELECT count(*) FROM message');
+
 describe('received messages', () => {
-  it('are stored in the chat with their sender, and increase its unread count if they have the unread flag', () => {
-    const arrivals = store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
-    expect(seqs(arrivals.messages)).toEqual([1, 2, 3]);
-    expect(arrivals.conversations).toMatchObject([
-      { ...chat, unreadCount: 2, lastMsgSeq: 3, lastMessage: { body: { text: 'message 3' } } },
+  it('are stored in the chat with their sender', () => {
+    const { messages, conversations } = store.receive([packet(1), packet(2)]);
+    expect(seqs(messages)).toEqual([1, 2]);
+    expect(conversations).toMatchObject([
+      { ...chat, lastMsgSeq: 2, lastMessage: { body: { text: 'message 2' } } },
     ]);
-    expect(store.getMessage('no-1')).toEqual(arrivals.messages[0]);
+    expect(store.getMessage('no-1')).toEqual(messages[0]);
   });
 
-  it('are stored and counted once, even if they arrive twice and also in syncs', () => {
+  it('increase the unread count of their chat only if they have the unread flag', () => {
+    store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
+    expect(unread()).toBe(2);
+  });
+
+  it('are stored and counted once if they arrive live several times', () => {
     store.receive([packet(1), packet(2)]);
-    const again = store.receive([packet(2), packet(2), packet(3)]);
-    expect(seqs(again.messages)).toEqual([3]);
+    const { messages } = store.receive([packet(2), packet(2), packet(3)]);
+    expect(seqs(messages)).toEqual([3]);
+    expect(storedCount()).toBe(3);
     expect(unread()).toBe(3);
-    expect(seqs(store.saveConversationSync([conversation([2, 3, 4], { unread: 4 })]).messages)).toEqual([4]);
-    store.saveHistory(range(1, 4).map((seq) => info(seq)));
-    expect(db.all('SELECT count(*) FROM message')).toEqual([[4]]);
-    expect(unread()).toBe(4);
+  });
+
+  it('are stored and counted once if they also arrive in syncs', () => {
+    store.receive([packet(1), packet(2)]);
+    const { messages } = store.saveConversationSync([conversation([1, 2, 3], { unread: 3 })]);
+    store.saveHistory([info(1), info(2), info(3)]);
+    expect(seqs(messages)).toEqual([3]);
+    expect(storedCount()).toBe(3);
+    expect(unread()).toBe(3);
   });
 
   it('are hidden if their list of visible users does not include this user', () => {
-    const hidden = (uids: unknown) => JSON.stringify({ ...JSON.parse(text('psst')), visibles: uids });
-    const packets = [hidden(['other']), hidden([]), hidden([ME]), hidden('none')].map((payload, index) =>
-      packet(index + 1, { payload }),
-    );
-    expect(seqs(store.receive(packets).messages)).toEqual([3, 4]);
-    expect(unread()).toBe(2);
-    store.saveHistory([info(1, { payloadJson: hidden(['other']) })]);
+    const visibleTo = (uids: unknown) => JSON.stringify({ ...JSON.parse(text('psst')), visibles: uids });
+    const { messages } = store.receive([
+      packet(1, { payload: visibleTo(['other']) }),
+      packet(2, { payload: visibleTo([]) }),
+      packet(3, { payload: visibleTo([ME]) }),
+      packet(4, { payload: visibleTo('not a list') }),
+    ]);
+    store.saveHistory([info(1, { payloadJson: visibleTo(['other']) })]);
+    expect(seqs(messages)).toEqual([3, 4]);
     expect(seqs(page().messages)).toEqual([3, 4]);
-    expect(store.search('psst')).toMatchObject([{ searchableWord: '' }]);
+    expect(unread()).toBe(2);
   });
 
   it('are stored even if their payload is invalid', () => {
     const deep = `{"type":11,"x":${'['.repeat(50_000)}"\\u006c"${']'.repeat(50_000)}}`;
     const payloads = ['', 'no json', '[1]', '{"type":"x"}', deep, '{"type":16,"location":7}'];
     const { messages } = store.receive(payloads.map((payload, index) => packet(index + 1, { payload })));
-    expect(messages.map((message) => message.type)).toEqual([97, 97, 97, 97, 97, 16]);
-    expect(db.all('SELECT count(*) FROM message')).toEqual([[6]]);
+    const UNREADABLE = 97;
+    expect(messages.map((message) => message.type)).toEqual([
+      ...Array(5).fill(UNREADABLE),
+      LocationContent.type,
+    ]);
+    expect(storedCount()).toBe(6);
   });
 
   it('lose local file paths that the sender has written into the payload', () => {
@@ -69,12 +88,12 @@ describe('received messages', () => {
   });
 
   it('are returned but not stored if they are commands or have the no-persist flag', () => {
-    const command = JSON.stringify({ type: 99, cmd: 'Block', param: {} });
+    const command = JSON.stringify({ type: CmdContent.type, cmd: 'Block', param: {} });
     const flags = MessageFlag.noPersist;
     const arrivals = store.receive([packet(0, { flags, payload: command }), packet(0, { flags })]);
     expect(arrivals.commands).toMatchObject([{ message: { body: { cmd: 'Block' } } }]);
     expect(arrivals.messages).toHaveLength(1);
-    expect(db.all('SELECT count(*) FROM message')).toEqual([[0]]);
+    expect(storedCount()).toBe(0);
   });
 
   it('include the sender’s name and avatar in a group if the phone knows the sender', () => {
@@ -85,8 +104,7 @@ describe('received messages', () => {
       { memberUid: ANN, memberName: 'Ann', memberAvatar: 'a.png' },
       undefined,
     ]);
-    store.receive([packet(3, { ...inGroup, flags: 0 })]);
-    expect(store.getConversation(inGroup)).toMatchObject({ lastMsgSeq: 3, unreadCount: 2 });
+    expect(store.getConversation(inGroup)).toMatchObject({ lastMsgSeq: 2, unreadCount: 2 });
   });
 });
 
@@ -111,30 +129,45 @@ describe('own messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
-  it('that are still unsent after a restart are returned, except old ones, which fail, and deleted ones', () => {
-    const messages = ['a', 'b', 'c', 'd'].map((name) => write(name));
-    acknowledge(messages[0]!, 1);
-    store.deleteMessage('b');
-    const { timestamp } = messages[2]!;
-    expect(clientMsgNos(store.failUnsent(timestamp))).toEqual(['c', 'd']);
-    expect(store.failUnsent(timestamp + 1)).toEqual([]);
-    expect(page().messages.map(({ status }) => status)).toEqual([1, 2, 2]);
+  it('that are still unsent after a restart are returned, unless they are deleted', () => {
+    acknowledge(write('sent'), 1);
+    write('deleted');
+    const { timestamp } = write('first');
+    write('second');
+    store.deleteMessage('deleted');
+    expect(clientMsgNos(store.failUnsent(timestamp))).toEqual(['first', 'second']);
   });
 
-  it('that are unsent get their positions back when they are added to a new database', () => {
+  it('fail after a restart if they are too old', () => {
     acknowledge(write('sent'), 1);
-    markFailed(write('failed'));
-    store.receive([packet(2)]);
-    write('waiting');
-    const unsent = store.getUnsentChats();
-    openStore();
-    for (const _ of [1, 2]) store.addUnsentChats(unsent);
-    store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
-    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
-    store.failUnsent(Infinity);
-    // The sync of the next connection contains no new messages.
-    store.saveConversationSync([conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' })]);
-    expect(store.getConversation(chat)).toMatchObject({ lastClientMsgNo: 'waiting', unreadCount: 1 });
+    const { timestamp } = write('old');
+    expect(store.failUnsent(timestamp + 1)).toEqual([]);
+    expect(page().messages).toMatchObject([{ status: MessageStatus.sent }, { status: MessageStatus.failed }]);
+  });
+
+  describe('restored after a logout', () => {
+    beforeEach(() => {
+      acknowledge(write('sent'), 1);
+      markFailed(write('failed'));
+      store.receive([packet(2)]);
+      write('waiting');
+      const unsent = store.getUnsentChats();
+      openStore();
+      store.addUnsentChats(unsent);
+      store.addUnsentChats(unsent);
+      store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
+    });
+
+    it('get their positions back', () => {
+      expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
+    });
+
+    it('stay the last message of their conversation, even if they fail', () => {
+      const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' });
+      store.failUnsent(Infinity);
+      store.saveConversationSync([withoutNews]);
+      expect(store.getConversation(chat)).toMatchObject({ lastClientMsgNo: 'waiting', unreadCount: 1 });
+    });
   });
 
   it('that were refused because of a block can be sent again after the block has ended', () => {
@@ -187,7 +220,8 @@ describe('own messages', () => {
 
   it('are stored next to a message of another user with the same clientMsgNo', () => {
     const { clientSeq } = write('a');
-    for (const _ of [1, 2]) store.receive([packet(3, { clientMsgNo: 'a' })]);
+    store.receive([packet(3, { clientMsgNo: 'a' })]);
+    store.receive([packet(3, { clientMsgNo: 'a' })]);
     const fromEve = info(3, { clientMsgNo: 'a', fromUid: 'eve', channelId: 'eve' });
     const { conversations } = store.saveConversationSync([
       conversation([], { channelId: 'eve', messages: [fromEve] }),
@@ -203,12 +237,15 @@ describe('own messages', () => {
 
 it('a conversation shows the previous message after its last one is deleted', () => {
   store.receive([packet(1), packet(2)]);
+  expect(store.deleteMessage('no-2').conversation).toMatchObject({ lastClientMsgNo: 'no-1', unreadCount: 2 });
+  store.deleteMessage('no-1');
+  expect(store.getConversation(chat)?.lastMessage).toBeUndefined();
+});
+
+it('deleteMessage returns no conversation if its last message stays the same', () => {
+  store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: false });
-  store.receive([packet(3)]);
-  expect(store.deleteMessage('no-3').conversation).toMatchObject({ lastClientMsgNo: 'no-2', unreadCount: 3 });
-  store.deleteMessage('no-2');
-  expect(store.getConversation(chat)?.lastMessage).toBeUndefined();
 });
 
 it('getUnreadCount leaves out muted, deleted and excluded conversations', () => {
@@ -218,22 +255,38 @@ it('getUnreadCount leaves out muted, deleted and excluded conversations', () => 
   expect(store.getUnreadCount([chat])).toBe(1);
   store.deleteConversation({ channelId: 'c', channelType: 1 });
   expect(store.getUnreadCount()).toBe(1);
+});
+
+it('clearUnread returns the conversation only if it had unread messages', () => {
+  store.receive([packet(1)]);
   expect(store.clearUnread(chat)).toMatchObject({ unreadCount: 0 });
   expect(store.clearUnread(chat)).toBeUndefined();
+});
+
+it('getConversations returns conversations with new messages first, and no deleted ones', () => {
+  store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
+  store.deleteConversation({ channelId: 'c', channelType: 1 });
   expect(store.getConversations().map((item) => item.channelId)).toEqual(['b', ANN]);
 });
 
-it('a reply quotes the stored message of the same chat, not the text that the sender of the reply claims', () => {
-  const replyTo = (messageId: string) => {
+describe('the quoted message of a reply', () => {
+  const receiveReplyTo = (messageId: string) => {
     const payload = TextContent.create({ text: 'I never said this' });
     const reply = { rootMid: '', messageId, messageSeq: 1, fromUid: ANN, fromName: '', payload };
-    return encodeMessagePayload({ ...TextContent.create({ text: 'look' }), reply });
+    const content = encodeMessagePayload({ ...TextContent.create({ text: 'look' }), reply });
+    return store.receive([packet(9, { payload: content })]).messages[0]!;
   };
-  const { messages } = store.receive([
-    packet(1),
-    packet(2, { fromUID: 'b' }),
-    ...['1001', '1002', '77'].map((id, index) => packet(index + 3, { payload: replyTo(id) })),
-  ]);
-  const quoted = messages.slice(2).map((message) => message.quoted?.body);
-  expect(quoted).toEqual([expect.objectContaining({ text: 'message 1' }), undefined, undefined]);
+
+  it('has the stored text, not the text that the sender of the reply claims', () => {
+    store.receive([packet(1)]);
+    expect(receiveReplyTo('1001').quoted?.body).toMatchObject({ text: 'message 1' });
+  });
+
+  it.each([
+    ['is from another chat', '1002'],
+    ['isn’t stored', '77'],
+  ])('is missing if it %s', (_, messageId) => {
+    store.receive([packet(2, { fromUID: 'b' })]);
+    expect(receiveReplyTo(messageId).quoted).toBeUndefined();
+  });
 });

@@ -1,68 +1,88 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { ChannelType } from './records';
 import { ANN, packet, text } from './testRecords';
 import { openStore, store } from './testStore';
 
 beforeEach(openStore);
 
-it('search returns one hit per chat, with the newest match first', () => {
-  store.receive([packet(1), packet(2), packet(9, { fromUID: 'b', payload: text('MESSAGE from b') })]);
-  expect(store.search('message')).toMatchObject([
-    { channel: { channelId: 'b' }, searchableWord: 'MESSAGE from b' },
-    { channel: { channelId: ANN }, searchableWord: '', clientMsgNo: 'no-2' },
-  ]);
-});
+/** Returns the text of each hit. */
+const find = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
 
-it('search returns groups with a matching name before chats with matching messages', () => {
-  const group = (channelId: string) => ({ channelId, channelType: ChannelType.group });
-  store.receive([
-    packet(1, { ...group('runners'), payload: text('Hello') }),
-    packet(2, { ...group('talkers'), payload: text('Who joins the NIGHT RUN?') }),
-    packet(3, { ...group('left'), payload: text('Hello') }),
-    packet(4, { ...group('both'), payload: text('night run at 8') }),
-  ]);
-  store.saveChannels([
-    { ...group('runners'), channelName: 'Wednesday Night Run' },
-    { ...group('talkers'), channelName: 'Small talk' },
-    { ...group('left'), channelName: 'Old night run' },
-    { ...group('both'), channelName: 'Night run 2' },
-    { channelId: ANN, channelType: ChannelType.person, channelName: 'Night Run Ann' },
-  ]);
-  store.deleteConversation(group('left'));
-  expect(store.search('night run')).toMatchObject([
-    { channel: group('both'), searchableWord: 'night run at 8' },
-    { channel: group('runners'), searchableWord: '', clientMsgNo: '' },
-    { channel: group('talkers'), searchableWord: 'Who joins the NIGHT RUN?' },
-  ]);
-});
+describe('search', () => {
+  it('returns one hit per chat, with the newest match first', () => {
+    store.receive([packet(1), packet(2), packet(9, { fromUID: 'b', payload: text('MESSAGE from b') })]);
+    expect(store.search('message')).toMatchObject([
+      { channel: { channelId: 'b' }, searchableWord: 'MESSAGE from b' },
+      { channel: { channelId: ANN }, searchableWord: '', clientMsgNo: 'no-2' },
+    ]);
+  });
 
-it('search treats the wildcards of SQL in a keyword as normal characters', () => {
-  store.receive(
-    ['100%', '1000', 'a_b', 'acb', 'a\\b'].map((word, index) =>
-      packet(index + 1, { fromUID: word, payload: text(word) }),
-    ),
-  );
-  const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
-  expect(['0%', '_', '\\', '%%'].map(found)).toEqual([['100%'], ['a_b'], ['a\\b'], []]);
-});
+  it('returns groups with a matching name before chats with matching messages', () => {
+    const group = (channelId: string) => ({ channelId, channelType: ChannelType.group });
+    store.receive([
+      packet(1, { ...group('runners'), payload: text('Hello') }),
+      packet(2, { ...group('talkers'), payload: text('Who joins the NIGHT RUN?') }),
+      packet(3, { ...group('left'), payload: text('Hello') }),
+      packet(4, { ...group('both'), payload: text('night run at 8') }),
+    ]);
+    store.saveChannels([
+      { ...group('runners'), channelName: 'Wednesday Night Run' },
+      { ...group('talkers'), channelName: 'Small talk' },
+      { ...group('left'), channelName: 'Old night run' },
+      { ...group('both'), channelName: 'Night run 2' },
+      { channelId: ANN, channelType: ChannelType.person, channelName: 'Night Run Ann' },
+    ]);
+    store.deleteConversation(group('left'));
+    expect(store.search('night run')).toMatchObject([
+      { channel: group('both'), searchableWord: 'night run at 8' },
+      { channel: group('runners'), searchableWord: '', clientMsgNo: '' },
+      { channel: group('talkers'), searchableWord: 'Who joins the NIGHT RUN?' },
+    ]);
+  });
 
-it('search ignores upper and lower case, also in Russian, German and Turkish', () => {
-  const words = ['Hello', 'привет', 'schönes Üben', 'İyi'];
-  store.receive(words.map((word, index) => packet(index + 1, { fromUID: word, payload: text(word) })));
-  const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
-  expect(['hello', 'Привет', 'Schönes üben', 'İyi', 'Примет'].map(found)).toEqual([
-    ...words.map((word) => [word]),
-    [],
-  ]);
-});
+  it('treats the wildcards of SQL in a keyword as normal characters', () => {
+    store.receive(
+      ['100%', '1000', 'a_b', 'acb', 'a\\b'].map((word, index) =>
+        packet(index + 1, { fromUID: word, payload: text(word) }),
+      ),
+    );
+    expect(find('0%')).toEqual(['100%']);
+    expect(find('_')).toEqual(['a_b']);
+    expect(find('\\')).toEqual(['a\\b']);
+    expect(find('%%')).toEqual([]);
+  });
 
-it('search finds the label of a link, but not its target', () => {
-  store.receive([packet(1, { payload: text('See <uri=quonapp://setting/edit>your profile</uri>') })]);
-  expect(['your PROFILE', 'quonapp', 'uri'].map((word) => store.search(word).length)).toEqual([1, 0, 0]);
-});
+  it.each([
+    ['English', 'Hello', 'hello'],
+    ['Russian', 'привет', 'Привет'],
+    ['German', 'schönes Üben', 'Schönes üben'],
+  ])('ignores upper and lower case in %s', (_, words, keyword) => {
+    store.receive([packet(1, { payload: text(words) })]);
+    expect(find(keyword)).toEqual([words]);
+  });
 
-it('search finds text next to an emoji, but not the emoji’s code', () => {
-  store.receive([packet(1, { payload: text('晚上见[1003] 10点') })]);
-  const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
-  expect(['10', '晚上', '100', '[1'].map((word) => found(word).length)).toEqual([1, 1, 0, 0]);
+  it('finds the Turkish letter İ, whose lower-case form has two characters', () => {
+    store.receive([packet(1, { payload: text('İyi') })]);
+    expect(find('İyi')).toEqual(['İyi']);
+  });
+
+  it('distinguishes similar letters of other alphabets', () => {
+    store.receive([packet(1, { payload: text('привет') })]);
+    expect(find('примет')).toEqual([]);
+  });
+
+  it('finds the label of a link, but not its target', () => {
+    store.receive([packet(1, { payload: text('See <uri=quonapp://setting/edit>your profile</uri>') })]);
+    expect(find('your PROFILE')).toHaveLength(1);
+    expect(find('quonapp')).toEqual([]);
+    expect(find('uri')).toEqual([]);
+  });
+
+  it('finds text next to an emoji, but not the emoji’s code', () => {
+    store.receive([packet(1, { payload: text('晚上见[1003] 10点') })]);
+    expect(find('10')).toHaveLength(1);
+    expect(find('晚上')).toHaveLength(1);
+    expect(find('100')).toEqual([]);
+    expect(find('[1')).toEqual([]);
+  });
 });

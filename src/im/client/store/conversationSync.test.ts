@@ -7,16 +7,25 @@ import { chat, openStore, page, reopenStore, seqs, store, unread, write } from '
 beforeEach(openStore);
 
 describe('the conversation sync', () => {
-  it('requests all messages since the last sync, even if newer ones have arrived live', () => {
-    store.saveConversationSync([conversation([57]), conversation([1], { channelId: 'gone' })]);
-    store.receive([58, 60, 61].map((seq) => packet(seq)));
-    store.deleteConversation({ channelId: 'gone', channelType: 1 });
-    expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
-    store.receive([packet(3, { fromUID: 'new', clientMsgNo: 'new' })]);
-    expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:0', `${ANN}:1:57`]);
-    const { messages } = store.saveConversationSync([conversation([58, 59, 60, 61], { unread: 4 })]);
-    expect(seqs(messages)).toEqual([59]);
-    expect(unread()).toBe(4);
+  describe('request', () => {
+    beforeEach(() => {
+      store.saveConversationSync([conversation([57])]);
+    });
+
+    it('names the last synced message of each chat, even if newer ones have arrived live', () => {
+      store.receive([packet(58), packet(60)]);
+      expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
+    });
+
+    it('leaves out deleted conversations', () => {
+      store.deleteConversation(chat);
+      expect(store.getSyncKey()).toBe('');
+    });
+
+    it('includes chats that have begun since the last sync', () => {
+      store.receive([packet(3, { fromUID: 'new' })]);
+      expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:0', `${ANN}:1:57`]);
+    });
   });
 
   it('requests everything if the phone has only unsent messages from before a logout', () => {
@@ -29,13 +38,23 @@ describe('the conversation sync', () => {
       store.saveConversationSync([conversation([57])]);
     });
 
-    it('counts unread messages that a long reply leaves out, but not live messages that were read', () => {
+    it('returns only messages that the phone does not have yet', () => {
+      store.receive([packet(58), packet(60)]);
+      const { messages } = store.saveConversationSync([conversation([58, 59, 60], { unread: 3 })]);
+      expect(seqs(messages)).toEqual([59]);
+      expect(unread()).toBe(3);
+    });
+
+    it('counts unread messages that a long reply leaves out', () => {
       store.receive([packet(68)]);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
-      store.receive(range(69, 80).map((seq) => packet(seq)));
+    });
+
+    it('does not count messages that the user has read offline', () => {
+      store.receive(range(58, 70).map((seq) => packet(seq)));
       store.clearUnread(chat);
-      store.saveConversationSync([conversation([79, 80], { unread: 23 })]);
+      store.saveConversationSync([conversation([69, 70], { unread: 13 })]);
       expect(unread()).toBe(0);
     });
 
@@ -118,26 +137,49 @@ describe('the conversation sync', () => {
     expect(unread()).toBe(expected);
   });
 
-  it('deletes messages that the user has cleared on another device, but no later ones', () => {
-    const cleared = conversation([], { lastMsgSeq: 2, offsetMsgSeq: 2n });
-    store.receive([packet(1), packet(2)]);
-    expect(store.saveConversationSync([cleared]).conversations).toMatchObject([{ isDeleted: true }]);
-    store.receive([packet(3)]);
-    store.saveConversationSync([cleared]);
-    expect([seqs(page().messages), unread()]).toEqual([[3], 1]);
-    // Clearing a chat on this phone doesn't remove it from the chat list.
-    store.clearChannelMessages(chat);
-    store.saveConversationSync([conversation([], { lastMsgSeq: 3, offsetMsgSeq: 3n })]);
-    expect(store.getConversations()).toHaveLength(1);
+  describe('after a chat was cleared on another device', () => {
+    const clearing = (newestSeq: number) =>
+      conversation([], { lastMsgSeq: newestSeq, offsetMsgSeq: BigInt(newestSeq) });
+
+    it('deletes the chat’s messages and its conversation', () => {
+      store.receive([packet(1), packet(2)]);
+      expect(store.saveConversationSync([clearing(2)]).conversations).toMatchObject([{ isDeleted: true }]);
+      expect(page().messages).toEqual([]);
+    });
+
+    it('keeps newer messages', () => {
+      store.receive([packet(1), packet(2), packet(3)]);
+      store.saveConversationSync([clearing(2)]);
+      expect(seqs(page().messages)).toEqual([3]);
+    });
+
+    it('keeps newer messages unread if the clearing is reported twice', () => {
+      store.receive([packet(1), packet(2)]);
+      store.saveConversationSync([clearing(2)]);
+      store.receive([packet(3)]);
+      store.saveConversationSync([clearing(2)]);
+      expect(unread()).toBe(1);
+    });
+
+    it('keeps the conversation if the chat was also cleared on this phone', () => {
+      store.receive([packet(1)]);
+      store.clearChannelMessages(chat);
+      store.saveConversationSync([clearing(1)]);
+      expect(store.getConversations()).toHaveLength(1);
+    });
   });
 
-  it('stores whether a chat is muted and pinned, and keeps its name and draft', () => {
+  it('stores whether a chat is muted and pinned, without changing its name and draft', () => {
     store.saveChannels([{ ...chat, channelName: 'Ann', extra: { draftText: 'hi' } }]);
-    const muted = conversation([1], { mute: true, stick: true });
-    expect(store.saveConversationSync([muted]).channels).toHaveLength(1);
-    expect(store.saveConversationSync([muted]).channels).toHaveLength(0);
+    store.saveConversationSync([conversation([1], { mute: true, stick: true })]);
     const expected = { mute: true, top: true, channelName: 'Ann', extra: { draftText: 'hi' } };
     expect(store.getChannel(chat)).toMatchObject(expected);
+  });
+
+  it('returns a channel only if its settings have changed', () => {
+    const muted = conversation([1], { mute: true });
+    expect(store.saveConversationSync([muted]).channels).toMatchObject([chat]);
+    expect(store.saveConversationSync([muted]).channels).toEqual([]);
   });
 });
 
@@ -174,68 +216,94 @@ describe('the first sync', () => {
   });
 });
 
-it('a recall reduces the unread count once, and only if the message was unread', () => {
+describe('a recall', () => {
   const recall = (...seqs: number[]) =>
     store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `${1000 + seq}`, revoke: true })));
-  store.receive([packet(1), packet(2)]);
-  store.clearUnread(chat);
-  store.receive([packet(3), packet(4), packet(5)]);
-  expect(recall(4).conversations).toMatchObject([{ unreadCount: 2 }]);
-  recall(4, 2);
-  expect(unread()).toBe(2);
-  recall(3, 5, 1);
-  expect(unread()).toBe(0);
-  store.receive([packet(6), packet(7)]);
-  // Message 7 was recalled while the phone was offline, so the server doesn't count it any more.
-  store.saveConversationSync([conversation([6, 7], { unread: 1 })]);
-  recall(7);
-  expect(unread()).toBe(1);
-  // The server has counted messages 8 and 9, which are recalled only now.
-  store.receive([packet(8)]);
-  store.saveConversationSync([conversation([8, 9], { unread: 3 })]);
-  store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 9 })]);
-  recall(8, 9);
-  expect(unread()).toBe(1);
-});
 
-it.each([
-  [1, 2],
-  [2, 1],
-  [3, 1],
-])(
-  'a recall of message %i while offline and one of message %i later each reduce the unread count once',
-  (recalledOffline, recalledLater) => {
-    const recall = (seq: number) =>
-      store.saveMessageExtras([{ ...chat, messageId: `${1000 + seq}`, revoke: true }]);
+  it('reduces the unread count once', () => {
     store.receive([packet(1), packet(2), packet(3)]);
-    store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
-    // The app was killed before it learned which message was recalled.
-    reopenStore();
-    store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
-    recall(recalledOffline);
+    expect(recall(2).conversations).toMatchObject([{ unreadCount: 2 }]);
+    recall(2);
     expect(unread()).toBe(2);
-    recall(recalledLater);
-    expect(unread()).toBe(1);
-    store.receive([packet(4)]);
-    recall(4);
-    expect(unread()).toBe(1);
-  },
-);
+  });
 
-it.each([
-  ['on another device', () => store.saveConversationSync([conversation([], { unread: 0, lastMsgSeq: 3 })])],
-  [
-    'on this phone',
-    () => {
-      store.saveConversationSync([conversation([], { unread: 1, lastMsgSeq: 3 })]);
-      store.clearUnread(chat);
+  it('does not change the unread count if the message was read', () => {
+    store.receive([packet(1)]);
+    store.clearUnread(chat);
+    store.receive([packet(2)]);
+    recall(1);
+    expect(unread()).toBe(1);
+  });
+
+  it('of several messages reduces the unread count for each unread one', () => {
+    store.receive([packet(1)]);
+    store.clearUnread(chat);
+    store.receive([packet(2), packet(3)]);
+    recall(3, 2, 1);
+    expect(unread()).toBe(0);
+  });
+
+  it('that the server has already subtracted does not reduce the unread count again', () => {
+    store.receive([packet(1), packet(2)]);
+    store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
+    recall(2);
+    expect(unread()).toBe(1);
+  });
+
+  it('reduces an unread count that comes from the server', () => {
+    store.receive([packet(1), packet(2)]);
+    store.saveConversationSync([conversation([2, 3], { unread: 3 })]);
+    store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 3 })]);
+    recall(2, 3);
+    expect(unread()).toBe(1);
+  });
+
+  const withoutNews = (unreadCount: number, lastMsgSeq: number) =>
+    conversation([], { unread: unreadCount, lastMsgSeq });
+
+  it.each([
+    { offline: 1, later: 2 },
+    { offline: 2, later: 1 },
+    { offline: 3, later: 1 },
+  ])(
+    'of message $offline while offline and one of message $later later are each subtracted once',
+    ({ offline, later }) => {
+      store.receive([packet(1), packet(2), packet(3)]);
+      store.saveConversationSync([withoutNews(2, 3)]);
+      // The app was killed before it learned which message was recalled.
+      reopenStore();
+      store.saveConversationSync([withoutNews(2, 3)]);
+      recall(offline);
+      expect(unread()).toBe(2);
+      recall(later);
+      expect(unread()).toBe(1);
     },
-  ],
-])('recalls reduce the unread count correctly after earlier messages were read %s', (_, read) => {
-  store.receive([packet(1), packet(2), packet(3)]);
-  read();
-  store.receive([packet(4), packet(5), packet(6)]);
-  store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 6 })]);
-  for (const messageId of ['1004', '1005']) store.saveMessageExtras([{ ...chat, messageId, revoke: true }]);
-  expect(unread()).toBe(1);
+  );
+
+  it('of a live message is subtracted after another one was recalled while offline', () => {
+    store.receive([packet(1), packet(2)]);
+    store.saveConversationSync([withoutNews(1, 2)]);
+    store.receive([packet(3)]);
+    recall(3);
+    expect(unread()).toBe(1);
+  });
+
+  it.each([
+    ['on another device', () => store.saveConversationSync([withoutNews(0, 3)])],
+    [
+      'on this phone',
+      () => {
+        store.saveConversationSync([withoutNews(1, 3)]);
+        store.clearUnread(chat);
+      },
+    ],
+  ])('is subtracted correctly after earlier messages were read %s', (_, read) => {
+    store.receive([packet(1), packet(2), packet(3)]);
+    read();
+    store.receive([packet(4), packet(5), packet(6)]);
+    store.saveConversationSync([withoutNews(2, 6)]);
+    recall(4);
+    recall(5);
+    expect(unread()).toBe(1);
+  });
 });

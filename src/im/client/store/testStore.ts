@@ -1,5 +1,6 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { encodeMessagePayload, TextContent } from '@/im/contents';
+import type { HistoryRequest } from './History';
 import { ImStore } from './ImStore';
 import { emptyMessage } from './messageFromServer';
 import { migrate } from './migrate';
@@ -26,8 +27,9 @@ export function reopenStore(): void {
   store = new ImStore(db, ME);
 }
 
-export const page = (orderSeq = 0, isInclusive = false, direction: 'older' | 'newer' = 'older') =>
-  store.getHistoryPage({ ...chat, orderSeq, isInclusive, direction });
+/** Reads a page of the chat with Ann. By default, it ends with the newest message. */
+export const page = (from: Partial<HistoryRequest> = {}) =>
+  store.getHistoryPage({ ...chat, orderSeq: 0, isInclusive: false, direction: 'older', ...from });
 export const seqs = (messages: readonly MessageRecord[]) => messages.map((message) => message.messageSeq);
 export const unread = () => store.getConversation(chat)?.unreadCount;
 

@@ -52,34 +52,40 @@ const send: SendPacket = {
 describe('SessionCipher', () => {
   const cipher = deriveSessionCipher(bytes(alice), bobPublic, salt);
 
-  it('encrypts and signs exactly like OpenSSL, with the keys of either side', () => {
-    expect(toBase64(makeKeyPair(() => bytes(alice)).publicKey)).toBe(alicePublic);
-    for (const side of [cipher, deriveSessionCipher(bytes(bob), alicePublic, salt)]) {
-      expect(side.encrypt(content)).toBe(payload);
-      expect(side.decrypt(payload)).toBe(content);
-      expect(encryptPacket({ ...send, payload: content, msgKey: '' }, side)).toEqual(send);
-      expect(decryptPacket(recv, side)).toEqual({ ...recv, payload: content });
-    }
+  it('derives the public key from the private key like OpenSSL', () => {
+    const { publicKey } = makeKeyPair(() => bytes(alice));
+    expect(toBase64(publicKey)).toBe(alicePublic);
   });
 
-  it('rejects a received packet if a signed field has changed', () => {
-    const changes: Partial<RecvPacket>[] = [
-      { messageId: '18446744073709551614' },
-      { messageSeq: 8 },
-      { clientMsgNo: 'm2' },
-      { messageTime: 1700000001 },
-      { fromUID: 'u3' },
-      { channelId: 'u2' },
-      { channelType: 2 },
-      { payload: payload.replace('o', 'p') },
-    ];
-    for (const change of changes)
-      expect(decryptPacket({ ...recv, ...change }, cipher), JSON.stringify(change)).toBeUndefined();
+  it.each([
+    ['Alice', cipher],
+    ['Bob', deriveSessionCipher(bytes(bob), alicePublic, salt)],
+  ])('encrypts and signs exactly like OpenSSL with the private key of %s', (_, side) => {
+    expect(side.encrypt(content)).toBe(payload);
+    expect(side.decrypt(payload)).toBe(content);
+    expect(encryptPacket({ ...send, payload: content, msgKey: '' }, side)).toEqual(send);
+    expect(decryptPacket(recv, side)).toEqual({ ...recv, payload: content });
   });
 
-  it('encrypts and decrypts an empty text, but rejects an empty ciphertext', () => {
-    expect(() => cipher.decrypt('')).toThrow();
+  it.each<Partial<RecvPacket>>([
+    { messageId: '18446744073709551614' },
+    { messageSeq: 8 },
+    { clientMsgNo: 'm2' },
+    { messageTime: 1700000001 },
+    { fromUID: 'u3' },
+    { channelId: 'u2' },
+    { channelType: 2 },
+    { payload: payload.replace('o', 'p') },
+  ])('rejects a received packet if a signed field was changed to %j', (change) => {
+    expect(decryptPacket({ ...recv, ...change }, cipher)).toBeUndefined();
+  });
+
+  it('encrypts and decrypts an empty text', () => {
     expect(cipher.decrypt(cipher.encrypt(''))).toBe('');
+  });
+
+  it('rejects an empty ciphertext', () => {
+    expect(() => cipher.decrypt('')).toThrow('empty ciphertext');
   });
 
   it.each([

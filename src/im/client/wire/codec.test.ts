@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { decodePacket, encodeFrame, fromClient, fromServer } from './codec';
+import { decodePacket, encodeFrame, fromClient, fromServer, MAX_BODY_BYTES } from './codec';
 import { type Packet, type PacketFromClient, PacketType, type RecvPacket } from './packets';
 import { bytes, hexOf } from './testBytes';
 
@@ -160,14 +160,17 @@ describe('packet codec', () => {
     expect(() => decodePacket(bytes(frame), 4, fromServer)).toThrow(message);
   });
 
-  it('refuses to encode a body over 2 MB or a string over 64 kB', () => {
-    const body = { ...send, setting: 0, clientMsgNo: '', channelId: '', msgKey: '' };
-    const fields = 1 + 4 + 2 + 2 + 1 + 4 + 2;
-    const longest = 'A'.repeat(0x200000 - fields);
-    expect(hexOf(encodeFrame({ ...body, payload: longest }, 4).subarray(0, 5))).toBe('3280808001');
-    expect(() => encodeFrame({ ...body, payload: `${longest}A` }, 4)).toThrow('Packet too large');
-    expect(() => encodeFrame({ ...body, topic: '', channelId: '你'.repeat(21846) }, 4)).toThrow(
-      'String too long',
-    );
+  it('encodes a body of up to 2 MB', () => {
+    const emptySend = { ...send, setting: 0, clientMsgNo: '', channelId: '', msgKey: '', payload: '' };
+    const otherFields = encodeFrame(emptySend, 4).length - '3210'.length / 2;
+    const longest = 'A'.repeat(MAX_BODY_BYTES - otherFields);
+    const frame = encodeFrame({ ...emptySend, payload: longest }, 4);
+    expect(hexOf(frame.subarray(0, 5))).toBe('3280808001');
+    expect(() => encodeFrame({ ...emptySend, payload: `${longest}A` }, 4)).toThrow('Packet too large');
+  });
+
+  it('refuses to encode a string over 64 kB', () => {
+    const tooLong = '你'.repeat(Math.ceil(0x10000 / 3));
+    expect(() => encodeFrame({ ...send, channelId: tooLong }, 4)).toThrow('String too long');
   });
 });
