@@ -6,7 +6,7 @@ import { t, texts } from './texts/texts';
 /** When the service opened. Conversations without a message have an earlier time. */
 const SERVICE_OPENED_AT = 1_775_692_798_993;
 
-/** Returns the time of a conversation's last message for the conversation list. */
+/** Formats the time of a conversation's last message for the conversation list. */
 export function conversationTimeLabel(epochSeconds: number): string {
   const time = epochSeconds * 1000;
   return time < SERVICE_OPENED_AT ? '' : dayLabel(time) || clockTime(time);
@@ -53,8 +53,8 @@ export function parseAgeMs(label: string): number | undefined {
 
 /**
  * Converts the server's relative time, such as "3 min ago", to a timestamp, because the label would soon be
- * wrong. Dates stay texts. If the `known` timestamp of an earlier reply has the same label, returns that one,
- * so that the timestamp doesn't change with each reply.
+ * wrong. Dates stay strings. If the `known` timestamp of an earlier reply has the same label, returns that
+ * one, so that the timestamp doesn't change with each reply.
  */
 export function parseTimeLabel(label: string, known: TimeOrLabel = ''): TimeOrLabel {
   const age = label ? parseAgeMs(label) : undefined;

@@ -23,7 +23,7 @@ export class NearbyFilter {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The filter's part of a search request. */
+  /** The filter's criteria as fields of a search request. */
   get requestFields() {
     return toRequestFields(this.current, this.services.currentUser.profile);
   }

@@ -94,7 +94,7 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
   }, [selected]);
   useEffect(() => {
     requestIdleCallback(() => {
-      // Opening the tab requests the code again and reports errors.
+      // Errors are ignored here: opening the tab loads the code again and reports them.
       loadTabView(tab).catch(() => {});
       tab.preload?.(services);
     });

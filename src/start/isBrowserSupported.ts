@@ -1,3 +1,3 @@
-/** Whether the browser has the newest features that the app can't do without. */
+/** Whether the browser supports the newest features that the app requires. */
 export const isBrowserSupported: boolean =
   'highlights' in CSS && 'any' in AbortSignal && 'canParse' in URL && 'Segmenter' in Intl;

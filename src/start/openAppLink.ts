@@ -27,7 +27,7 @@ const pageRoutes = {
   'convo/service': '/convo_message_service',
 } as const satisfies Record<string, RouteName>;
 
-/** The page on top may have the same route, with another post or user. */
+/** If the page on top has the same route, for example another user's profile, the new page replaces it. */
 const replaceCurrent = { replaceCurrent: true };
 
 /** Links to the page of one item. An entry without a path is used for all paths that aren't listed. */

@@ -17,7 +17,7 @@ import { websiteRoutes } from '@/ui_kit/website/routes';
 import { SplashPage } from './SplashPage';
 
 const appRoutes = [
-  // The first page, so its code is part of the app's.
+  // This page is shown first, so its code is loaded with the app instead of on demand.
   page('/other_splash', async () => ({ default: SplashPage })),
   page('/', () => import('@/root/RootPage')),
   page('/other_main', () => import('@/root/RootPage')),

@@ -52,7 +52,6 @@ export interface ApiUi {
    * can't touch the page until the message disappears; a tap closes it.
    */
   toast(text: string, options?: { durationMs?: number; modal?: boolean }): unknown;
-  /** Returns the text of a key in the current language. */
   text(key: string): string;
   /** Whether a loading indicator covers the screen. */
   readonly isWaiting: boolean;

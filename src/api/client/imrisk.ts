@@ -2,7 +2,6 @@ import { ChannelType, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { callApi } from './callApi';
 
 export const ImriskText = {
-  /** Checks a picture that was just uploaded for a chat. */
   checkChatImage: (image: { channelId: string; channelType: number; detectId: string; imageUrl: string }) =>
     callApi(
       Text.method.checkChatImage,

@@ -170,7 +170,7 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
   '/nearby_club_list': 'adminCode',
   '/nearby_nearby_feed': 'adminCode',
   '/nearby_nearby_users': 'adminCode',
-  // Two places never have exactly the same latitude.
+  // The latitude is enough to identify a place, because two places never have exactly the same one.
   '/other_common_map_show': 'hisLatCode',
   '/other_common_video_show': 'url',
   '/other_common_website': 'url',

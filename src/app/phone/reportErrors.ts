@@ -2,7 +2,6 @@ import type { CrashReporting } from '@/device/sdk/crashReporting';
 
 export type ReportError = (error: unknown) => void;
 
-/** Returns a function that reports unexpected errors to the developers. */
 export function createErrorReporter(crashReporting: CrashReporting): ReportError {
   return (error) => {
     const { message, stack = '', name } = error instanceof Error ? error : new Error(String(error));

@@ -52,7 +52,7 @@ export class KeyValueStore {
     return [...this.read<string[]>(key, [])];
   }
 
-  /** Parses a stored text as JSON. Returns `missing` if the text is missing or damaged. */
+  /** Parses a stored string as JSON. Returns `missing` if the string is missing or damaged. */
   readJson<Value>(key: KeyOf<'string'>, missing: Value): Value {
     return (parse(this.getString(key)) as Value | undefined) ?? missing;
   }

@@ -87,7 +87,10 @@ async function readRecords<Of extends Kind>(
   return records.filter(isReadable).map((record) => withDefaults(record, emptyRecords[kind]));
 }
 
-/** Adds missing fields: earlier versions of the app may have stored fewer fields, or other types. */
+/**
+ * Adds missing fields and replaces those of the wrong type,
+ * because earlier versions of the app stored other fields.
+ */
 function withDefaults<Fields extends object>(record: JsonObject, defaults: Fields): Fields {
   const fields = Object.entries(defaults).map(([name, defaultValue]) => {
     const value = record[name];

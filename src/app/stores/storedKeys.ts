@@ -105,7 +105,7 @@ interface StoredKeys {
 
   contact_list_last_update: 'int';
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
-  /** The photos on this phone that are in the private album, each with its file name there. */
+  /** Tells from which photo on this phone each photo in the private album was uploaded. */
   [albumOrigins: `${number}_album_origins`]: 'stringList';
   [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 

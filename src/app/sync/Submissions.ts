@@ -19,7 +19,7 @@ interface PendingSubmission {
   readonly needsManualRetry?: true;
 }
 
-/** A pending submission as the phone stores it. */
+/** The stored form of a pending submission. The names are stored on phones and can't change. */
 interface StoredSubmission {
   readonly name: string;
   readonly what: unknown;

@@ -30,7 +30,7 @@ export async function prepareChineseFont(): Promise<void> {
     styleSheet.onerror = reject;
     document.head.append(styleSheet);
   });
-  // Uses the network's own timing: a busy phone can take long to load a cached file.
+  // Measures only the network, because a busy phone can take long even to load a cached file.
   const { duration = 0 } = performance.getEntriesByName(styleSheet.href).at(-1) ?? {};
   if (duration > SLOW_NETWORK_MS) localStorage.setItem(PENDING_FONT_KEY, 'true');
   // At the next start, the style sheet comes from the cache, but the network may still be slow.

@@ -24,7 +24,7 @@ export class CityTabController implements PageController {
   content?: RegionContent;
   /** True until it is known whether there is a region to show. */
   isLocating = true;
-  /** Whether the phone knows its position, but the server couldn't be asked for the region. */
+  /** True if the server didn't answer when it was asked for the region. */
   hasFailed = false;
   /** Set by the view. */
   scrollToTop?: () => void;

@@ -10,10 +10,8 @@ import { isSameLocation } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
-import type { Region } from '../Region';
+import { CITY_TAB_PLACES, type Region } from '../Region';
 
-/** The tab shows this many places in a row. The button beside the title opens the complete list. */
-const PLACE_COUNT = 5;
 const USERS_MAX_AGE_MS = 120_000;
 
 /**
@@ -39,7 +37,7 @@ export class RegionContent {
     const { adminCode } = region;
     this.places = new PagedList(
       pagedListOptions(
-        () => Search.queryClubByCodeAndGeo(adminCode, 1, PLACE_COUNT, isUserHere()),
+        () => Search.queryClubByCodeAndGeo(adminCode, 1, CITY_TAB_PLACES, isUserHere()),
         ({ list }) => ({ items: list }),
       ),
     );

@@ -15,7 +15,8 @@ export function makeActiveUserList(services: Services, adminCode: string, filter
   const loadPage = (cursor: number) => {
     const { latitude: lat, longitude: lng } = services.location.position ?? {};
     const pageSize = cursor ? PAGE_SIZE : FIRST_PAGE_SIZE;
-    // Unlike in the nearby list, all users also find people who aren't active now.
+    // Unlike the nearby list, this list shows people who
+    // aren't active now even to users without a membership.
     const { isOpen, isOnline } = filter.current;
     const criteria = { ...filter.requestFields, isActive: isOpen ? isOnline : undefined };
     return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...criteria });

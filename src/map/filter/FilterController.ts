@@ -29,7 +29,7 @@ export class FilterController {
     makeAutoObservable(this, { edited: observable }, { autoBind: true, deep: false });
   }
 
-  /** Loads the user's type if it isn't stored on this phone yet. */
+  /** Loads the user's personality type if it isn't stored on this phone yet. */
   async ready(): Promise<void> {
     if (this.ownMbti !== 0) return;
     const info = await User.getInfo();
@@ -75,7 +75,10 @@ export class FilterController {
     return saved;
   }
 
-  /** Members' criteria open the page that sells memberships. Former members can still turn them off. */
+  /**
+   * If a user without a membership selects a criterion for members, opens the page that sells memberships.
+   * Former members can still turn such criteria off.
+   */
   private change(name: CriterionName, changes: Partial<UserFilter>, isRemoval = false): void {
     if (this.isMember || isRemoval || !requiresMembership(name)) Object.assign(this.edited, changes);
     else void openNamedRoute('/me_vip_pop');

@@ -60,7 +60,7 @@ export class HomeController implements PageController {
     return [
       ...this.map.ready(),
       device.lifecycle.afterLongAbsence(this.refreshAfterAbsence),
-      // In teen mode and without the location permission, the map isn't updated.
+      // The map isn't updated in teen mode or without the location permission, so it is refreshed afterwards.
       reaction(
         () => this.isAvailable,
         (isAvailable) => isAvailable && this.isStarted && this.refreshAfterAbsence(),

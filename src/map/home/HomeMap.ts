@@ -15,7 +15,7 @@ import { MarkerLoader } from './MarkerLoader';
 
 const DEFAULT_ZOOM = 13;
 const CLOSE_ZOOM = 17;
-/** After a smaller change, the map doesn't recalculate which markers overlap. */
+/** The map ignores smaller changes of the zoom when it decides which markers overlap. */
 const MIN_ZOOM_CHANGE = 0.05;
 const ZOOM_DEBOUNCE_MS = 200;
 /** The spinner of the locate button is shown for at least this long, so that it doesn't flicker. */

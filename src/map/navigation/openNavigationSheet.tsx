@@ -22,7 +22,7 @@ export async function openNavigationSheet(destination: Destination): Promise<voi
   if (!isOpen) showToast(t('errorOccurred'));
 }
 
-/** Converts a position to the coordinate system of the app's maps. */
+/** Converts a position to the coordinate system that the navigation app uses. */
 export function positionFor(app: NavigationApp, position: Position): Position {
   if (app === 'baidu') return toBd09(position);
   return app === 'gaode' || app === 'tencent' ? toGcj02(position) : position;

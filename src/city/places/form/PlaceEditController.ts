@@ -7,7 +7,6 @@ import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PlaceForm } from './PlaceForm';
 
-/** The form that edits an existing place. */
 export class PlaceEditController {
   readonly form: PlaceForm;
 

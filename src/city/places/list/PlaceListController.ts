@@ -5,10 +5,9 @@ import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { onUserTravel } from '@/map/distances';
 import { PagedList } from '@/ui_kit/lists/PagedList';
+import { CITY_TAB_PLACES } from '../../Region';
 
 const PAGE_SIZE = 10;
-/** How many places the City tab requests. If it got fewer, the region has no others. */
-const CITY_TAB_COUNT = 5;
 
 /** The page with the places of a region, the nearest first. */
 export class PlaceListController implements PageController {
@@ -44,7 +43,8 @@ export class PlaceListController implements PageController {
 
   private async load(page = 1) {
     const { initialPlaces } = this;
-    if (initialPlaces && initialPlaces.length < CITY_TAB_COUNT) return { items: initialPlaces };
+    const hasAllPlaces = initialPlaces && initialPlaces.length < CITY_TAB_PLACES;
+    if (hasAllPlaces) return { items: initialPlaces };
     const reply = await Search.queryClubByCodeAndGeo(this.adminCode, page, PAGE_SIZE);
     return reply && { items: reply.list, nextCursor: reply.list.length > 0 ? page + 1 : undefined };
   }
