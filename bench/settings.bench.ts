@@ -47,8 +47,8 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /**
- * Selects the given rows alternately. Returns how long each change took to be visible, and how many changes
- * were made to covered pages.
+ * Selects the given rows in turn. Returns how long it took until each choice
+ * was visible, and how many DOM changes it caused in the pages below.
  */
 async function timeChoices(page: Page, route: string, rows: number[]) {
   await page.evaluate((hash) => {

@@ -67,7 +67,7 @@ async function sendCall(gateway: GatewayConnection, request: Buffer, cancelled: 
       reject(deadline?.aborted ? new CallError(DEADLINE_EXCEEDED, 'Deadline exceeded') : error),
     );
     const complete = () => resolve({ headers: received, trailers, frames: Buffer.concat(chunks) });
-    // The reply is complete with its trailers, before both sides have closed the stream.
+    // The reply is complete once its trailers have arrived, even if the stream isn't closed yet.
     stream.on('end', () => trailers && complete());
     stream.on('close', complete);
     stream.end(request.subarray(headerEnd + 1));

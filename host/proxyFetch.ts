@@ -6,7 +6,7 @@ import { describeFailure } from './describeFailure';
 import type { Settings } from './settings';
 import { upstreamUrl } from './upstreamUrl';
 
-/** The app only reads or shows uploaded files. As scripts, styles or frames, they would run in the app. */
+/** The app only reads or displays uploaded files. As scripts or frames, they could access the app's data. */
 const allowedDestinations = ['empty', 'image', 'video', 'audio'];
 
 /** If a server sends nothing for this long, the request has failed. */

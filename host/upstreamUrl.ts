@@ -1,8 +1,8 @@
 import { authority, type Settings } from './settings';
 
 /**
- * Returns where the host requests one of the product's URLs: from the simulated server, if there is one.
- * Returns undefined for all other URLs.
+ * Returns the URL from which the host loads one of the product's URLs: it belongs
+ * to the simulated server, if there is one. Returns undefined for all other URLs.
  */
 export function upstreamUrl(text: string, { domains, store }: Settings): URL | undefined {
   const address = URL.canParse(text) ? new URL(text) : undefined;

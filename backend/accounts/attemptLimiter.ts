@@ -15,10 +15,10 @@ export interface AttemptSource {
 }
 
 /**
- * Which attempts count together:
- * - source: from one device or address at one account
- * - account: from all untrusted devices at one account
- * - address: from one address at any account
+ * Which failed attempts share a limit:
+ * - source: attempts to log in to one account from one device or address
+ * - account: attempts to log in to one account from all untrusted devices
+ * - address: attempts to log in to any account from one address
  */
 type Scope = 'source' | 'account' | 'address';
 

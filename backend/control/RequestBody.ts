@@ -1,6 +1,9 @@
 import { HttpError } from '../web/http';
 
-/** The JSON object of a request. Reading a missing or invalid field throws an error for developers. */
+/**
+ * The JSON object of a request. Reading a missing or invalid
+ * field throws an error that says what is expected.
+ */
 export class RequestBody {
   constructor(private readonly fields: Record<string, unknown>) {}
 

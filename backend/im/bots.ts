@@ -29,7 +29,7 @@ export class Bots {
   /** Off by default, because tests expect only the messages that they send. */
   isOn = false;
   private readonly uids: Collection<object>;
-  /** The next action in each room. */
+  /** The timer for the demo user's next action in each room. */
   private readonly timers = new Map<string, NodeJS.Timeout>();
 
   constructor(

@@ -9,7 +9,9 @@ import type { Stores } from '../stores';
 
 type Card = (stores: Stores, id: number) => JsonObject | undefined;
 
-/** Functions that build the content of a shared post, user or place. Undefined if it isn't public. */
+/**
+ * Functions that build the content of a shared post, user or place. They return undefined if it isn't public.
+ */
 const cards: Record<number, Card> = {
   [SharePostContent.type](stores, id) {
     const post = stores.posts.all.get(id);

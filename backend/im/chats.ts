@@ -86,7 +86,10 @@ export class Chats {
     return [...new Set([from, to])];
   }
 
-  /** The room of a channel, as this user sees it. Clients also use the channel type "person" for groups. */
+  /**
+   * The room of a channel, as this user sees it. Independent of the
+   * channel type, because clients also use the type "person" for groups.
+   */
   roomOf(uid: string, channelId: string): string {
     // For users outside the group, this is a room without messages.
     return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');

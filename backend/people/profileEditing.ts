@@ -34,7 +34,7 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
     return birthday;
   };
 
-  /** Keeps the old avatar in case the new one is rejected. Until then, others can't open the old one. */
+  /** Keeps the old avatar in case the new one is rejected, but hides it from others in the meantime. */
   const keepOldAvatar = ({ id, profile }: Account) => {
     if (media.isApproved(profile.avatar)) users.patch(id, { approvedAvatar: profile.avatar });
     media.restrict([profile.avatar]);

@@ -37,8 +37,8 @@ export class Visits {
   }
 
   /**
-   * Records a visit, unless it is the visitor's own profile, or one of the two users blocks the other. A host
-   * who hasn't opened the list of visitors since is notified of each visitor only once.
+   * Records a visit, unless it is the visitor's own profile, or one of the two users blocks the
+   * other. Until the host opens the list of visitors, each visitor causes only one notification.
    */
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;

@@ -66,8 +66,9 @@ export function seesActivityOf({ users, relations }: Stores, viewer: number, use
 }
 
 /**
- * The comments that a user sees below a post. Replies to a hidden comment are hidden too. If the post's
- * author blocks somebody, nobody sees their comments: the author couldn't see and delete them.
+ * The comments that a user sees below a post. Replies to a hidden comment
+ * are hidden too. Comments by users whom the post's author has blocked are
+ * hidden from everybody, because the author couldn't see and delete them.
  */
 export function visibleComments(backend: Stores, viewer: number, postId: number): Comment[] {
   const readers = [viewer, backend.posts.all.get(postId)!.author];

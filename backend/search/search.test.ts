@@ -85,7 +85,7 @@ describe('the list of nearby users', () => {
 describe('a user’s position', () => {
   test('stays approximate, even if somebody searches from many invented places', async () => {
     const target = createUserAt(4);
-    // The order of two users in a list would reveal who of them is nearer.
+    // The order of two users in a list would reveal which of them is nearer.
     const landmark = createUserAt(4.1);
     const moveTo = (lat: number, lng: number) =>
       server.backend.users.setPresence(target.id, Date.now(), { lat, lng });

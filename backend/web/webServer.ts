@@ -65,7 +65,7 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
   await site({ backend, request, response, path: decode(path), query });
 }
 
-/** False for requests by websites that are open in the same browser. */
+/** Whether a request comes from this machine, and not from a website that is open in its browser. */
 function isLocal({ headers }: IncomingMessage): boolean {
   const names = [`http://${headers.host}`, headers.origin ?? 'http://localhost'];
   return names.every(
