@@ -1,46 +1,79 @@
-import { expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { Oss } from '@/api/schema/gen/third/v1/third_pb';
+import type { Services } from '@/app/services';
 import type { MediaCache } from '@/device/mediaCache';
 import { startTestApp } from '@/start/startTestApp';
 
-it('openMedia accepts all kinds of references, and requests a signature only for files that need one', async () => {
-  const { services, calls } = await startTestApp({
-    preferences: { token: crypto.randomUUID() },
-    backEnd: (router) =>
-      router.service(Oss, {
-        getSignedURL: ({ objectKey }) => ({ signedUrl: `https://signed/${objectKey}` }),
-      }),
-  });
-  const { device, openMedia } = services;
-  const cached = new Map<string, Blob>([['chat/flame/cached.jpg', new Blob(['cached'])]]);
-  device.mediaCache = {
-    find: async (key: string) => cached.get(key),
-    load: async (url: string, key: string) => cached.get(key) ?? new Blob([url]),
-  } as unknown as MediaCache;
-  const open = async (reference: string) => (await openMedia(reference)).text();
-  const { path } = await device.files.add(new Blob(['on the phone']));
+describe('openMedia', () => {
+  let services: Services;
+  let calls: string[];
 
-  expect(await open(path)).toBe('on the phone');
-  await expect(open('local:gone')).rejects.toThrow();
-  expect(await open('https://cdn.quon.test/pi/1.jpg')).toBe('https://cdn.quon.test/pi/1.jpg');
-  expect(await open('https://oss.quon.test/pi/2.jpg')).toBe('https://oss.quon.test/pi/2.jpg');
-  expect(await open('https://media.quon.test/flame/cached.jpg')).toBe('cached');
-  const openFromCache = (name: string) =>
-    openMedia(`https://media.quon.test/flame/${name}`, { fromCacheOnly: true });
-  expect(await (await openFromCache('cached.jpg')).text()).toBe('cached');
-  await expect(openFromCache('3.jpg')).rejects.toThrow();
-  const signed = (name: number, query: string) =>
-    `https://cdn.quon.test/ci/${name}.jpg?${query}&x-oss-signature=a`;
+  /** Starts an app whose cache contains one file. Each download returns its own URL as the file's content. */
+  beforeEach(async () => {
+    ({ services, calls } = await startTestApp({
+      preferences: { token: crypto.randomUUID() },
+      backEnd: (router) =>
+        router.service(Oss, {
+          getSignedURL: ({ objectKey }) => ({ signedUrl: `https://signed/${objectKey}` }),
+        }),
+    }));
+    const cached = new Map<string, Blob>([['chat/flame/cached.jpg', new Blob(['cached'])]]);
+    services.device.mediaCache = {
+      find: async (key: string) => cached.get(key),
+      load: async (url: string, key: string) => cached.get(key) ?? new Blob([url]),
+    } as unknown as MediaCache;
+  });
+
+  const open = async (reference: string) => (await services.openMedia(reference)).text();
+  const signatureRequests = () => calls.filter((call) => call === 'GetSignedURL');
+
   const now = Math.floor(Date.now() / 1000);
   const today = new Date().toISOString().replace(/[-:]|\.\d+/g, '');
-  for (const query of [`x-oss-expires=${now + 60}`, `x-oss-date=${today}&x-oss-expires=60`])
-    expect(await open(signed(5, query))).toBe(signed(5, query));
-  expect(calls.filter((call) => call === 'getSignedURL')).toEqual([]);
-  // Signatures expire on pages that stay open for hours.
-  expect(await open(signed(5, `x-oss-expires=${now - 1}`))).toBe('https://signed/ci/5.jpg');
-  expect(await open(signed(6, 'x-oss-date=20260514T080000Z&x-oss-expires=3600'))).toBe(
-    'https://signed/ci/6.jpg',
-  );
-  expect(await open('https://media.quon.test/flame/3.jpg')).toBe('https://signed/flame/3.jpg');
-  expect(await open('quon-audit-test/ui/4.jpg')).toBe('https://signed/ui/4.jpg');
+  const signed = (query: string) => `https://cdn.quon.test/ci/5.jpg?${query}&x-oss-signature=a`;
+
+  it('reads a local file from the phone', async () => {
+    const { path } = await services.device.files.add(new Blob(['on the phone']));
+    expect(await open(path)).toBe('on the phone');
+  });
+
+  it('rejects if a local file was deleted', async () => {
+    await expect(open('local:gone')).rejects.toThrow('The media file was not found');
+  });
+
+  it.each([
+    ['a public picture', 'https://cdn.quon.test/pi/1.jpg'],
+    ["a picture under review that the server hasn't signed", 'https://oss.quon.test/pi/2.jpg'],
+    ['a picture whose signature is valid until a timestamp', signed(`x-oss-expires=${now + 60}`)],
+    ['a picture whose signature is valid for a minute', signed(`x-oss-date=${today}&x-oss-expires=60`)],
+  ])('downloads %s without a new signature', async (_, url) => {
+    expect(await open(url)).toBe(url);
+    expect(signatureRequests()).toEqual([]);
+  });
+
+  it.each([
+    // Signatures expire on pages that stay open for hours.
+    ['a picture whose signature has expired', signed(`x-oss-expires=${now - 1}`), 'https://signed/ci/5.jpg'],
+    [
+      'a picture whose signature was valid for an hour',
+      signed('x-oss-date=20260514T080000Z&x-oss-expires=3600'),
+      'https://signed/ci/5.jpg',
+    ],
+    ['a file in a chat', 'https://media.quon.test/flame/3.jpg', 'https://signed/flame/3.jpg'],
+    ['the object path of an upload', 'quon-audit-test/ui/4.jpg', 'https://signed/ui/4.jpg'],
+  ])('downloads %s with a new signature', async (_, reference, signedUrl) => {
+    expect(await open(reference)).toBe(signedUrl);
+    expect(signatureRequests()).toHaveLength(1);
+  });
+
+  it('needs no signature for a cached file in a chat', async () => {
+    expect(await open('https://media.quon.test/flame/cached.jpg')).toBe('cached');
+    expect(signatureRequests()).toEqual([]);
+  });
+
+  it('downloads nothing if only the cache is allowed', async () => {
+    const openCached = (name: string) =>
+      services.openMedia(`https://media.quon.test/flame/${name}`, { fromCacheOnly: true });
+    expect(await (await openCached('cached.jpg')).text()).toBe('cached');
+    await expect(openCached('3.jpg')).rejects.toThrow('The media file was not found');
+  });
 });

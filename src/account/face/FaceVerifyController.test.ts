@@ -1,36 +1,41 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { t } from '@/app/texts/texts';
 import { startTestAccount } from '../testAccount';
 import { FaceVerifyController } from './FaceVerifyController';
 
 vi.mock('./findFace', () => ({ fetchFaceModels: () => {} }));
 
-it('face verification rejects the avatar only if the server has answered that it shows no face', async () => {
-  let isDown = true;
-  let isFace = false;
+/** Opens the page. `getIsFace` is the server's answer to whether the avatar shows a face. */
+async function openVerification(getIsFace: () => { isFace: boolean }) {
   const phone = await startTestAccount({
     preferences: { token: 'token-1' },
     user: {
       getVerifyStatus: () => ({ status: FaceAuthStatus.FaceAuthStatus_UnVerified }),
-      getIsFace: () => {
-        if (isDown) throw new ConnectError('服务器开小差了', Code.Internal);
-        return { isFace };
-      },
+      getIsFace,
     },
   });
   const verification = new FaceVerifyController(phone.services, new AbortController().signal);
-  const start = async () => {
+  return { phone, verification };
+}
+
+describe('starting the face verification', () => {
+  it("shows the server's error instead of rejecting the avatar if the server fails", async () => {
+    const { phone, verification } = await openVerification(() => {
+      throw new ConnectError('服务器开小差了', Code.Internal);
+    });
     await verification.startVerification();
-    return phone.toast;
-  };
-  const failure = await start();
-  isDown = false;
-  const refusal = await start();
-  isFace = true;
-  expect([failure, refusal, await start()]).toEqual([
-    '服务器开小差了',
-    '头像无法识别，请上传更清晰的正脸照片',
-    '请先同意条款',
-  ]);
+    expect(phone.toast).toBe('服务器开小差了');
+  });
+
+  it('rejects an avatar without a face, but checks it again at the next attempt', async () => {
+    let isFace = false;
+    const { phone, verification } = await openVerification(() => ({ isFace }));
+    await verification.startVerification();
+    expect(phone.toast).toBe(t('avatarFaceUnclear'));
+    isFace = true;
+    await verification.startVerification();
+    expect(phone.toast).toBe(t('agreeToTermsFirst'));
+  });
 });

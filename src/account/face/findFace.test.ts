@@ -16,12 +16,16 @@ it('a face that is found after the timeout is reported only for the avatar that 
     vi.useRealTimers();
     vi.unstubAllGlobals();
   });
-  const [discarded, saved, pickedLater] = [0, 1, 2].map(() => checkAvatarFace(new Blob()));
-  const hasFace = saved!.waitForFace();
+  const discarded = checkAvatarFace(new Blob());
+  const saved = checkAvatarFace(new Blob());
+  const pickedLater = checkAvatarFace(new Blob());
+  const hasFace = saved.waitForFace();
   await vi.advanceTimersByTimeAsync(1500);
   expect(await hasFace).toBe(false);
-  for (const resolve of detections) resolve({ hasEyesAndNose: true });
-  expect(await discarded!.wasFoundLate()).toBe(false);
-  expect(await saved!.wasFoundLate()).toBe(true);
-  expect(await pickedLater!.wasFoundLate()).toBe(false);
+
+  for (const finishDetection of detections) finishDetection({ hasEyesAndNose: true });
+
+  expect(await discarded.wasFoundLate()).toBe(false);
+  expect(await saved.wasFoundLate()).toBe(true);
+  expect(await pickedLater.wasFoundLate()).toBe(false);
 });

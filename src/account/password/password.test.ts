@@ -1,12 +1,14 @@
 import { constants, generateKeyPairSync, privateDecrypt } from 'node:crypto';
 import { create } from '@bufbuild/protobuf';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { t } from '@/app/texts/texts';
 import { startTestAccount } from '../testAccount';
 import { encryptRsa } from './encryptRsa';
 import { InitPasswordController } from './InitPasswordController';
 import { encryptPasswordRsa } from './serverKey';
 
+/** Creates the key pair of a server. `decrypt` returns the text without its padding. */
 const makeServer = (modulusLength = 1024) => {
   const { publicKey, privateKey } = generateKeyPairSync('rsa', { modulusLength });
   const decrypt = (text: string) => {
@@ -18,9 +20,10 @@ const makeServer = (modulusLength = 1024) => {
   return { key: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'), decrypt };
 };
 
-it('encryptRsa produces a different text each time, which the private key decrypts', async () => {
-  for (const size of [1024, 1032, 2048]) {
-    const { key, decrypt } = makeServer(size);
+it.each([1024, 1032, 2048])(
+  'encryptRsa produces a different text each time, which the private key of %i bits decrypts',
+  async (keyBits) => {
+    const { key, decrypt } = makeServer(keyBits);
     const password = '密码'.repeat(10);
     const texts = await Promise.all(Array.from({ length: 20 }, () => encryptRsa(key, password)));
     expect(new Set(texts).size).toBe(20);
@@ -28,7 +31,10 @@ it('encryptRsa produces a different text each time, which the private key decryp
       expect(text).toMatch(/^[\w-]+$/);
       expect(decrypt(text)).toBe(password);
     }
-  }
+  },
+);
+
+it('encryptRsa rejects a text that is too long for the key', async () => {
   await expect(encryptRsa(makeServer().key, 'x'.repeat(118))).rejects.toThrow('too long');
 });
 
@@ -47,33 +53,51 @@ it.each([
   expect(calls).toEqual(expectedCalls);
 });
 
-it('a new password must be entered twice, and is encrypted with a new key after the server rejects it', async () => {
-  const [old, current] = [makeServer(), makeServer()];
-  const phone = await startTestAccount({
-    preferences: { token: 'token-1', rsa_key: old.key },
-    login: { getPublicKey: () => ({ value: current.key }) },
-    user: {
-      initPwd({ password }) {
-        if (current.decrypt(password) !== 'abcdef') throw new Error('unreadable');
-        return create(InitReplySchema, { status: UserStatus.UnsetRequiredProfile });
+describe('a new password', () => {
+  /** Opens the page for a new password. The server has changed its key since the phone has stored it. */
+  async function openPage() {
+    const oldServer = makeServer();
+    const server = makeServer();
+    const phone = await startTestAccount({
+      preferences: { token: 'token-1', rsa_key: oldServer.key },
+      login: { getPublicKey: () => ({ value: server.key }) },
+      user: {
+        initPwd({ password }) {
+          if (server.decrypt(password) !== 'abcdef') throw new Error('unreadable');
+          return create(InitReplySchema, { status: UserStatus.UnsetRequiredProfile });
+        },
       },
-    },
-  });
-  const account = new InitPasswordController(phone.services);
-  const submit = async (password: string, confirmation: string) => {
-    account.password.setText(password);
-    account.confirmation.setText(confirmation);
-    await account.submit();
-    return phone.toast;
-  };
-  expect(await submit('abcde', 'abcde')).toBe('密码至少6位');
-  expect(await submit('abcdef', 'abcdeg')).toBe('两次输入的密码不一致');
-  expect(account.confirmation.isInvalid).toBe(true);
-  expect(phone.calls).toEqual([]);
+    });
+    const account = new InitPasswordController(phone.services);
+    const submit = async (password: string, confirmation: string) => {
+      account.password.setText(password);
+      account.confirmation.setText(confirmation);
+      await account.submit();
+    };
+    return { phone, server, account, submit };
+  }
 
-  await submit('abcdef', 'abcdef');
-  expect(phone.page[0]).toBe('/login_login_main');
-  await submit('abcdef', 'abcdef');
-  expect(phone.page[0]).toBe('/login_init_profile');
-  expect(current.decrypt(phone.services.store.getString('password'))).toBe('abcdef');
+  it('must have at least 6 characters', async () => {
+    const { phone, submit } = await openPage();
+    await submit('abcde', 'abcde');
+    expect(phone.toast).toBe(t('invalidPassword'));
+    expect(phone.calls).toEqual([]);
+  });
+
+  it('must be entered twice', async () => {
+    const { phone, account, submit } = await openPage();
+    await submit('abcdef', 'abcdeg');
+    expect(phone.toast).toBe(t('passwordsDiffer'));
+    expect(account.confirmation.isInvalid).toBe(true);
+    expect(phone.calls).toEqual([]);
+  });
+
+  it("is encrypted with the server's new key after the server has rejected it", async () => {
+    const { phone, server, submit } = await openPage();
+    await submit('abcdef', 'abcdef');
+    expect(phone.page[0]).toBe('/login_login_main');
+    await submit('abcdef', 'abcdef');
+    expect(phone.page[0]).toBe('/login_init_profile');
+    expect(server.decrypt(phone.services.store.getString('password'))).toBe('abcdef');
+  });
 });

@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { texts } from '@/app/texts/texts';
+import { t, texts } from '@/app/texts/texts';
 import { findBlockedWord } from '@/post/writing/blockedWords';
 import { bannedWordIn } from '@/profile/edit/bannedWords';
 import { startTestAccount } from '../testAccount';
@@ -44,7 +44,8 @@ it.each(['zh', 'en'] as const)('random nicknames (%s) are valid and hardly ever 
   for (const name of names) {
     expect(limitNickname(name)).toBe(name);
     expect(name.length).toBeGreaterThan(4);
-    expect([bannedWordIn(name), findBlockedWord(name)]).toEqual([undefined, undefined]);
+    expect(bannedWordIn(name)).toBeUndefined();
+    expect(findBlockedWord(name)).toBeUndefined();
     if (language === 'en') expect(name).toMatch(/^[A-Za-z\d]+$/);
   }
   expect(new Set(names).size).toBeGreaterThan(900);
@@ -54,35 +55,49 @@ it('a user must be at least 18 years old, even if today is 29 February', () => {
   expect(birthdayRange(new Date())).toEqual({ first: new Date(1948, 1, 29), last: new Date(2010, 1, 28) });
 });
 
-it('if the upload of the avatar fails, a new user can retry or continue without it', async () => {
+async function openFirstProfile() {
   const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
   const phone = await startTestAccount({
     preferences: { token: 'token-1', user_status: UserStatus.UnsetRequiredProfile },
     user: { initProfile, initComplete: () => ({ ok: true }) },
   });
-  const profile = new InitProfileController(phone.services);
-  const submit = async () => {
-    await profile.submit();
-    return phone.toast;
-  };
+  return { phone, initProfile, profile: new InitProfileController(phone.services) };
+}
+
+it('the first profile needs a nickname of at least 2 characters', async () => {
+  const { phone, profile } = await openFirstProfile();
   profile.setNickname('满');
-  expect(await submit()).toBe('昵称格式不正确');
+  await profile.submit();
+  expect(phone.toast).toBe(t('invalidNickname'));
+});
+
+it('the first profile needs a birthday that the user has confirmed', async () => {
+  const { phone, profile } = await openFirstProfile();
   profile.setNickname('小满');
-  expect(await submit()).toBe('请选择生日');
   profile.pickBirthday(new Date(1999, 2, 5));
   expect(profile.submitEnabled).toBe(false);
+  await profile.submit();
+  expect(phone.toast).toBe(t('birthdayMissing'));
   profile.confirmBirthday();
   expect(profile.submitEnabled).toBe(true);
+});
 
+it('if the upload of the avatar fails, a new user can retry or continue without it', async () => {
+  const { phone, profile, initProfile } = await openFirstProfile();
+  profile.setNickname('小满');
+  profile.pickBirthday(new Date(1999, 2, 5));
+  profile.confirmBirthday();
   await profile.pickAvatar();
-  const submitted = Promise.all([profile.submit(), profile.submit()]);
-  const answer = async (wantsToRetry: boolean) => {
-    await expect.poll(() => navigator.top?.props.cancelText).toBe('跳过');
+
+  const submittedTwice = Promise.all([profile.submit(), profile.submit()]);
+  const answerDialog = async (wantsToRetry: boolean) => {
+    await expect.poll(() => navigator.top?.props.cancelText).toBe(t('skip'));
     navigator.close(navigator.top, wantsToRetry);
   };
-  await answer(true);
-  await answer(false);
-  await submitted;
+  await answerDialog(true);
+  await answerDialog(false);
+  await submittedTwice;
+
   expect(initProfile).toHaveBeenCalledOnce();
   expect(initProfile.mock.calls.at(0)?.at(0)).toMatchObject({
     nickname: '小满',

@@ -45,6 +45,7 @@ async function openAlbum(options: AlbumOptions) {
   return {
     album,
     leaving,
+    /** Taps these entries, and returns the names of all selected ones. */
     choose: async (...chosen: string[]) => {
       for (const name of chosen)
         await album.choose(galleryEntries.find(({ path }) => path === `local:${name}`)!);
@@ -57,13 +58,23 @@ async function openAlbum(options: AlbumOptions) {
 
 type OpenAlbum = Awaited<ReturnType<typeof openAlbum>>;
 
-it('the album returns pictures in the order in which they were chosen, up to the maximum', async () => {
-  const { album, choose, result } = await openAlbum({ max: 2 });
+it('the album returns pictures in the order in which they were chosen', async () => {
+  const { album, choose, result } = await openAlbum({ max: 9 });
+  await choose('b', 'a', 'c');
+  await album.confirm();
+  expect(result()).toBe('b,a,c');
+});
+
+it('the album shows a toast if the user chooses more pictures than allowed', async () => {
+  const { choose } = await openAlbum({ max: 2 });
   expect(await choose('b', 'a', 'c')).toBe('b,a');
   expect(overlay.toast?.text).toBe('selectionLimit');
+});
+
+it('a second tap removes a picture from the selection, which makes room for another one', async () => {
+  const { choose } = await openAlbum({ max: 2 });
+  await choose('b', 'a');
   expect(await choose('b', 'c')).toBe('a,c');
-  await album.confirm();
-  expect(result()).toBe('a,c');
 });
 
 it('confirming the album waits until all picked files are added to the gallery', async () => {
@@ -99,7 +110,7 @@ it.each([
   },
 );
 
-it('choosing a video in a browser without WebCodecs shows a toast that explains why it is impossible', async () => {
+it("the album explains that videos can't be chosen in a browser without WebCodecs", async () => {
   browser.canCompressVideos = false;
   const { choose } = await openAlbum({ max: 9, allowVideo: true });
   expect(await choose('film', 'a')).toBe('a');
@@ -109,14 +120,16 @@ it('choosing a video in a browser without WebCodecs shows a toast that explains 
 it('the album allows either pictures or one video', async () => {
   const { choose } = await openAlbum({ max: 9, allowVideo: true });
   expect(await choose('film', 'a')).toBe('film');
-  expect(await choose('film', 'a', 'film')).toBe('a');
+  expect(await choose('film')).toBe('');
+  expect(await choose('a', 'film')).toBe('a');
 });
 
 it('an album for pictures rejects a video whose file has the type of a picture', async () => {
   const { album, result } = await openAlbum({ max: 1 });
   fileDialog.picked = [{ ...entry('photo', 'video'), type: 'image/jpeg' }];
   await album.browse();
-  expect([result(), overlay.toast?.text]).toEqual([undefined, 'imageLoadFailed']);
+  expect(result()).toBeUndefined();
+  expect(overlay.toast?.text).toBe('imageLoadFailed');
 });
 
 it('an album for a single picture closes with the first tap, even if it is a double tap', async () => {

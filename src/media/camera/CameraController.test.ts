@@ -39,16 +39,19 @@ it('a camera that finishes opening after its page was hidden is stopped immediat
   hide();
   await vi.waitFor(() => expect(camera.stop).toHaveBeenCalled());
   expect(page.stream).toBeUndefined();
-  const hideAgain = show();
-  await vi.waitFor(() => expect(page.stream).toBeDefined());
-  // The page is visible again before the old stream has been stopped.
-  const { stream } = page;
-  hideAgain();
-  show();
-  await vi.waitFor(() => expect([undefined, stream]).not.toContain(page.stream));
 });
 
-it('hiding the page stops the camera even while the encoder is loading, and a new recording can start later', async () => {
+it('the camera reopens if its page becomes visible again before the old stream is stopped', async () => {
+  const { page, show } = openCamera();
+  const hide = show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  const oldStream = page.stream;
+  hide();
+  show();
+  await vi.waitFor(() => expect([undefined, oldStream]).not.toContain(page.stream));
+});
+
+it('a recording can start again after the page was hidden while the encoder was loading', async () => {
   let fail = () => {};
   vi.mocked(encodeStream).mockImplementationOnce(
     () =>
@@ -73,7 +76,7 @@ it('hiding the page stops the camera even while the encoder is loading, and a ne
   expect(page.captured).toBeDefined();
 });
 
-it('an unconfirmed photo survives a time in the background, even if another app uses the camera by then', async () => {
+it('an unconfirmed photo stays when the app returns from the background and the camera is in use', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
@@ -82,12 +85,13 @@ it('an unconfirmed photo survives a time in the background, even if another app 
   hide();
   await vi.waitFor(() => expect(page.stream).toBeUndefined());
   show();
-  expect([page.captured?.size, finish.mock.calls]).toEqual([9, []]);
+  expect(page.captured?.size).toBe('a picture'.length);
+  expect(finish).not.toHaveBeenCalled();
   page.retake();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
 
-it('if the system stops the camera, it is reopened, and the page closes if that fails', async () => {
+it('a camera that the system has stopped reopens, or its page closes if that fails', async () => {
   const { page, finish, show } = openCamera();
   const stopCamera: (() => void)[] = [];
   vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => stopCamera.push(resolve)));
@@ -114,11 +118,12 @@ it('leaving the page while a photo is being taken shows no error', async () => {
   expect(services.reportError).not.toHaveBeenCalled();
 });
 
-it('a second tap on the lens button is ignored while the first camera opens, because phones open one at a time', async () => {
+it('a second tap on the lens button has no effect while the other camera is opening', async () => {
   const { page, finish, show } = openCamera();
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   let isOpening = false;
+  // Phones can only open one camera at a time.
   vi.mocked(camera.open).mockImplementation(async () => {
     if (isOpening) throw new DOMException('', 'NotReadableError');
     isOpening = true;
@@ -129,5 +134,6 @@ it('a second tap on the lens button is ignored while the first camera opens, bec
   void page.switchLens();
   void page.switchLens();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
-  expect([page.lens, finish.mock.calls]).toEqual(['front', []]);
+  expect(page.lens).toBe('front');
+  expect(finish).not.toHaveBeenCalled();
 });

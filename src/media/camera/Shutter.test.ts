@@ -4,7 +4,7 @@ import { Shutter } from './Shutter';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function holdShutter(durationMs: number, allowVideo = true) {
+function holdShutter(durationMs: number, { allowVideo = true } = {}) {
   const calls: string[] = [];
   const shutter = new Shutter(allowVideo, {
     onTap: () => calls.push('photo'),
@@ -17,14 +17,16 @@ function holdShutter(durationMs: number, allowVideo = true) {
   return calls;
 }
 
-it('the shutter takes a photo when tapped, records a video when held, and does nothing in between', () => {
-  expect(holdShutter(200)).toEqual(['photo']);
-  expect(holdShutter(450)).toEqual([]);
-  expect(holdShutter(4000)).toEqual(['recording starts', 'recording ends']);
+it.each([
+  { result: 'takes a photo', durationMs: 200, calls: ['photo'] },
+  { result: 'does nothing', durationMs: 450, calls: [] },
+  { result: 'records a video', durationMs: 4000, calls: ['recording starts', 'recording ends'] },
+])('the shutter $result when it is pressed for $durationMs ms', ({ durationMs, calls }) => {
+  expect(holdShutter(durationMs)).toEqual(calls);
 });
 
 it('a held shutter takes a photo if videos are not allowed', () => {
-  expect(holdShutter(4000, false)).toEqual(['photo']);
+  expect(holdShutter(4000, { allowVideo: false })).toEqual(['photo']);
 });
 
 it('the shutter ends a recording after 30 seconds, and releasing it later has no effect', () => {

@@ -3,19 +3,40 @@ import { CropFrame } from './CropFrame';
 
 const landscape = { width: 4000, height: 3000 };
 
-it('CropFrame first shows the largest part that fits, from the middle of the picture', () => {
-  expect(new CropFrame(landscape, 1).area).toEqual({ x: 500, y: 0, width: 3000, height: 3000 });
-  expect(new CropFrame(landscape, 898 / 750).area).toEqual({ x: 747, y: 0, width: 2506, height: 3000 });
-  expect(new CropFrame({ width: 99, height: 301 }, 1).area).toEqual({ x: 0, y: 101, width: 99, height: 99 });
+const portrait = { width: 99, height: 301 };
+
+it.each([
+  { shape: 'a square', picture: landscape, height: 1, area: { x: 500, y: 0, width: 3000, height: 3000 } },
+  {
+    shape: 'an upright frame',
+    picture: landscape,
+    height: 898 / 750,
+    area: { x: 747, y: 0, width: 2506, height: 3000 },
+  },
+  {
+    shape: 'a square in a portrait',
+    picture: portrait,
+    height: 1,
+    area: { x: 0, y: 101, width: 99, height: 99 },
+  },
+])('CropFrame first shows the middle of the picture, as large as possible, in $shape', (testCase) => {
+  const { picture, height, area } = testCase;
+  expect(new CropFrame(picture, height).area).toEqual(area);
 });
 
-it('CropFrame never shows an area outside the picture', () => {
+it("CropFrame can't be moved beyond the edges of the picture", () => {
   const frame = new CropFrame(landscape, 1);
   frame.move(9, 9);
   expect(frame.area).toEqual({ x: 0, y: 0, width: 3000, height: 3000 });
-  frame.zoomBy(0.1);
   frame.move(-9, -9);
   expect(frame.area).toEqual({ x: 1000, y: 0, width: 3000, height: 3000 });
+});
+
+it("CropFrame can't be zoomed out beyond the edges of the picture", () => {
+  const frame = new CropFrame(landscape, 1);
+  frame.zoomBy(0.1);
+  expect(frame.area).toEqual({ x: 500, y: 0, width: 3000, height: 3000 });
+  frame.move(-9, -9);
   frame.zoomBy(2, -0.5, -0.5);
   frame.zoomBy(0.5, 0.5, 0.5);
   expect(frame.area).toEqual({ x: 0, y: 0, width: 3000, height: 3000 });

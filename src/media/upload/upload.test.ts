@@ -28,14 +28,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('signRequest adds a signature over the content type, the date and the headers of the object store', () => {
+it("signRequest adds the signature that the object store's documentation prescribes", () => {
   const headers = {
     'content-type': 'image/jpeg',
     'x-oss-storage-class': 'Standard',
     'x-oss-forbid-overwrite': 'false',
     'x-oss-object-acl': 'default',
   };
-  // The expected signature was created with openssl, as the store's documentation describes.
+  // The expected signature was created with openssl.
   expect(signRequest(credential, '/quon-im/media/7.jpg', headers)).toEqual({
     ...headers,
     'x-oss-date': 'Wed, 18 Jun 2025 08:30:00 GMT',
@@ -44,7 +44,7 @@ it('signRequest adds a signature over the content type, the date and the headers
   });
 });
 
-it('uploads get a unique path with their kind, month and owner', async () => {
+it('the path of an upload contains its kind, month and owner, and is unique', async () => {
   startApp();
   respondToUploads();
   const paths = await Promise.all([
@@ -57,8 +57,14 @@ it('uploads get a unique path with their kind, month and owner', async () => {
     expect.stringMatching(/^quon-audit-test\/ci\/2025-06\/7_1750235400001_\d\d?\.jpg$/),
     expect.stringMatching(/^quon-audit-test\/pv\/2025-06\/7_1750235400002_\d\d?\.mp4$/),
   ]);
-  const video = paths[2]!.replace('quon-audit-test/', '');
-  expect(uploads[2]).toMatchObject({
+});
+
+it('an upload is sent to its path in the object store, with its type and file name', async () => {
+  startApp();
+  respondToUploads();
+  const path = await uploadVideo(file);
+  const video = path.replace('quon-audit-test/', '');
+  expect(uploads[0]).toMatchObject({
     url: `https://quon-audit-test.oss.quon.test/${video}`,
     headers: {
       'content-type': 'video/mp4',
@@ -68,6 +74,7 @@ it('uploads get a unique path with their kind, month and owner', async () => {
 });
 
 describe('the upload credential', () => {
+  /** Uploads a file, and returns the id of the credential that signed the request. */
   const usedId = async () => {
     const upload = uploadVideo(file);
     const request = await nextUpload();
@@ -76,18 +83,26 @@ describe('the upload credential', () => {
     return request.headers.authorization!.match(/OSS (.*):/)![1];
   };
 
-  it('is reused until it expires or its stored values are damaged', async () => {
+  it('is reused until it expires', async () => {
+    startApp();
+    expect(await usedId()).toBe('id-1');
+    vi.setSystemTime(credential.expiration);
+    expect(await usedId()).toBe('id-1');
+    vi.advanceTimersByTime(1000);
+    expect(await usedId()).toBe('id-2');
+  });
+
+  it.each([
+    [
+      'has an invalid expiration date',
+      (stored: Map<string, unknown>) => stored.set('oss_expiration', 'tomorrow'),
+    ],
+    ['is incomplete', (stored: Map<string, unknown>) => stored.delete('oss_key_secret')],
+  ])('is replaced if the stored one %s', async (_, damage) => {
     const { stored } = startApp();
     expect(await usedId()).toBe('id-1');
-    vi.setSystemTime('2025-06-18T08:31:00Z');
-    expect(await usedId()).toBe('id-1');
-    vi.setSystemTime('2025-06-18T08:31:01Z');
+    damage(stored);
     expect(await usedId()).toBe('id-2');
-    vi.setSystemTime('2025-06-18T08:30:00Z');
-    stored.set('oss_expiration', 'tomorrow');
-    expect(await usedId()).toBe('id-3');
-    stored.delete('oss_key_secret');
-    expect(await usedId()).toBe('id-4');
   });
 
   it('is replaced after the store has refused it', async () => {
@@ -108,7 +123,7 @@ describe('the upload credential', () => {
   });
 });
 
-it("if the phone's clock is wrong, the upload is repeated with the object store's time", async () => {
+it("an upload that the store refuses because of a wrong clock is repeated with the store's time", async () => {
   startApp();
   const upload = uploadVideo(file);
   (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');
@@ -121,7 +136,7 @@ it("if the phone's clock is wrong, the upload is repeated with the object store'
   expect((await nextUpload()).headers.authorization).toContain('OSS id-3:');
 });
 
-it('an upload fails after 60 seconds without progress, but not because it is slow', async () => {
+it('an upload fails only after 60 seconds without progress, however slow it is', async () => {
   startApp();
   const progress: number[] = [];
   const upload = uploadVideo(file, { onProgress: (sentBytes) => progress.push(sentBytes) });

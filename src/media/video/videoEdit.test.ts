@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { startTestApp } from '@/start/startTestApp';
@@ -8,40 +8,70 @@ import { VideoEditController } from './VideoEditController';
 
 vi.mock('@/device/videos/videos', () => ({ readVideoFrames: vi.fn(), trimVideo: vi.fn() }));
 
-const partOf = ({ start, end }: Clip) => [start, end];
+describe('a clip of a long video', () => {
+  it('first contains the first 30 seconds', () => {
+    expect(new Clip(45)).toMatchObject({ start: 0, end: 30 });
+  });
 
-it('a clip is between 1 and 30 seconds long: if one end moves too far away, the other one follows', () => {
-  const clip = new Clip(45);
-  expect(partOf(clip)).toEqual([0, 30]);
-  clip.setEnd(40);
-  expect(partOf(clip)).toEqual([10, 40]);
-  clip.setStart(4);
-  expect(partOf(clip)).toEqual([4, 34]);
-  clip.setStart(60);
-  expect(partOf(clip)).toEqual([33, 34]);
-  clip.setEnd(-5);
-  expect(partOf(clip)).toEqual([33, 34]);
-  clip.setEnd(99);
-  expect(partOf(clip)).toEqual([33, 45]);
-});
+  it('moves its start along when its end moves more than 30 seconds away', () => {
+    const clip = new Clip(45);
+    clip.setEnd(40);
+    expect(clip).toMatchObject({ start: 10, end: 40 });
+  });
 
-it('the cover strip has one frame per second of the video, at least 1 and at most 15', () => {
-  expect([0.4, 7, 20, 60].map((duration) => frameTimes(duration).length)).toEqual([1, 7, 15, 15]);
-  expect(frameTimes(60).slice(0, 3)).toEqual([0, 4, 8]);
-});
+  it('moves its end along when its start moves more than 30 seconds away', () => {
+    const clip = new Clip(45, { start: 10, end: 40 });
+    clip.setStart(4);
+    expect(clip).toMatchObject({ start: 4, end: 34 });
+  });
 
-it('frameAt finds the frame at a position, although the selected frame is wider than the others', () => {
-  // Five frames are 65 units wide each, and the selected one is 10 units wider.
-  expect([0, 64, 66, 74, 76].map((x) => frameAt(x, 5, 0))).toEqual([0, 0, 0, 0, 1]);
-  expect([64, 66, 334, 336].map((x) => frameAt(x, 5, 4))).toEqual([0, 1, 4, undefined]);
+  it('is at least one second long', () => {
+    const clip = new Clip(45, { start: 4, end: 34 });
+    clip.setStart(60);
+    expect(clip).toMatchObject({ start: 33, end: 34 });
+    clip.setEnd(-5);
+    expect(clip).toMatchObject({ start: 33, end: 34 });
+  });
+
+  it('ends at the end of the video at the latest', () => {
+    const clip = new Clip(45, { start: 33, end: 34 });
+    clip.setEnd(99);
+    expect(clip).toMatchObject({ start: 33, end: 45 });
+  });
 });
 
 it.each([
-  ['the clip', 45],
-  ['the whole video', 8],
+  { seconds: 0.4, frames: 1 },
+  { seconds: 7, frames: 7 },
+  { seconds: 20, frames: 15 },
+  { seconds: 60, frames: 15 },
+])('the cover strip of a video of $seconds seconds has $frames frames', ({ seconds, frames }) => {
+  expect(frameTimes(seconds)).toHaveLength(frames);
+});
+
+it('the frames of the cover strip are evenly distributed over the video', () => {
+  expect(frameTimes(60).slice(0, 3)).toEqual([0, 4, 8]);
+});
+
+// Five frames are 65 units wide each, and the selected one is 10 units wider.
+it.each([
+  { x: 0, selected: 0, frame: 0 },
+  { x: 74, selected: 0, frame: 0 },
+  { x: 76, selected: 0, frame: 1 },
+  { x: 64, selected: 4, frame: 0 },
+  { x: 66, selected: 4, frame: 1 },
+  { x: 334, selected: 4, frame: 4 },
+  { x: 336, selected: 4, frame: undefined },
+])('frameAt finds frame $frame at position $x while frame $selected is wider', ({ x, selected, frame }) => {
+  expect(frameAt(x, 5, selected)).toBe(frame);
+});
+
+it.each([
+  { source: 'the clip', duration: 45 },
+  { source: 'the whole video', duration: 8 },
 ])(
-  'the cover is a frame of %s, even if the user confirms before a frame is decoded',
-  async (source, duration) => {
+  'the cover is a frame of $source, even if the user confirms before a frame is decoded',
+  async ({ source, duration }) => {
     const { services } = await startTestApp();
     const { files } = services.device;
     vi.mocked(trimVideo).mockResolvedValue(new Blob(['the clip']));
@@ -54,9 +84,11 @@ it.each([
     const asset = { ...video, thumbnail: thumbnail.path, kind: 'video', duration } as GalleryAsset;
     const finish = vi.fn();
     const editor = new VideoEditController(services, new AbortController().signal, asset, finish);
+
     editor.ready();
     if (editor.step === 'trim') await editor.cutClip();
     await editor.finish();
+
     const { coverUrl } = finish.mock.lastCall![0].video;
     expect(await (await files.find(coverUrl))!.text()).toBe(`from ${source}`);
   },
