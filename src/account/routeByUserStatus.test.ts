@@ -1,11 +1,13 @@
 import { create } from '@bufbuild/protobuf';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import {
+  ConnectChannel,
   InitReplySchema,
   LoginConnectReplySchema,
   LoginReplySchema,
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { t } from '@/app/texts/texts';
 import { routeAfterStart } from './routeAfterStart';
 import { type Login, routeByUserStatus } from './routeByUserStatus';
 import { startTestAccount } from './testAccount';
@@ -13,168 +15,266 @@ import { startTestAccount } from './testAccount';
 const { UnsetPhoneNumber, UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser, ArchivedUser } =
   UserStatus;
 
-const reply = (status: UserStatus) =>
-  create(LoginReplySchema, { userId: 9, status, token: 'token-9', phone: '13900000009' });
+const reply = (status: UserStatus, token = 'token-9') =>
+  create(LoginReplySchema, { userId: 9, status, token, phone: '13900000009' });
 const connectReply = (status: UserStatus, token = 'token-9') =>
   create(LoginConnectReplySchema, { userId: 9, status, token, openId: 'open-9' });
 
-const entered = { phone: '13900000001' };
-const login = '/login_login_main';
-const suspended = '该账号由于违反用户条款，已被禁止使用';
-const suspendedForGood = '该账号由于违反用户条款，已被永久封禁';
+/** The phone number that the user has typed. */
+const phone = '13900000001';
 
-it.each<[account: string, page: string, args: object, Login, toast?: string]>([
-  ['a complete account', '/', {}, { kind: 'oneTap', reply: reply(NormalUser) }],
+interface LoginCase {
+  login: Login;
+  args?: object;
+  /** A function, because texts aren't loaded before the test starts. */
+  toast?: () => string;
+}
+
+it.each<[account: string, page: string, LoginCase]>([
+  ['a complete account', '/', { login: { kind: 'oneTap', reply: reply(NormalUser) } }],
   [
     'an account without a profile',
     '/login_init_profile',
-    {},
-    { kind: 'oneTap', reply: reply(UnsetRequiredProfile) },
+    {
+      login: { kind: 'oneTap', reply: reply(UnsetRequiredProfile) },
+    },
   ],
   [
     'an account without a password',
     '/login_init_password',
-    entered,
-    { kind: 'sms', ...entered, reply: reply(UnsetPassword) },
+    {
+      login: { kind: 'sms', phone, reply: reply(UnsetPassword) },
+      args: { phone },
+    },
   ],
   [
     'a WeChat account without a phone number',
     '/login_login_bind',
-    { channel: 2, identity: 'open-9' },
-    { kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') },
+    {
+      login: { kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') },
+      args: { channel: ConnectChannel.WECHAT, identity: 'open-9' },
+    },
   ],
   [
     'a QQ account without a phone number',
     '/login_login_bind',
-    { channel: 1, identity: 'open-9' },
-    { kind: 'qq', reply: connectReply(UnsetPhoneNumber, '') },
+    {
+      login: { kind: 'qq', reply: connectReply(UnsetPhoneNumber, '') },
+      args: { channel: ConnectChannel.QQ, identity: 'open-9' },
+    },
   ],
   [
     'an account with an unexpected status',
-    login,
-    {},
-    { kind: 'sms', ...entered, reply: reply(UnsetPhoneNumber) },
-    '错误的状态：UnsetPhoneNumber，请联系管理员',
+    '/login_login_main',
+    {
+      login: { kind: 'sms', phone, reply: reply(UnsetPhoneNumber) },
+      toast: () => t('wrongUserStatus', { x: 'UnsetPhoneNumber' }),
+    },
   ],
-  ['a banned account (by phone)', login, {}, { kind: 'oneTap', reply: reply(FrozenUser) }, suspendedForGood],
-  ['a banned account (by WeChat)', login, {}, { kind: 'wechat', reply: connectReply(FrozenUser) }, suspended],
+  [
+    'a banned account (by phone)',
+    '/login_login_main',
+    {
+      login: { kind: 'oneTap', reply: reply(FrozenUser) },
+      toast: () => t('accountBannedForGood'),
+    },
+  ],
+  [
+    'a banned account (by WeChat)',
+    '/login_login_main',
+    {
+      login: { kind: 'wechat', reply: connectReply(FrozenUser) },
+      toast: () => t('accountSuspended'),
+    },
+  ],
   [
     'an archived account',
-    login,
-    {},
-    { kind: 'initPassword', password: 'p', reply: create(InitReplySchema, { status: ArchivedUser }) },
-    '错误的状态：ArchivedUser，请联系管理员',
+    '/login_login_main',
+    {
+      login: {
+        kind: 'initPassword',
+        password: 'p',
+        reply: create(InitReplySchema, { status: ArchivedUser }),
+      },
+      toast: () => t('wrongUserStatus', { x: 'ArchivedUser' }),
+    },
   ],
-  ['an account that the server rejects', login, {}, { kind: 'sms', ...entered, reply: undefined }],
-])('logging in to %s leads to the page %s', async (_, page, args, attempt, toast) => {
-  const phone = await startTestAccount();
-  await routeByUserStatus(phone.services, attempt);
-  expect(phone.page).toEqual([page, args]);
-  expect(phone.toast).toBe(toast);
+  [
+    'an account that the server rejects',
+    '/login_login_main',
+    {
+      login: { kind: 'sms', phone, reply: undefined },
+    },
+  ],
+])('logging in to %s leads to the page %s', async (_, page, { login, args = {}, toast }) => {
+  const app = await startTestAccount();
+  await routeByUserStatus(app.services, login);
+  expect(app.page).toEqual([page, args]);
+  expect(app.toast).toBe(toast?.());
 });
 
-it('a login never leaves the phone number and the password of different accounts in the storage', async () => {
-  const { services } = await startTestAccount({ preferences: { phone: '13900000002', password: 'other' } });
-  const { store, currentUser } = services;
-  const stored = () => [currentUser.token, store.getString('phone'), store.getString('password')];
-  const previousLogin = ['', '13900000002', 'other'];
-  expect(stored()).toEqual(previousLogin);
-  await routeByUserStatus(services, { kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
-  expect(stored()).toEqual(previousLogin);
+describe('the stored phone number and password', () => {
+  const previous = { token: '', phone: '13900000002', password: 'other' };
 
-  await routeByUserStatus(services, { kind: 'wechat', reply: connectReply(NormalUser) });
-  expect(stored()).toEqual(['token-9', '', '']);
-  await routeByUserStatus(services, { kind: 'oneTap', reply: reply(UnsetPassword) });
-  expect(stored()).toEqual(['token-9', '13900000009', '']);
-  const status = create(InitReplySchema, { status: UnsetRequiredProfile });
-  await routeByUserStatus(services, { kind: 'initPassword', reply: status, password: 'own' });
-  expect(stored()).toEqual(['token-9', '13900000009', 'own']);
-  await routeByUserStatus(services, { kind: 'sms', ...entered, reply: reply(NormalUser) });
-  expect(stored()).toEqual(['token-9', entered.phone, '']);
+  /** Logs in on a phone that still contains the phone number and password of another account. */
+  async function logIn(...logins: Login[]) {
+    const { services } = await startTestAccount({
+      preferences: { phone: previous.phone, password: previous.password },
+    });
+    for (const login of logins) await routeByUserStatus(services, login);
+    const { store, currentUser } = services;
+    return {
+      token: currentUser.token,
+      phone: store.getString('phone'),
+      password: store.getString('password'),
+    };
+  }
+
+  it('stay while a WeChat user has no account yet', async () => {
+    const stored = await logIn({ kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
+    expect(stored).toEqual(previous);
+  });
+
+  // These two tests need their own tokens, because calls of the same session are throttled.
+  it('are deleted after a login with WeChat', async () => {
+    const stored = await logIn({ kind: 'wechat', reply: connectReply(NormalUser, 'wechat-token') });
+    expect(stored).toEqual({ token: 'wechat-token', phone: '', password: '' });
+  });
+
+  it("are replaced by the carrier's phone number after a one-tap login", async () => {
+    const stored = await logIn({ kind: 'oneTap', reply: reply(UnsetPassword) });
+    expect(stored).toEqual({ token: 'token-9', phone: '13900000009', password: '' });
+  });
+
+  it('are replaced by the typed phone number after a login with an SMS code', async () => {
+    const stored = await logIn({ kind: 'sms', phone, reply: reply(NormalUser, 'sms-token') });
+    expect(stored).toEqual({ token: 'sms-token', phone, password: '' });
+  });
+
+  it('belong to the same account after a new user has set a password', async () => {
+    const stored = await logIn(
+      { kind: 'oneTap', reply: reply(UnsetPassword) },
+      {
+        kind: 'initPassword',
+        reply: create(InitReplySchema, { status: UnsetRequiredProfile }),
+        password: 'own',
+      },
+    );
+    expect(stored).toEqual({ token: 'token-9', phone: '13900000009', password: 'own' });
+  });
 });
 
-it.each<[page: string, when: string, Record<string, unknown>, UserStatus | undefined, calls: string[]]>([
-  [login, 'nobody is logged in', { password: 'p', ...entered }, undefined, []],
-  ['/', 'the account is complete', { token: 't', user_status: 4 }, undefined, ['GetProfile']],
+interface StartCase {
+  preferences: { token?: string; user_status?: UserStatus; phone?: string; password?: string };
+  /** The account's status on the server. Without it, the server rejects the stored password. */
+  status?: UserStatus;
+  calls?: string[];
+}
+
+it.each<[page: string, situation: string, StartCase]>([
+  ['/login_login_main', 'nobody is logged in', { preferences: { phone, password: 'p' } }],
+  [
+    '/',
+    'the account is complete',
+    {
+      preferences: { token: 't', user_status: NormalUser },
+      calls: ['GetProfile'],
+    },
+  ],
   [
     '/login_init_password',
     'the account has no password yet',
-    { token: 't2', user_status: 2 },
-    undefined,
-    ['GetProfile'],
+    {
+      preferences: { token: 't2', user_status: UnsetPassword },
+      calls: ['GetProfile'],
+    },
   ],
   [
     '/login_init_profile',
     'the account has no profile yet',
-    { token: 't', user_status: 3, password: 'p', ...entered },
-    UnsetRequiredProfile,
-    ['LoginByPwd'],
+    {
+      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
+      status: UnsetRequiredProfile,
+      calls: ['LoginByPwd'],
+    },
   ],
   [
-    login,
+    '/login_login_main',
     'the account has no profile yet and no password is stored',
-    { token: 't', user_status: 3, ...entered },
-    undefined,
-    [],
+    {
+      preferences: { token: 't', user_status: UnsetRequiredProfile, phone },
+    },
   ],
   [
-    login,
+    '/login_login_main',
     'the account was banned since the last start',
-    { token: 't', user_status: 3, password: 'p', ...entered },
-    FrozenUser,
-    ['LoginByPwd'],
+    {
+      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
+      status: FrozenUser,
+      calls: ['LoginByPwd'],
+    },
   ],
   [
-    login,
+    '/login_login_main',
     'the server rejects the stored password',
-    { token: 't', user_status: 3, password: 'p', ...entered },
-    undefined,
-    ['LoginByPwd'],
+    {
+      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
+      calls: ['LoginByPwd'],
+    },
   ],
-])('the app starts with the page %s if %s', async (page, _, preferences, status, calls) => {
-  const phone = await startTestAccount({
+])('the app starts with the page %s if %s', async (page, _, { preferences, status, calls = [] }) => {
+  const app = await startTestAccount({
     preferences,
     login: {
       loginByPwd(request) {
-        expect(request).toMatchObject({ phone: entered.phone, areaCode: '86', password: 'p' });
+        expect(request).toMatchObject({ phone, areaCode: '86', password: 'p' });
         if (status === undefined) throw new Error('refused');
         return reply(status);
       },
     },
   });
-  await routeAfterStart(phone.services);
-  expect(phone.page[0]).toBe(page);
-  expect(phone.calls.filter((call) => !call.startsWith('crash'))).toEqual(calls);
+  await routeAfterStart(app.services);
+  expect(app.page[0]).toBe(page);
+  expect(app.calls.filter((call) => !call.startsWith('crash'))).toEqual(calls);
   // The login at start only fetches the account's status. The session must keep its token.
-  expect(phone.services.currentUser.token).toBe(preferences.token ?? '');
+  expect(app.services.currentUser.token).toBe(preferences.token ?? '');
 });
 
-it.each<[string, UserStatus, page: string]>([
-  ['the password', UnsetRequiredProfile, '/login_init_profile'],
-  ['the password and the profile', NormalUser, '/'],
-])('the app skips the sign-up steps at start if %s were set on another device', async (_, status, page) => {
-  const phone = await startTestAccount({
-    preferences: { token: `t-${status}`, user_status: UnsetPassword },
-    user: { getProfile: () => ({ userId: 9, imUid: 'quon-9', status }) },
-  });
-  await routeAfterStart(phone.services);
-  expect(phone.page[0]).toBe(page);
-});
+it.each([
+  ['password', { status: UnsetRequiredProfile, page: '/login_init_profile' }],
+  ['password and profile', { status: NormalUser, page: '/' }],
+])(
+  'the app asks for no %s at start if the user has set it on another device',
+  async (_, { status, page }) => {
+    const app = await startTestAccount({
+      preferences: { token: `t-${status}`, user_status: UnsetPassword },
+      user: { getProfile: () => ({ userId: 9, imUid: 'quon-9', status }) },
+    });
+    await routeAfterStart(app.services);
+    expect(app.page[0]).toBe(page);
+  },
+);
 
-it("while the server doesn't respond, the app opens only if the user's profile is cached", async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  const start = async (replies?: Record<string, unknown>) => {
-    const phone = await startTestAccount({
-      preferences: { token: 'silent', user_status: 4 },
+describe("while the server doesn't respond, the app", () => {
+  /** Starts the app and waits for two seconds. Returns the name of the page on the screen. */
+  async function start(replies?: Record<string, unknown>) {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const app = await startTestAccount({
+      preferences: { token: 'silent', user_status: NormalUser },
       replies,
       user: { getProfile: () => new Promise(() => {}) },
     });
-    void routeAfterStart(phone.services);
+    void routeAfterStart(app.services);
     await vi.advanceTimersByTimeAsync(2000);
-    return phone.page[0];
-  };
-  expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
-  vi.advanceTimersByTime(3000);
-  expect(await start()).toBe(login);
+    return app.page[0];
+  }
+
+  it("opens with the user's cached profile", async () => {
+    expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
+  });
+
+  it('stays closed if no profile is cached', async () => {
+    expect(await start()).toBe('/login_login_main');
+  });
 });

@@ -2,10 +2,10 @@ import { expect, it, vi } from 'vitest';
 import { permissions } from './permissions';
 
 it.each([
-  { situation: 'the user refuses', errorName: 'NotAllowedError', isAllowed: false },
-  { situation: 'the phone has no camera', errorName: 'NotFoundError', isAllowed: true },
-  { situation: 'another app is using the camera', errorName: 'NotReadableError', isAllowed: true },
-])('permissions.camera resolves to $isAllowed if $situation', async ({ errorName, isAllowed }) => {
+  [false, 'the user refuses', 'NotAllowedError'],
+  [true, 'the phone has no camera', 'NotFoundError'],
+  [true, 'another app is using the camera', 'NotReadableError'],
+])('permissions.camera resolves to %s if %s', async (isAllowed, _, errorName) => {
   const getUserMedia = () => Promise.reject(new DOMException('', errorName));
   vi.stubGlobal('navigator', {
     permissions: { query: async () => ({ state: 'prompt' }) },

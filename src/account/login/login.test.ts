@@ -1,81 +1,141 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it, vi } from 'vitest';
-import { LoginConnectReplySchema, LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { describe, expect, it, vi } from 'vitest';
+import {
+  ConnectChannel,
+  LoginConnectReplySchema,
+  LoginReplySchema,
+  UserStatus,
+} from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
-import type { CarrierEvent } from '@/device/sdk/carrier';
+import { t } from '@/app/texts/texts';
+import type { CarrierEvent, CarrierProof } from '@/device/sdk/carrier';
 import { startTestAccount } from '../testAccount';
 import { BindPhoneController } from './BindPhoneController';
 import { LoginMainController } from './LoginMainController';
 import { PhoneLoginController } from './PhoneLoginController';
 
-const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
+type LoginMethods = NonNullable<NonNullable<Parameters<typeof startTestAccount>[0]>['login']>;
 
-async function openLoginPage(login: NonNullable<Parameters<typeof startTestAccount>[0]>['login'] = {}) {
+const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
+const carrierProof: CarrierProof = { token: 't', opToken: 'o', operator: 'CMCC' };
+
+/** Opens the login page. `login` contains the methods of the fake server. */
+async function openLoginPage(login: LoginMethods = {}) {
   const phone = await startTestAccount({ login });
   const { controller, end } = openController(() => new LoginMainController(phone.services, undefined));
   await vi.waitFor(() => {
-    expect([controller.vendorAccounts.weChatInstalled, phone.calls]).toEqual([true, ['CheckAppVersion']]);
+    expect(controller.vendorAccounts.weChatInstalled).toBe(true);
+    expect(phone.calls).toEqual(['CheckAppVersion']);
   });
   phone.calls.length = 0;
   return { ...phone, controller, end, page: () => phone.page, toast: () => phone.toast };
 }
 
-it('no login starts before the user accepts the terms, and accepting them starts none by itself', async () => {
-  const { controller, calls, page } = await openLoginPage();
-  const logins = [
-    controller.loginWithSimCard,
-    controller.loginWithPassword,
-    controller.loginWithWechat,
-    controller.loginWithQq,
-  ];
-  for (const login of logins) {
-    const finished = login();
+describe('the terms on the login page', () => {
+  const loginMethods = [
+    'loginWithSimCard',
+    'loginWithPassword',
+    'loginWithWechat',
+    'loginWithQq',
+  ] as const satisfies (keyof LoginMainController)[];
+
+  it.each(loginMethods)('must be accepted before %s', async (method) => {
+    const { controller, calls, page } = await openLoginPage();
+    const login = controller[method]();
     expect(navigator.top?.kind).toBe('sheet');
     navigator.back();
-    await finished;
-  }
-  const finished = controller.loginWithSimCard();
-  navigator.close(undefined, true);
-  await finished;
-  expect([controller.hasAgreed, calls, page()[0]]).toEqual([true, [], '/login_login_main']);
+    await login;
+    expect(calls).toEqual([]);
+    expect(page()[0]).toBe('/login_login_main');
+  });
 
-  await Promise.all([controller.loginWithSimCard(), controller.loginWithWechat()]);
-  expect(calls).toEqual(['carrier', 'WeChat']);
-  await controller.loginWithPassword();
-  expect(page()).toEqual(['/login_login_mobile', { loginByPassword: true }]);
+  it('can be accepted in the sheet, which starts no login by itself', async () => {
+    const { controller, calls } = await openLoginPage();
+    const login = controller.loginWithSimCard();
+    navigator.close(undefined, true);
+    await login;
+    expect(controller.hasAgreed).toBe(true);
+    expect(calls).toEqual([]);
+  });
+
+  it('allow all logins once they are accepted', async () => {
+    const { controller, calls, page } = await openLoginPage();
+    controller.setAgreed(true);
+    await controller.loginWithSimCard();
+    await controller.loginWithWechat();
+    expect(calls).toEqual(['carrier', 'WeChat']);
+    await controller.loginWithPassword();
+    expect(page()).toEqual(['/login_login_mobile', { loginByPassword: true }]);
+  });
 });
 
-const carrierProof = { token: 't', opToken: 'o', operator: 'CMCC' };
+interface OneTapCase {
+  event: CarrierEvent;
+  page: string;
+  calls?: string[];
+}
 
-it.each<[string, CarrierEvent, page: string, calls: string[]]>([
+it.each<[result: string, OneTapCase]>([
   [
     "logs in with the carrier's proof",
-    { ret: carrierProof },
-    '/',
-    ['LoginBySec', 'login_by_sec 9', 'GetProfile'],
+    {
+      event: { ret: carrierProof },
+      page: '/',
+      calls: ['LoginBySec', 'login_by_sec 9', 'GetProfile'],
+    },
   ],
-  ['ignores an incomplete proof', { ret: { ...carrierProof, opToken: '' } }, '/login_login_main', []],
+  [
+    'ignores an incomplete proof',
+    {
+      event: { ret: { ...carrierProof, opToken: '' } },
+      page: '/login_login_main',
+    },
+  ],
   [
     "stays on the login page if the user closes the carrier's page",
-    { ret: 'onUserCanceled' },
-    '/login_login_main',
-    [],
+    {
+      event: { ret: 'onUserCanceled' },
+      page: '/login_login_main',
+    },
   ],
-  ['opens the SMS login for another phone number', { ret: 'onOtherLogin' }, '/login_login_mobile', []],
-  ['opens the SMS login if there is no SIM card', { err: { message: 'no SIM' } }, '/login_login_mobile', []],
+  [
+    'opens the SMS login for another phone number',
+    {
+      event: { ret: 'onOtherLogin' },
+      page: '/login_login_mobile',
+    },
+  ],
+  [
+    'opens the SMS login if there is no SIM card',
+    {
+      event: { err: { message: 'no SIM' } },
+      page: '/login_login_mobile',
+    },
+  ],
   [
     "closes the carrier's page when the user taps the control for another number",
-    { customViewClick: '', tag: 103 },
-    '/login_login_mobile',
-    ['carrier page closed'],
+    {
+      event: { customViewClick: '', tag: 103 },
+      page: '/login_login_mobile',
+      calls: ['carrier page closed'],
+    },
   ],
-  ['ignores other controls', { customViewClick: '', tag: 104 }, '/login_login_main', []],
-])('one-tap login %s', async (_, event, page, calls) => {
+  [
+    'ignores other controls',
+    {
+      event: { customViewClick: '', tag: 104 },
+      page: '/login_login_main',
+    },
+  ],
+])('one-tap login %s', async (_, { event, page, calls = [] }) => {
   const phone = await openLoginPage({ loginBySec: () => loginReply });
   phone.sdk.carrier.emit(event);
-  await vi.waitFor(() => expect([phone.page()[0], phone.calls]).toEqual([page, calls]));
+  await vi.waitFor(() => {
+    expect(phone.page()[0]).toBe(page);
+    expect(phone.calls).toEqual(calls);
+  });
   phone.end();
 });
 
@@ -104,58 +164,105 @@ it('a WeChat login asks for a phone number when the WeChat account has none yet'
     create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' });
   const { sdk, page, end } = await openLoginPage({ loginByWechat });
   sdk.weChat.emit({ errCode: 0, code: 'c' });
-  await vi.waitFor(() => expect(page()).toEqual(['/login_login_bind', { channel: 2, identity: 'open-9' }]));
+  await vi.waitFor(() =>
+    expect(page()).toEqual(['/login_login_bind', { channel: ConnectChannel.WECHAT, identity: 'open-9' }]),
+  );
   end();
 });
 
-it('a new WeChat user logs in by adding a phone number with its code, and each mistake shows an error', async () => {
-  const loginAndBind = vi
-    .fn(() => loginReply)
-    .mockImplementationOnce(() => {
+describe('adding a phone number to a new WeChat account', () => {
+  const phoneNumber = '13900000001';
+
+  async function openBinding(loginAndBind: LoginMethods['loginAndBind']) {
+    const phone = await openLoginPage({ loginAndBind });
+    const binding = new BindPhoneController(phone.services, ConnectChannel.WECHAT, 'open-9');
+    return { ...phone, binding };
+  }
+
+  it('rejects numbers from outside mainland China', async () => {
+    const { binding, toast } = await openBinding(() => loginReply);
+    binding.form.setPhone('10000000000');
+    await binding.submit();
+    expect(toast()).toBe(t('phoneNotSupported'));
+  });
+
+  it('rejects an incomplete code', async () => {
+    const { binding, toast } = await openBinding(() => loginReply);
+    binding.form.setPhone(phoneNumber);
+    binding.form.setCode('123');
+    await binding.submit();
+    expect(toast()).toBe(t('wrongCode'));
+  });
+
+  it('marks a number that another account uses', async () => {
+    const { binding, toast } = await openBinding(() => {
       throw new ConnectError('该手机号已绑定其他账号', Code.FailedPrecondition);
     });
-  const { services, page, toast } = await openLoginPage({ loginAndBind });
-  const binding = new BindPhoneController(services, 2, 'open-9');
-  binding.form.setPhone('10000000000');
-  await binding.submit();
-  expect(toast()).toBe('暂不支持该手机号');
-  binding.form.setPhone('13900000001');
-  binding.form.setCode('123');
-  await binding.submit();
-  expect(toast()).toBe('验证码错误，请重试');
-  binding.form.setCode('1234');
-  await binding.submit();
-  expect([toast(), binding.form.invalidField]).toEqual(['该手机号已绑定其他账号', 'phone']);
-  await Promise.all([binding.submit(), binding.submit()]);
-  expect(page()[0]).toBe('/');
-  expect(loginAndBind).toHaveBeenCalledTimes(2);
-  expect(loginAndBind.mock.calls.at(1)?.at(0)).toMatchObject({
-    phone: '13900000001',
-    areaCode: '86',
-    code: '1234',
-    channel: 2,
-    openId: 'open-9',
+    binding.form.setPhone(phoneNumber);
+    binding.form.setCode('1234');
+    await binding.submit();
+    expect(toast()).toBe('该手机号已绑定其他账号');
+    expect(binding.form.invalidField).toBe('phone');
+  });
+
+  it('logs in with a single request, even after a double tap', async () => {
+    const loginAndBind = vi.fn((_request: object) => loginReply);
+    const { binding, page } = await openBinding(loginAndBind);
+    binding.form.setPhone(phoneNumber);
+    binding.form.setCode('1234');
+    await Promise.all([binding.submit(), binding.submit()]);
+    expect(page()[0]).toBe('/');
+    expect(loginAndBind).toHaveBeenCalledOnce();
+    expect(loginAndBind.mock.lastCall![0]).toMatchObject({
+      phone: phoneNumber,
+      areaCode: '86',
+      code: '1234',
+      channel: ConnectChannel.WECHAT,
+      openId: 'open-9',
+    });
   });
 });
 
-it('the phone login keeps the entered text after an error and when the user switches between password and code', async () => {
-  const refuse = () => {
-    throw new ConnectError('验证码错误或已过期', Code.InvalidArgument);
-  };
-  const { services, page, toast } = await openLoginPage({ loginBySms: refuse });
-  const login = new PhoneLoginController(services, true);
-  login.form.setPhone('13900000001');
-  login.password.setText('short');
-  expect(login.submitEnabled).toBe(false);
-  await login.submit();
-  expect([toast(), login.password.isInvalid]).toEqual(['密码错误，请重试', true]);
+describe('the login with a phone number', () => {
+  const wrongCodeMessage = '验证码错误或已过期';
 
-  login.switchMode();
-  login.form.setCode('1234');
-  expect(login.submitEnabled).toBe(true);
-  await login.submit();
-  expect(toast()).toBe('验证码错误或已过期');
-  login.switchMode();
-  expect([login.form.phone, login.form.code, login.password.text]).toEqual(['13900000001', '1234', 'short']);
-  expect(page()[0]).toBe('/login_login_main');
+  async function openPhoneLogin({ usesPassword }: { usesPassword: boolean }) {
+    const phone = await openLoginPage({
+      loginBySms: () => {
+        throw new ConnectError(wrongCodeMessage, Code.InvalidArgument);
+      },
+    });
+    const login = new PhoneLoginController(phone.services, usesPassword);
+    login.form.setPhone('13900000001');
+    return { ...phone, login };
+  }
+
+  it('marks a password that is too short', async () => {
+    const { login, toast } = await openPhoneLogin({ usesPassword: true });
+    login.password.setText('short');
+    expect(login.submitEnabled).toBe(false);
+    await login.submit();
+    expect(toast()).toBe(t('wrongPassword'));
+    expect(login.password.isInvalid).toBe(true);
+  });
+
+  it("shows the server's message for a wrong code, and stays on the page", async () => {
+    const { login, toast, page } = await openPhoneLogin({ usesPassword: false });
+    login.form.setCode('1234');
+    expect(login.submitEnabled).toBe(true);
+    await login.submit();
+    expect(toast()).toBe(wrongCodeMessage);
+    expect(page()[0]).toBe('/login_login_main');
+  });
+
+  it('keeps the typed text when the user switches between password and code', async () => {
+    const { login } = await openPhoneLogin({ usesPassword: true });
+    login.password.setText('short');
+    login.switchMode();
+    login.form.setCode('1234');
+    await login.submit();
+    login.switchMode();
+    expect(login.form).toMatchObject({ phone: '13900000001', code: '1234' });
+    expect(login.password.text).toBe('short');
+  });
 });

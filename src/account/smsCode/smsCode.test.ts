@@ -1,152 +1,205 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import { t } from '@/app/texts/texts';
 import { phoneDigits } from '../phoneNumber';
 import { startTestAccount } from '../testAccount';
 import { PhoneAndCode } from './PhoneAndCode';
 import { type SmsCodePurpose, smsCodePurposes } from './SmsCode';
 
-beforeEach(() => vi.useFakeTimers({ shouldAdvanceTime: true }));
-afterEach(() => vi.useRealTimers());
+const PHONE_NUMBER = '13900000001';
+const COOLDOWN_MS = 60_000;
+const HOUR_MS = 3_600_000;
+
+beforeEach(() => void vi.useFakeTimers({ shouldAdvanceTime: true }));
+afterEach(() => void vi.useRealTimers());
 
 type Options = Parameters<typeof startTestAccount>[0];
 
-const open = async (options: Options = {}, purpose: SmsCodePurpose = smsCodePurposes.login) => {
+/** Starts an app in which no code has been sent yet. The server accepts all phone numbers by default. */
+async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCodePurposes.login) {
   const phone = await startTestAccount({
     login: { checkRisk: () => ({ ok: true }), checkRiskByPhone: () => ({ ok: true }) },
     sms: { sendCodeByTencent: () => ({}) },
     ...options,
   });
   const freshPurpose = { ...purpose, sentCount: 0 };
-  const openForm = () => {
-    const page = openController(() => new PhoneAndCode(phone.services, freshPurpose, 'invalidPhone'));
-    return Object.assign(page.controller, { end: page.end });
+  return {
+    ...phone,
+    toast: () => phone.toast,
+    /** Opens a page with the form. `closePage` closes the page. */
+    openForm() {
+      const page = openController(() => new PhoneAndCode(phone.services, freshPurpose, 'invalidPhone'));
+      page.controller.setPhone(PHONE_NUMBER);
+      return { form: page.controller, closePage: page.end };
+    },
+    simulateRestart() {
+      freshPurpose.sentCount = 0;
+    },
   };
-  const restart = () => {
-    freshPurpose.sentCount = 0;
-  };
-  return { ...phone, openForm, restart, toast: () => phone.toast };
-};
+}
 
-it('the SMS SDK sends the first code since the app started, and the server sends all others', async () => {
-  const { openForm, restart, calls } = await open();
-  const form = openForm();
-  form.setPhone('13900000001');
-  await Promise.all([form.sendCode(), form.sendCode()]);
-  await form.sendCode();
-  expect(calls).toEqual(['CheckRisk', 'SMS SDK']);
-  expect([form.sms.isCheckedByTencent, form.sms.countdown.secondsLeft]).toEqual([false, 60]);
+describe('the first SMS code since the app started', () => {
+  it('is sent by the SMS SDK, only once after a double tap', async () => {
+    const { openForm, calls } = await startApp();
+    const { form } = openForm();
+    await Promise.all([form.sendCode(), form.sendCode()]);
+    expect(calls).toEqual(['CheckRisk', 'SMS SDK']);
+    expect(form.sms.isCheckedByTencent).toBe(false);
+  });
 
-  vi.advanceTimersByTime(60_000);
-  expect(form.sms.countdown.secondsLeft).toBe(0);
-  await form.sendCode();
-  expect(calls.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
-  expect(form.sms.isCheckedByTencent).toBe(true);
-  form.end();
+  it('is sent by the server if the SMS SDK fails', async () => {
+    const { openForm, calls, toast } = await startApp({ smsSdk: { err: { message: '没有信号' } } });
+    const { form } = openForm();
+    await form.sendCode();
+    expect(calls).toEqual(['CheckRisk', 'SMS SDK', 'SendCodeByTencent']);
+    expect(toast()).toBeUndefined();
+    expect(form.sms.countdown.secondsLeft).toBe(60);
+    expect(form.sms.isCheckedByTencent).toBe(false);
+  });
 
-  restart();
-  const after = openForm();
-  expect(after.sms.isCheckedByTencent).toBe(true);
-  vi.advanceTimersByTime(60_000);
-  after.setPhone('13900000001');
-  await after.sendCode();
-  expect([calls.at(-1), after.sms.isCheckedByTencent]).toEqual(['SMS SDK', false]);
-  after.end();
+  it('can be requested again immediately if both the SMS SDK and the server fail', async () => {
+    const { openForm, toast } = await startApp({ smsSdk: { err: { message: '没有信号' } }, sms: {} });
+    const { form } = openForm();
+    await form.sendCode();
+    expect(toast()).toBe(`${t('smsFailed')}没有信号`);
+    expect(form.sms.countdown.secondsLeft).toBe(0);
+  });
 });
 
-it('the wait for the next SMS code continues while its page is closed, and ends if the clock is set back', async () => {
-  const { openForm, services } = await open();
-  const expectMessage = vi.spyOn(services.device.smsMessages, 'expect');
-  const first = openForm();
-  first.setPhone('13900000001');
-  await first.sendCode();
-  vi.advanceTimersByTime(18_000);
-  first.end();
-  vi.advanceTimersByTime(10_000);
-  const second = openForm();
-  expect(second.sms.countdown.secondsLeft).toBe(32);
-  expect(expectMessage.mock.calls.map(([phone]) => phone)).toEqual(['13900000001', '13900000001']);
-  second.end();
-  vi.advanceTimersByTime(40_000);
-  expect(openForm().sms.countdown.secondsLeft).toBe(0);
-  expect(services.store.getInt('sms_code_expire_time')).toBe(0);
+describe('all later SMS codes', () => {
+  /** Sends two codes. */
+  async function sendTwoCodes() {
+    const app = await startApp();
+    const page = app.openForm();
+    await page.form.sendCode();
+    vi.advanceTimersByTime(COOLDOWN_MS);
+    await page.form.sendCode();
+    return { ...app, ...page };
+  }
 
-  await second.sendCode();
-  vi.setSystemTime(Date.now() - 3_600_000);
-  expect(openForm().sms.countdown.secondsLeft).toBe(0);
+  it('are sent and checked by the server', async () => {
+    const { form, calls } = await sendTwoCodes();
+    expect(calls.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
+    expect(form.sms.isCheckedByTencent).toBe(true);
+  });
+
+  it('are still checked by the server after a restart, until another code is sent', async () => {
+    const { calls, closePage, simulateRestart, openForm } = await sendTwoCodes();
+    closePage();
+    simulateRestart();
+    const { form } = openForm();
+    expect(form.sms.isCheckedByTencent).toBe(true);
+    vi.advanceTimersByTime(COOLDOWN_MS);
+    await form.sendCode();
+    expect(calls.at(-1)).toBe('SMS SDK');
+    expect(form.sms.isCheckedByTencent).toBe(false);
+  });
 });
 
-it('the server sends the SMS code if the SMS SDK fails, and a toast appears only if both fail', async () => {
-  const smsSdk = { err: { message: '没有信号' } };
-  const { openForm, calls, toast } = await open({ smsSdk });
-  const form = openForm();
-  form.setPhone('13900000001');
-  await form.sendCode();
-  expect(calls).toEqual(['CheckRisk', 'SMS SDK', 'SendCodeByTencent']);
-  expect([toast(), form.sms.countdown.secondsLeft, form.sms.isCheckedByTencent]).toEqual([
-    undefined,
-    60,
-    false,
-  ]);
-  form.end();
+describe('the wait for the next SMS code', () => {
+  /** Sends a code, and closes the page 18 seconds later. */
+  async function sendCodeAndLeave() {
+    const app = await startApp();
+    const expectMessage = vi.spyOn(app.services.device.smsMessages, 'expect');
+    const { form, closePage } = app.openForm();
+    await form.sendCode();
+    vi.advanceTimersByTime(18_000);
+    closePage();
+    return { ...app, expectMessage };
+  }
 
-  const broken = await open({ smsSdk, sms: {} });
-  const other = broken.openForm();
-  vi.advanceTimersByTime(60_000);
-  other.setPhone('13900000001');
-  await other.sendCode();
-  expect([broken.toast(), other.sms.countdown.secondsLeft]).toEqual(['短信发送失败：没有信号', 0]);
+  it('lasts a minute, in which no other code is sent', async () => {
+    const { openForm, calls } = await startApp();
+    const { form } = openForm();
+    await form.sendCode();
+    expect(form.sms.countdown.secondsLeft).toBe(60);
+    await form.sendCode();
+    expect(calls).toEqual(['CheckRisk', 'SMS SDK']);
+    vi.advanceTimersByTime(COOLDOWN_MS);
+    expect(form.sms.countdown.secondsLeft).toBe(0);
+  });
+
+  it('continues while the page is closed, and the next page still suggests the code', async () => {
+    const { openForm, expectMessage } = await sendCodeAndLeave();
+    vi.advanceTimersByTime(10_000);
+    const { form } = openForm();
+    expect(form.sms.countdown.secondsLeft).toBe(32);
+    expect(expectMessage.mock.calls.map(([phone]) => phone)).toEqual([PHONE_NUMBER, PHONE_NUMBER]);
+  });
+
+  it('ends while the page is closed', async () => {
+    const { openForm, services } = await sendCodeAndLeave();
+    vi.advanceTimersByTime(50_000);
+    expect(openForm().form.sms.countdown.secondsLeft).toBe(0);
+    expect(services.store.getInt('sms_code_expire_time')).toBe(0);
+  });
+
+  it("ends when the user sets the phone's clock back", async () => {
+    const { openForm } = await sendCodeAndLeave();
+    vi.setSystemTime(Date.now() - HOUR_MS);
+    expect(openForm().form.sms.countdown.secondsLeft).toBe(0);
+  });
 });
 
 it.each([
-  ['login', smsCodePurposes.login, '检测到风险'],
+  ['login', smsCodePurposes.login, 'riskDetected'],
   ['bindPhone', smsCodePurposes.bindPhone, undefined],
-])(
+] as const)(
   'for the purpose %s, no SMS code is sent if the server rejects the phone number',
   async (_, purpose, title) => {
     const refuse = () => ({ ok: false });
-    const { openForm, calls } = await open(
+    const { openForm, calls } = await startApp(
       { login: { checkRisk: refuse, checkRiskByPhone: refuse } },
       purpose,
     );
-    const form = openForm();
-    form.setPhone('13900000001');
+    const { form } = openForm();
     await form.sendCode();
     expect(calls).toHaveLength(1);
-    expect(navigator.top?.props.title).toBe(title);
+    expect(navigator.top?.kind).toBe('dialog');
+    expect(navigator.top?.props.title).toBe(title && t(title));
     expect(form.sms.countdown.secondsLeft).toBe(0);
   },
 );
 
-it('if the server is unreachable, no SMS code is sent, and the phone number is not reported as rejected', async () => {
+it("an unreachable server sends no SMS code, and doesn't count as rejecting the phone number", async () => {
   const checkRisk = () => {
     throw new ConnectError('no route', Code.Unavailable);
   };
-  const { openForm, calls, toast } = await open({ login: { checkRisk } });
-  const form = openForm();
-  form.setPhone('13900000001');
-  await form.sendCode();
+  const { openForm, calls, toast } = await startApp({ login: { checkRisk } });
+  await openForm().form.sendCode();
   expect(calls).toEqual(['CheckRisk']);
   expect(toast()).toBe('服务暂不可用，请稍后重试');
   expect(navigator.top?.kind).toBe('page');
 });
 
 it.each([
-  ['+86 138 0013 8000', '13800138000', true],
-  ['8613800138000', '13800138000', true],
-  ['00861３８００１３８０００', '13800138000', true],
-  ['138001380001', '13800138000', true],
-  ['1380013800', '1380013800', false],
-  ['11800138000', '11800138000', false],
-  ['86138001', '86138001', false],
-])('the phone field turns "%s" into "%s" (valid: %s)', async (text, phone, isValid) => {
-  const { openForm } = await open();
-  const form = openForm();
-  form.setPhone(phoneDigits(text));
-  expect(form.phone).toBe(phone);
-  expect(form.checkPhone()).toBe(isValid);
-  expect(form.invalidField).toBe(isValid ? undefined : 'phone');
-  form.setPhone('1');
+  ['+86 138 0013 8000', '13800138000'],
+  ['8613800138000', '13800138000'],
+  ['00861３８００１３８０００', '13800138000'],
+  ['138001380001', '13800138000'],
+  ['1380013800', '1380013800'],
+  ['86138001', '86138001'],
+])('the phone field turns "%s" into "%s"', (text, phone) => {
+  expect(phoneDigits(text)).toBe(phone);
+});
+
+it.each(['1380013800', '11800138000', '86138001'])(
+  'the phone number %s is marked as invalid until the user edits it',
+  async (phone) => {
+    const { form } = (await startApp()).openForm();
+    form.setPhone(phone);
+    expect(form.checkPhone()).toBe(false);
+    expect(form.invalidField).toBe('phone');
+    form.setPhone('1');
+    expect(form.invalidField).toBeUndefined();
+  },
+);
+
+it('a mobile phone number from mainland China is valid', async () => {
+  const { form } = (await startApp()).openForm();
+  form.setPhone('13800138000');
+  expect(form.checkPhone()).toBe(true);
   expect(form.invalidField).toBeUndefined();
 });

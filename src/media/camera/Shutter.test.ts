@@ -18,10 +18,10 @@ function holdShutter(durationMs: number, { allowVideo = true } = {}) {
 }
 
 it.each([
-  { result: 'takes a photo', durationMs: 200, calls: ['photo'] },
-  { result: 'does nothing', durationMs: 450, calls: [] },
-  { result: 'records a video', durationMs: 4000, calls: ['recording starts', 'recording ends'] },
-])('the shutter $result when it is pressed for $durationMs ms', ({ durationMs, calls }) => {
+  ['takes a photo', 200, ['photo']],
+  ['does nothing', 450, []],
+  ['records a video', 4000, ['recording starts', 'recording ends']],
+])('the shutter %s when it is pressed for %i ms', (_, durationMs, calls) => {
   expect(holdShutter(durationMs)).toEqual(calls);
 });
 

@@ -6,23 +6,29 @@ const landscape = { width: 4000, height: 3000 };
 const portrait = { width: 99, height: 301 };
 
 it.each([
-  { shape: 'a square', picture: landscape, height: 1, area: { x: 500, y: 0, width: 3000, height: 3000 } },
-  {
-    shape: 'an upright frame',
-    picture: landscape,
-    height: 898 / 750,
-    area: { x: 747, y: 0, width: 2506, height: 3000 },
+  ['a square', { picture: landscape, height: 1, area: { x: 500, y: 0, width: 3000, height: 3000 } }],
+  [
+    'an upright frame',
+    {
+      picture: landscape,
+      height: 898 / 750,
+      area: { x: 747, y: 0, width: 2506, height: 3000 },
+    },
+  ],
+  [
+    'a square in a portrait',
+    {
+      picture: portrait,
+      height: 1,
+      area: { x: 0, y: 101, width: 99, height: 99 },
+    },
+  ],
+])(
+  'CropFrame first shows the middle of the picture, as large as possible, in %s',
+  (_, { picture, height, area }) => {
+    expect(new CropFrame(picture, height).area).toEqual(area);
   },
-  {
-    shape: 'a square in a portrait',
-    picture: portrait,
-    height: 1,
-    area: { x: 0, y: 101, width: 99, height: 99 },
-  },
-])('CropFrame first shows the middle of the picture, as large as possible, in $shape', (testCase) => {
-  const { picture, height, area } = testCase;
-  expect(new CropFrame(picture, height).area).toEqual(area);
-});
+);
 
 it("CropFrame can't be moved beyond the edges of the picture", () => {
   const frame = new CropFrame(landscape, 1);

@@ -55,23 +55,23 @@ it('the frames of the cover strip are evenly distributed over the video', () => 
 
 // Five frames are 65 units wide each, and the selected one is 10 units wider.
 it.each([
-  { x: 0, selected: 0, frame: 0 },
-  { x: 74, selected: 0, frame: 0 },
-  { x: 76, selected: 0, frame: 1 },
-  { x: 64, selected: 4, frame: 0 },
-  { x: 66, selected: 4, frame: 1 },
-  { x: 334, selected: 4, frame: 4 },
-  { x: 336, selected: 4, frame: undefined },
-])('frameAt finds frame $frame at position $x while frame $selected is wider', ({ x, selected, frame }) => {
+  [0, 0, 0],
+  [74, 0, 0],
+  [76, 1, 0],
+  [64, 0, 4],
+  [66, 1, 4],
+  [334, 4, 4],
+  [336, undefined, 4],
+])('frameAt returns, for position %i, frame %s while frame %i is selected', (x, frame, selected) => {
   expect(frameAt(x, 5, selected)).toBe(frame);
 });
 
 it.each([
-  { source: 'the clip', duration: 45 },
-  { source: 'the whole video', duration: 8 },
+  ['the clip', 45],
+  ['the whole video', 8],
 ])(
-  'the cover is a frame of $source, even if the user confirms before a frame is decoded',
-  async ({ source, duration }) => {
+  'the cover is a frame of %s, even if the user confirms before a frame is decoded',
+  async (source, duration) => {
     const { services } = await startTestApp();
     const { files } = services.device;
     vi.mocked(trimVideo).mockResolvedValue(new Blob(['the clip']));
