@@ -1,5 +1,5 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
@@ -15,9 +15,23 @@ import { VipPurchaseController } from './vip/VipPurchaseController';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
+const SPARKS = 'quon_coin_6';
+const MEMBERSHIP = 'Quon_vip_auto_1';
+const PIN = 'quon_shadow';
+/** The app announces a paid order after this time. */
+const DELIVERY_MS = 2000;
+
+/** The possible results of the WeChat app. */
+const weChatReports = {
+  payment: async () => ({ errCode: 0 }),
+  error: async () => ({ errCode: -1 }),
+  cancellation: async () => ({ errCode: -2 }),
+  nothing: () => new Promise<never>(() => {}),
+};
+
 /**
- * Starts the app with a fake server that numbers the orders "no-1", "no-2" and so on. `payWithWeChat` is the
- * response of the WeChat app.
+ * Starts the app with a fake server that numbers the orders "no-1", "no-2" and so on. `payWithWeChat` is the response of
+ * the WeChat app. The test adds the numbers of paid and expired orders to `paid` and `expired`.
  */
 async function openShop(payWithWeChat: () => Promise<{ errCode: number }>) {
   const paid = new Set<string>();
@@ -57,13 +71,14 @@ async function openShop(payWithWeChat: () => Promise<{ errCode: number }>) {
     });
   };
   const { services } = await startTestApp({
-    preferences: { token: 'token-7', first_open: true },
+    // Each test needs its own token, because some calls of the same session are throttled.
+    preferences: { token: crypto.randomUUID(), first_open: true },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd,
   });
   Object.assign(services.device.weChat, { pay: payWithWeChat, isWeChatInstalled: async () => true });
-  /** Returns whether the product is paid. */
-  const buy = async (product = 'quon_coin_6') => {
+  /** Lets the user buy a product. Returns whether the server has confirmed the payment. */
+  const buy = async (product = SPARKS) => {
     const purchases = purchasesOf(services);
     await purchases.buy('wechat', product);
     return purchases.lastPaidOrder.get()?.product === product;
@@ -86,7 +101,7 @@ async function closePaidDialog() {
 }
 
 it('an order counts as paid if the server says so, even if WeChat has reported an error', async () => {
-  const { buy, paid, orderCount } = await openShop(async () => ({ errCode: -1 }));
+  const { buy, paid, orderCount } = await openShop(weChatReports.error);
   expect(await buy()).toBe(false);
   paid.add('no-1');
   expect(await buy()).toBe(true);
@@ -94,19 +109,19 @@ it('an order counts as paid if the server says so, even if WeChat has reported a
 });
 
 it("a paid membership becomes active even if the server's notification doesn't arrive", async () => {
-  const { services, paid, buy } = await openShop(async () => ({ errCode: 0 }));
+  const { services, paid, buy } = await openShop(weChatReports.payment);
   paid.add('no-1');
-  expect(await buy('Quon_vip_auto_1')).toBe(true);
-  await vi.advanceTimersByTimeAsync(2000);
+  expect(await buy(MEMBERSHIP)).toBe(true);
+  await vi.advanceTimersByTimeAsync(DELIVERY_MS);
   await vi.waitFor(() => expect(services.currentUser.isVip).toBe(true));
   await closePaidDialog();
 });
 
 it('a payment while the server is unreachable is confirmed once the server answers again', async () => {
-  const { services, paid, server, buy } = await openShop(async () => ({ errCode: 0 }));
+  const { services, paid, server, buy } = await openShop(weChatReports.payment);
   paid.add('no-1');
   server.isDown = true;
-  expect(await buy('Quon_vip_auto_1')).toBe(false);
+  expect(await buy(MEMBERSHIP)).toBe(false);
   await vi.advanceTimersByTimeAsync(5000);
   server.isDown = false;
   await vi.advanceTimersByTimeAsync(15_000);
@@ -115,12 +130,12 @@ it('a payment while the server is unreachable is confirmed once the server answe
 });
 
 it('a paid pin is added to the profile as soon as the server answers again', async () => {
-  const { services, paid, server, buy } = await openShop(async () => ({ errCode: 0 }));
+  const { services, paid, server, buy } = await openShop(weChatReports.payment);
   services.currentUser.profile.shadowCount = 1;
   paid.add('no-1');
-  expect(await buy('quon_shadow')).toBe(true);
+  expect(await buy(PIN)).toBe(true);
   server.isDown = true;
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(DELIVERY_MS);
   await closePaidDialog();
   await vi.advanceTimersByTimeAsync(5000);
   server.isDown = false;
@@ -129,7 +144,7 @@ it('a paid pin is added to the profile as soon as the server answers again', asy
 });
 
 it("the offer for new users disappears after its purchase, even if the server doesn't answer", async () => {
-  const { services, paid, buy } = await openShop(async () => ({ errCode: 0 }));
+  const { services, paid, buy } = await openShop(weChatReports.payment);
   const open = async () => {
     const { controller } = openController(() => new VipPurchaseController(services, () => {}));
     await vi.advanceTimersByTimeAsync(500);
@@ -141,62 +156,85 @@ it("the offer for new users disappears after its purchase, even if the server do
   expect(await open()).toEqual(plans);
 });
 
-it('an order whose payment returned no result is found later, announced once and never sold twice', async () => {
-  const { services, paid, buy, orderCount, storedOrders } = await openShop(() => new Promise(() => {}));
-  void buy();
-  await vi.waitFor(() => expect(storedOrders()).not.toBe(''));
-  const purchases = purchasesOf(services);
-  await purchases.refresh();
-  expect(purchases.lastPaidOrder.get()).toBeUndefined();
-  paid.add('no-1');
-  expect(await buy('Quon_vip_auto_1')).toBe(false);
-  const [, isBought] = await Promise.all([purchases.refresh(), buy()]);
-  expect(isBought).toBe(true);
-  expect(orderCount()).toBe(1);
-  await vi.advanceTimersByTimeAsync(2000);
-  await vi.waitFor(() => expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(['dialog']));
-  // The user may open another page from a notification while the dialog is still open.
-  void buy('Quon_vip_auto_1');
-  await vi.waitFor(() => expect(orderCount()).toBe(2));
-  navigator.close(navigator.top);
-  await vi.waitFor(() => expect(storedOrders()).not.toContain('no-1'));
+describe('an order whose payment returned no result', () => {
+  /** Lets the user pay an order. The payment app closes without returning a result. */
+  async function payWithoutResult() {
+    const shop = await openShop(weChatReports.nothing);
+    void shop.buy();
+    await vi.waitFor(() => expect(shop.storedOrders()).not.toBe(''));
+    return { ...shop, purchases: purchasesOf(shop.services) };
+  }
+
+  it("doesn't count as paid until the server says so", async () => {
+    const { purchases } = await payWithoutResult();
+    await purchases.refresh();
+    expect(purchases.lastPaidOrder.get()).toBeUndefined();
+  });
+
+  it('is recognized as paid instead of being sold twice when the user buys the product again', async () => {
+    const { purchases, paid, buy, orderCount } = await payWithoutResult();
+    paid.add('no-1');
+    const [, isBought] = await Promise.all([purchases.refresh(), buy()]);
+    expect(isBought).toBe(true);
+    expect(orderCount()).toBe(1);
+  });
+
+  it('is announced before the user can order another product', async () => {
+    const { paid, buy, orderCount, storedOrders } = await payWithoutResult();
+    paid.add('no-1');
+    expect(await buy(MEMBERSHIP)).toBe(false);
+    expect(orderCount()).toBe(1);
+    await vi.advanceTimersByTimeAsync(DELIVERY_MS);
+    await vi.waitFor(() => expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(['dialog']));
+    // The user may open another page from a notification while the dialog is still open.
+    void buy(MEMBERSHIP);
+    await vi.waitFor(() => expect(orderCount()).toBe(2));
+    navigator.close(navigator.top);
+    await vi.waitFor(() => expect(storedOrders()).not.toContain('no-1'));
+  });
 });
 
-it('a product that only the phone reports as paid is not sold again until the server has answered', async () => {
-  const { services, paid, buy, orderCount, storedOrders } = await openShop(async () => ({ errCode: 0 }));
-  const expectPending = async () => {
+describe('a product that only the phone reports as paid', () => {
+  async function expectPending(buy: (product: string) => Promise<boolean>): Promise<void> {
     overlay.closeToast();
-    expect(await buy('quon_shadow')).toBe(false);
+    expect(await buy(PIN)).toBe(false);
     expect(overlay.toast?.text).toBe(t('paymentBeingConfirmed'));
-  };
-  await expectPending();
-  // Restart the app.
-  await services.currentUser.session.end(services.reportError);
-  await services.currentUser.setToken('token-8');
-  await expectPending();
-  expect(await buy('Quon_vip_auto_1')).toBe(false);
-  expect(orderCount()).toBe(2);
-  paid.add('no-1').add('no-2');
-  // The app announces both payments by itself.
-  await vi.advanceTimersByTimeAsync(15_000);
-  await closePaidDialog();
-  await vi.advanceTimersByTimeAsync(5000);
-  await closePaidDialog();
-  await vi.waitFor(() => expect(storedOrders()).toBe(''));
+  }
+
+  it('is not sold again until the server has answered, even after a restart', async () => {
+    const { services, buy, orderCount } = await openShop(weChatReports.payment);
+    await expectPending(buy);
+    await services.currentUser.session.end(services.reportError);
+    await services.currentUser.setToken('token-8');
+    await expectPending(buy);
+    expect(orderCount()).toBe(1);
+  });
+
+  it('is announced as soon as the server confirms the payment, one dialog after the other', async () => {
+    const { paid, buy, storedOrders } = await openShop(weChatReports.payment);
+    await expectPending(buy);
+    expect(await buy(MEMBERSHIP)).toBe(false);
+    paid.add('no-1').add('no-2');
+    await vi.advanceTimersByTimeAsync(15_000);
+    await closePaidDialog();
+    await vi.advanceTimersByTimeAsync(5000);
+    await closePaidDialog();
+    await vi.waitFor(() => expect(storedOrders()).toBe(''));
+  });
 });
 
 it('an order that an older version of the app has stored is announced when it is paid', async () => {
-  const { services, paid, storedOrders } = await openShop(async () => ({ errCode: 0 }));
+  const { services, paid, storedOrders } = await openShop(weChatReports.payment);
   await services.store.setString('7_open_order', '{"way":"wechat","product":"quon_shadow","number":"no-0"}');
   paid.add('no-0');
   await purchasesOf(services).refresh();
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(DELIVERY_MS);
   await closePaidDialog();
   await vi.waitFor(() => expect(storedOrders()).toBe(''));
 });
 
 it('an open order survives a logout, and is recognized as paid after the next login', async () => {
-  const { services, paid, buy, orderCount, storedOrders } = await openShop(() => new Promise(() => {}));
+  const { services, paid, buy, orderCount, storedOrders } = await openShop(weChatReports.nothing);
   void buy();
   await vi.waitFor(() => expect(storedOrders()).not.toBe(''));
   const { currentUser } = services;
@@ -204,37 +242,49 @@ it('an open order survives a logout, and is recognized as paid after the next lo
   await currentUser.setUserId(7);
   await currentUser.setToken('token-8');
   paid.add('no-1');
-  expect([await buy(), orderCount()]).toEqual([true, 1]);
+  expect(await buy()).toBe(true);
+  expect(orderCount()).toBe(1);
 });
 
-it('a double tap creates only one order, and a late result of one payment does not affect the next', async () => {
-  const answers: ((errCode: number) => void)[] = [];
-  const { buy, orderCount, storedOrders } = await openShop(
-    () => new Promise((resolve) => answers.push((errCode) => resolve({ errCode }))),
-  );
-  const [first, second] = [buy(), buy()];
-  expect(await second).toBe(false);
-  await vi.waitFor(() => expect(answers).toHaveLength(1));
+it('a double tap creates only one order', async () => {
+  const { buy, orderCount, storedOrders } = await openShop(weChatReports.nothing);
   void buy();
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
-  answers[0]!(-2);
-  expect(await first).toBe(false);
-  expect([orderCount(), storedOrders()]).toEqual([2, expect.stringContaining('no-2')]);
+  expect(await buy()).toBe(false);
+  await vi.waitFor(() => expect(storedOrders()).toContain('no-1'));
+  expect(orderCount()).toBe(1);
 });
 
-it('a cancelled payment that went through after all is recognized, and the product is not sold again', async () => {
-  const { buy, paid, orderCount } = await openShop(async () => ({ errCode: -2 }));
+it("a payment that is cancelled late doesn't affect the next order", async () => {
+  const cancelPayment: (() => void)[] = [];
+  const { buy, orderCount, storedOrders } = await openShop(
+    () => new Promise((resolve) => cancelPayment.push(() => resolve({ errCode: -2 }))),
+  );
+  const firstPurchase = buy();
+  await vi.waitFor(() => expect(cancelPayment).toHaveLength(1));
+  void buy();
+  await vi.waitFor(() => expect(cancelPayment).toHaveLength(2));
+  cancelPayment[0]!();
+  expect(await firstPurchase).toBe(false);
+  expect(orderCount()).toBe(2);
+  expect(storedOrders()).toContain('no-2');
+});
+
+it('a cancelled payment that went through after all is recognized at the next purchase', async () => {
+  const { buy, paid, orderCount } = await openShop(weChatReports.cancellation);
   expect(await buy()).toBe(false);
   expect(await buy()).toBe(false);
   paid.add('no-2');
-  expect([await buy(), orderCount()]).toEqual([true, 2]);
+  expect(await buy()).toBe(true);
+  expect(orderCount()).toBe(2);
 });
 
 it('a product can be ordered again when its unpaid order has expired', async () => {
-  const { buy, paid, expired, orderCount } = await openShop(async () => ({ errCode: -2 }));
+  const { buy, paid, expired, orderCount } = await openShop(weChatReports.cancellation);
   expect(await buy()).toBe(false);
   expired.add('no-1');
-  expect([await buy(), orderCount()]).toEqual([false, 2]);
+  expect(await buy()).toBe(false);
+  expect(orderCount()).toBe(2);
   paid.add('no-2');
-  expect([await buy(), orderCount()]).toEqual([true, 2]);
+  expect(await buy()).toBe(true);
+  expect(orderCount()).toBe(2);
 });

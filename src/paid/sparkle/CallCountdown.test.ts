@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { timestampFromMs } from '@bufbuild/protobuf/wkt';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { GetCallInfoByUserReplySchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { CallCountdown, formatCountdown } from './CallCountdown';
 
@@ -26,15 +26,27 @@ it.each([
   expect(formatCountdown(seconds)).toBe(text);
 });
 
-it('the countdown is correct after the phone has slept, and a new Sparkle can start when it reaches 0', () => {
-  const countdown = new CallCountdown({ device });
-  expect(countdown.canStart).toBe(false);
-  countdown.applyCallInfo(sparkleFor(100));
-  expect(countdown).toMatchObject({ countdownText: '01:40', canStart: false });
-  vi.setSystemTime(Date.now() + 90_000);
-  vi.advanceTimersByTime(1000);
-  expect(countdown.countdownText).toBe('00:09');
-  vi.advanceTimersByTime(9000);
-  expect(countdown).toMatchObject({ countdownText: '', canStart: true });
-  expect(vi.getTimerCount()).toBe(0);
+describe('the countdown of a Sparkle', () => {
+  it('allows no new Sparkle before the server has answered', () => {
+    expect(new CallCountdown({ device }).canStart).toBe(false);
+  });
+
+  it('is correct after the phone has slept', () => {
+    const countdown = new CallCountdown({ device });
+    countdown.applyCallInfo(sparkleFor(100));
+    expect(countdown.countdownText).toBe('01:40');
+    // Timers pause while the phone sleeps.
+    vi.setSystemTime(Date.now() + 90_000);
+    vi.advanceTimersByTime(1000);
+    expect(countdown.countdownText).toBe('00:09');
+  });
+
+  it('stops at 0 and then allows a new Sparkle', () => {
+    const countdown = new CallCountdown({ device });
+    countdown.applyCallInfo(sparkleFor(10));
+    expect(countdown.canStart).toBe(false);
+    vi.advanceTimersByTime(10_000);
+    expect(countdown).toMatchObject({ countdownText: '', canStart: true });
+    expect(vi.getTimerCount()).toBe(0);
+  });
 });

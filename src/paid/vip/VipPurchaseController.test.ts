@@ -6,8 +6,11 @@ import { startTestApp } from '@/start/startTestApp';
 import { newcomerPlan, plans } from './plans';
 import { VipPurchaseController } from './VipPurchaseController';
 
+const DAY_SECONDS = 86_400n;
+
 /**
- * Opens the page. For each request, the server returns the next offer with these remaining seconds, or fails.
+ * Opens the page and accepts the terms. Each response of the server contains the remaining seconds of the offer for new
+ * users, or is an error.
  */
 async function openPage(...responses: (bigint | 'unavailable')[]) {
   const backEnd = (router: ConnectRouter) =>
@@ -32,17 +35,25 @@ async function openPage(...responses: (bigint | 'unavailable')[]) {
 }
 
 it('an offer that loads late is added at the end, and the selected plan stays selected', async () => {
-  const page = await openPage('unavailable', 86_400n);
+  const page = await openPage('unavailable', DAY_SECONDS);
   expect(page.selectedPlan).toBe(plans[0]);
   await page.load();
   expect(page.plans).toEqual([...plans, newcomerPlan]);
-  expect([page.selectedPlan, page.checkout.hasAgreed]).toEqual([plans[0], true]);
+  expect(page.selectedPlan).toBe(plans[0]);
+  expect(page.checkout.hasAgreed).toBe(true);
 });
 
-it('if the selected offer expires, another plan is selected and the user has to accept the terms again', async () => {
-  const page = await openPage(86_400n, 'unavailable', 0n);
+it('the selected offer stays when the server fails to answer', async () => {
+  const page = await openPage(DAY_SECONDS, 'unavailable');
   await page.load();
-  expect([page.selectedPlan, page.checkout.hasAgreed]).toEqual([newcomerPlan, true]);
+  expect(page.selectedPlan).toBe(newcomerPlan);
+  expect(page.checkout.hasAgreed).toBe(true);
+});
+
+it('the user has to accept the terms again when the selected offer expires', async () => {
+  const page = await openPage(DAY_SECONDS, 0n);
+  expect(page.selectedPlan).toBe(newcomerPlan);
   await page.load();
-  expect([page.selectedPlan, page.checkout.hasAgreed]).toEqual([plans[0], false]);
+  expect(page.selectedPlan).toBe(plans[0]);
+  expect(page.checkout.hasAgreed).toBe(false);
 });
