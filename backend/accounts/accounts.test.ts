@@ -189,7 +189,7 @@ describe('after too many wrong attempts', () => {
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('a trusted phone is blocked as well if the attempts came from it, because it may be stolen', async () => {
+  test('the owner’s phone is blocked if the attempts came from it', async () => {
     await guessPasswords(ownersPhone);
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).rejects.toEqual(
       errorWith(Code.ResourceExhausted),
@@ -280,7 +280,7 @@ test('knowing a user’s QQ open id isn’t enough to log in', async () => {
   );
 });
 
-describe('linking a phone number and WeChat account of another user', () => {
+describe('linking another user’s phone number and WeChat account', () => {
   const linkPhone = async (token: string) =>
     server.client(User, token).updatePhone({ newPhone: phone, code: await requestSmsCode(phone) });
   const linkWechat = async (token: string) =>
@@ -394,7 +394,7 @@ describe('the notice about a new login method', () => {
     expect(notices()).toHaveLength(2);
   });
 
-  test('is repeated after two days, in case somebody has hidden it on the phone', () => {
+  test('is sent again after two days, in case a thief has hidden it', () => {
     server.clockOffset += 2 * DAY;
     server.backend.newLoginMethods.resendNotices();
     server.backend.newLoginMethods.resendNotices();

@@ -129,7 +129,7 @@ describe('a page of the history', () => {
     expect(await historyOf(anna, ben.uid)).toHaveLength(3);
   });
 
-  test('contains a message that the user has deleted without its text, to keep the numbers complete', async () => {
+  test('keeps deleted messages without their text, so that the numbers have no gaps', async () => {
     const [first] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [first!] });
     const messages = await historyOf(ben, anna.uid);
@@ -241,7 +241,7 @@ describe('a sync of conversations', () => {
     expect(list[0]!.messages).toMatchObject([{ payloadJson: JSON.stringify({ type: TextContent.type }) }]);
   });
 
-  test('returns a chat that another device has cleared, so that this device clears it as well', async () => {
+  test('returns chats that another device has cleared, so that this one clears them, too', async () => {
     await sendTexts(anna, ben, 'one', 'two');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     expect(await conversationsOf(ben)).toEqual([]);
@@ -257,7 +257,7 @@ describe('a sync of conversations', () => {
     expect(await conversationsOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
   });
 
-  test('never ends a conversation with a deleted message, because the app would then remove it', async () => {
+  test('never returns a deleted message as the last one, or the app would remove the chat', async () => {
     const [, second] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
     expect(await conversationsOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);

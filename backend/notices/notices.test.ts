@@ -134,7 +134,7 @@ describe('blocking a user', () => {
     expect(channels.sort()).toEqual([followers, likes].sort());
   });
 
-  test('stops notices about comments that mention the blocked user’s name on the blocker’s posts', async () => {
+  test('stops notices to the blocked user about mentions on the blocker’s posts', async () => {
     const postId = await publish(author);
     const friend = createUser('Friend');
     const mentions = { Fan: fan.id };

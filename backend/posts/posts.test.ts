@@ -276,7 +276,7 @@ describe('blocking a user', () => {
     friend = server.createUser();
   });
 
-  test('hides the blocker’s posts and likes from the user, who can’t follow the blocker either', async () => {
+  test('hides the blocker’s posts and likes from the blocked user, who can’t follow the blocker', async () => {
     const postId = await publish(blocker);
     await postsAs(blocker).likePost({ postId: await publish(anna) });
     const likesOfBlocker = async () =>
@@ -423,7 +423,7 @@ describe('comments on a post', () => {
   });
 });
 
-describe('if the app repeats a request because the response got lost', () => {
+describe('if the app repeats a request', () => {
   test('a post is published once', async () => {
     const request = { content: 'Did this arrive?' };
     const first = await postsAs(anna).publish(request);
@@ -450,7 +450,7 @@ describe('if the app repeats a request because the response got lost', () => {
     expect((await postsAs(ben).getDetail({ postId })).likeCount).toBe(1);
   });
 
-  test('a report is stored once, unless it comes days later', async () => {
+  test('a report is stored again only after a day', async () => {
     const report = { postId: await publish(anna), category: 'Spam' };
     await postsAs(ben).reportPost(report);
     await postsAs(ben).reportPost(report);

@@ -31,7 +31,7 @@ describe('a user without anybody nearby', () => {
     expect(places.map(({ locationAddress }) => locationAddress)).toEqual(Array(5).fill('Berlin'));
   });
 
-  test('gets demo users only once, even if the app sends several requests at the same time', async () => {
+  test('gets demo users only once, even if the app sends parallel requests', async () => {
     const populate = populateNearby(server.backend);
     await Promise.all([populate(callerIn(berlin)), populate(callerIn(berlin))]);
     expect(await findNearby()).toHaveLength(14);

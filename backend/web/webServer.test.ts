@@ -137,7 +137,7 @@ describe('the web page of a shared user', () => {
     expect(html).not.toContain('<img src=x>');
   });
 
-  test('is the same for hidden and missing users, and for URLs without the key of the shared link', async () => {
+  test('looks the same for hidden and missing users, and for URLs without a key', async () => {
     const visible = createUser('Ann');
     const hidden = createUser('Ben');
     await server.client(UserSetting, hidden.token).updateUserSetting({ hiddenNearby: true });
