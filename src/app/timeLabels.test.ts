@@ -26,7 +26,7 @@ describe('the time of a message', () => {
     ['last Thursday', new Date(2026, 6, 9, 9, 5), '9 Jul', '9 Jul 09:05'],
     ['before the service opened', new Date(2026, 3, 1, 9, 5), '', '1 Apr 09:05'],
     ['at a missing time', new Date(0), '', expect.stringMatching(/^(1 Jan 1970|31 Dec 1969) /)],
-  ])('sent %s is right in the conversation list and in the chat', async (_, date, inList, inChat) => {
+  ])('is formatted for the conversation list and for the chat: sent %s', async (_, date, inList, inChat) => {
     await texts.use('en');
     expect(labelInConversationList(date)).toBe(inList);
     expect(formatChatTime(date.getTime())).toEqual(inChat);

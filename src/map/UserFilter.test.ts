@@ -33,7 +33,7 @@ it.each(damagedFilters)('ignores a stored filter with a wrong type: %o', (stored
   expect(filterFromJson(stored)).toBeUndefined();
 });
 
-it('treats two filters that differ only in their layout as finding the same people', () => {
+it('findsSamePeople ignores whether a filter shows people as a list or a grid', () => {
   const filter = makeDefaultFilter();
   expect(findsSamePeople(filter, { ...filter, isList: true })).toBe(true);
   expect(isSameFilter(filter, { ...filter, isList: true })).toBe(false);
@@ -48,7 +48,7 @@ it.each([
   expect(toRequestFields(makeDefaultFilter(), user)).toEqual(expected);
 });
 
-it('finds only people who are active now for users without a membership, whatever their filter', () => {
+it('limits users without a membership to people who are active now, whatever their filter', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isOnline: false };
   expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true });
   expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });
@@ -80,7 +80,7 @@ describe('after a membership has ended, the criteria for members', () => {
   });
 });
 
-it('limits a search by both bounds of a range, and not at all by an unlimited range', () => {
+it('sends both bounds of a range to the server, but leaves out an unlimited range', () => {
   const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');

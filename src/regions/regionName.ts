@@ -4,9 +4,7 @@ import { texts } from '@/app/texts/texts';
 
 type Names = Readonly<Record<string, string>>;
 
-/**
- * The English names by the Chinese names, some of them with a region code. Undefined until they are loaded.
- */
+/** Maps Chinese names, some of them with a region code, to English names. Undefined until they are loaded. */
 const englishNames = observable.box<Names | undefined>(undefined, { deep: false });
 const loadingNames = new SingleFlight(async () => {
   const { default: table } = await import('./englishNames.json');

@@ -38,7 +38,7 @@ describe('loadWorldRegions', () => {
 });
 
 describe('the regions of the City tab', () => {
-  it('have codes with all leading and trailing zeros', () => {
+  it('have complete codes, including leading and trailing zeros', () => {
     const domestic = domesticCityCodes();
     expect(domestic).toHaveLength(31);
     expect(domestic.at(-1)).toMatchObject({ name: '新疆', adminCode: '650000' });
@@ -100,7 +100,7 @@ describe('regionName', () => {
   });
   afterAll(() => texts.use('zh'));
 
-  it('translates all regions into English, without duplicates among neighbours', async () => {
+  it('translates all regions into English, without duplicates in the same country or province', async () => {
     const problems: string[] = [];
     const check = (areas: readonly Area[]) => {
       const chineseNames = new Map<string, string>();

@@ -15,7 +15,7 @@ export class OnlineReporter {
   constructor(private readonly store: KeyValueStore) {}
 
   async reportIfDue(): Promise<void> {
-    // A stored time that is invalid or in the future counts as no report. The next report replaces it.
+    // If the stored time is invalid or in the future, the app reports again, which replaces it.
     const passed = Date.now() - Date.parse(this.store.getString('save_data_time'));
     if (!(passed >= 0 && passed < REPORT_INTERVAL_MS)) await this.reporting.run();
   }

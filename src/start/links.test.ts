@@ -62,7 +62,7 @@ describe('openAppLink', () => {
     expect(openInApp(link)?.name).toBe('/');
   });
 
-  it('opens the VIP centre for members, and the offer for all others', () => {
+  it('opens the VIP centre for members, and the membership offer for all others', () => {
     expect(openInApp('quonapp://setting/vip', true)?.name).toBe('/me_vip_center');
     expect(openInApp('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
   });

@@ -83,7 +83,7 @@ it('cachedReply returns the cached reply of the same request without sending it'
   expect(app.calls).toHaveLength(1);
 });
 
-it('stores a balance and a block count of 0', async () => {
+it('stores a balance and a block count even if they are 0', async () => {
   const app = fakeApi(({ service }) => {
     service(ProductService, { getCoin: () => ({ coin: 0 }) });
     service(Blacklist, { getCount: () => ({ count: 0 }) });

@@ -132,7 +132,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
-  it('rejects if the handling of the reply throws an error', async () => {
+  it('rejects if the callback for the reply throws an error', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {
       throw new TypeError('no such thing');
@@ -170,7 +170,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual([]);
   });
 
-  it('makes only one attempt if the call isn’t worth a retry', async () => {
+  it('makes only one attempt with the option “fail without retry”', async () => {
     const app = fakeApi(({ service }) =>
       service(SystemService, { getCooperationData: failWith('Connection refused', Code.Unavailable) }),
     );

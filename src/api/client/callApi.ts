@@ -64,9 +64,7 @@ export interface ApiCallOptions<Reply> {
 export type Unanswered =
   /** The call fails after the first attempt. */
   | 'fail without retry'
-  /**
-   * A timeout is retried, too. Only for calls that set a state, because they can be repeated without harm.
-   */
+  /** Also retries after a timeout. Only for idempotent calls, such as those that set a state. */
   | 'retry after timeout'
   /** Throws a ConnectError and shows no message. For callers that retry until the server answers. */
   | 'throw'

@@ -113,7 +113,7 @@ export const FeedComment = {
     callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'retry after timeout' }),
 };
 
-/** Posts that aren't on the server yet have the id 0. Shows an error for them. */
+/** Shows an error if the id is 0, which means that the post isn't on the server yet. */
 function checkPostId(postId: number): boolean {
   if (postId === 0) apiEnvironment().ui.toast('ID错误，请联系管理员');
   return postId !== 0;

@@ -39,8 +39,8 @@ export const SnsCall = {
   getCallResult: (callId: number, onMissing?: () => void) =>
     callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}`, onMissing }),
   /**
-   * The server charges each `bizId` only once. If the user has too few
-   * Sparks, no error is shown, because the caller offers to buy some.
+   * `bizId` is an idempotency key: the server charges each one only once. If the user has too few Sparks, no
+   * error is shown, because the caller offers to buy some.
    */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
     callApi(

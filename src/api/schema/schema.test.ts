@@ -21,8 +21,8 @@ import {
 } from './gen/user/v1/user_pb';
 
 /**
- * The client and the simulated server use the same schema files, so only bytes that were written by hand can
- * reveal a wrong field number.
+ * The client and the simulated server use the same schema files, so
+ * only bytes that were written by hand can reveal a wrong field number.
  */
 function bytes<Desc extends DescMessage>(schema: Desc, values: MessageInitShape<Desc>): string {
   return Buffer.from(toBinary(schema, create(schema, values))).toString('hex');
@@ -68,7 +68,7 @@ it('preserves 64-bit integers above 2^53 in binary form and in JSON', () => {
   expect(mergeProto3Json(MessageInfoSchema, create(MessageInfoSchema), json)).toEqual(message);
 });
 
-it('writes JSON with the field names under which phones have stored replies', () => {
+it('writes JSON with the same field names as the replies that phones have cached', () => {
   const privacy = create(GetUserPrivacySettingResponseSchema, { StealthMode: true });
   expect(messageToJsonMap(GetUserPrivacySettingResponseSchema, privacy)).toEqual({ StealthMode: true });
 
@@ -82,16 +82,16 @@ it('writes JSON with the field names under which phones have stored replies', ()
   expect(messageToJsonMap(CmdMessageSchema, command)).toEqual({ cmd: 'PayCoin', param: { coin: 3 } });
 });
 
-describe('JSON with fields that the schema doesn’t know', () => {
+describe('JSON with unknown fields', () => {
   const json = { name: 'Bar', stars: 5, status: 'CLUB_STATUS_CLOSED_FOR_GOOD' };
   const parse = (options?: { ignoreUnknownFields: boolean }) =>
     mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json, options);
 
-  it('can be parsed without these fields, as for cached replies', () => {
+  it('is parsed without these fields if `ignoreUnknownFields` is set', () => {
     expect(parse({ ignoreUnknownFields: true })).toMatchObject({ name: 'Bar', status: 0 });
   });
 
-  it('is an error by default', () => {
+  it('throws an error by default', () => {
     expect(() => parse()).toThrow('stars');
   });
 });

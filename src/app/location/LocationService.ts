@@ -59,7 +59,7 @@ export class LocationService {
    * hasn't decided yet. Without it, the user must also have accepted the app's own notice, because the phone's
    * permission may be older than this installation.
    *
-   * A permission that was given for one time ends while the app is in the background. `isAllowed` then stays true,
+   * A one-time permission ends while the app is in the background. `isAllowed` then stays true,
    * and the user is asked again when the position is next needed.
    */
   checkPermission({ mayAsk = true } = {}): Promise<boolean> {

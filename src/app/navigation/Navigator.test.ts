@@ -252,7 +252,7 @@ describe('a page’s controller', () => {
     expect(navigator.layers.map(({ name }) => name)).toEqual(['/other_splash']);
   });
 
-  it('is told when the page is uncovered, and when it is covered or closed', () => {
+  it('is notified when the page becomes visible, and when it is covered or closed', () => {
     const calls: string[] = [];
     const onVisible = () => {
       calls.push('visible');
@@ -295,7 +295,7 @@ describe('replaceAll', () => {
     navigator.showOpenFailure = vi.fn();
   });
 
-  it('reports if the page’s code can’t be loaded', async () => {
+  it('reports that the page’s code can’t be loaded', async () => {
     const code = loadRootSlowly();
     const opening = navigator.replaceAll('/');
     code.reject(new Error('offline'));

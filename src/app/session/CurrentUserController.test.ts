@@ -236,7 +236,7 @@ describe('logout', () => {
     expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
   });
 
-  it('stores no replies that arrive after it, until the next login', async () => {
+  it('doesn’t cache replies that arrive between the logout and the next login', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { cache, currentUser } = services;
     const cacheReply = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });

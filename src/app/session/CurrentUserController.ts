@@ -130,8 +130,8 @@ export class CurrentUserController implements ApiSession {
       this.token = token;
       if (token) this.loggingOut = false;
     });
-    // Caches the user id for the next start, in case the profile
-    // can't be loaded until then: drafts are stored under this id.
+    // Caches the user id, because drafts are stored under it,
+    // and the profile may not load before the next start.
     if (token && this.userId) await this.changeProfile({});
   }
 
@@ -147,7 +147,8 @@ export class CurrentUserController implements ApiSession {
   /** Resolves with false if the server didn't answer. */
   async refreshMemberInfo(): Promise<boolean> {
     if (!(await this.refreshPart('membership', Product.getMemberInfo))) return false;
-    // The app reads `vipLevel` from the profile, which was loaded before the membership was bought or ended.
+    // The rest of the app reads `vipLevel` from the profile,
+    // which may have been loaded before the membership changed.
     const { valid } = this.membership;
     const vipLevel = valid ? this.membership.vipLevel : 0;
     if (vipLevel !== this.profile.vipLevel) await this.changeProfile({ vipLevel });
@@ -184,8 +185,8 @@ export class CurrentUserController implements ApiSession {
     const { token, userId } = this;
     const { avatar, nickname } = this.profile;
     await this.runSteps([
-      // If the app is closed during the logout, the next start completes it. If
-      // the server has ended the session, the next start sends the old token
+      // Lets the next start complete the logout if the app is closed meanwhile.
+      // If the server has ended the session, the next start uses the old token
       // once more instead, so that the user still sees the server's message.
       () => !message && this.store.setInt('leaving_user', userId),
       () => !isAccountDeleted && this.pendingLogouts.add(token),

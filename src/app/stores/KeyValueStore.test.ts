@@ -20,7 +20,7 @@ it('returns empty values for removed and missing keys', async () => {
   expect(store.getStringList('post_like_list_7')).toEqual([]);
 });
 
-it('applies changes until the app is closed if the phone’s storage is full', async () => {
+it('keeps changes in memory if the phone’s storage is full', async () => {
   const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
   const failFull = async () => {
     throw new DOMException('', 'UnknownError');

@@ -40,8 +40,8 @@ export function autosaveDraft(
 }
 
 /**
- * Saves the text that the user types on a page, in case the app is closed or the session expires. When the
- * user closes the page, the text is removed, because the page asks before it discards input.
+ * Saves the text that the user types on a page, in case the app is closed or the session expires. Closing the
+ * page removes the text, because the page has already asked the user whether to discard it.
  */
 export function autosaveText(
   { cache, currentUser }: Pick<Services, 'cache' | 'currentUser'>,

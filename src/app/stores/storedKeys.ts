@@ -112,7 +112,8 @@ interface StoredKeys {
   /** Identifies this phone. The id that the IM server receives is derived from this value and the account. */
   im_phone: 'string';
   /**
-   * An IM user's messages that the database is storing at the moment, in case the app is closed meanwhile.
+   * Messages that are being written to an IM user's database,
+   * in case the app is closed before they are stored.
    */
   [imUnstored: `${string}_unstored_messages`]: 'string';
   /** The version of the schema of an IM user's database. */

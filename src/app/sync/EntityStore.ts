@@ -51,7 +51,7 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   }
 
   /**
-   * Merges a response into the record. `requestedAt` is the logical time from before the request was sent. A
+   * Merges a response into the record. `requestedAt` is the logical time at which the request was sent. A
    * cached reply (`FROM_CACHE`) only fills missing fields.
    */
   merge(id: Id, reply: Partial<Entity>, requestedAt = nextTimestamp()): void {

@@ -115,7 +115,7 @@ it('rolls a change back if the server refuses it', async () => {
   expect(restart().shownLikes).toEqual([]);
 });
 
-it('stores a thousand chats that were read at once in two writes', async () => {
+it('needs only two writes to store that a thousand chats were read at once', async () => {
   start();
   const save = vi.fn<(pending: unknown[]) => void>();
   const mutationQueue = new MutationQueue({ initialValue: [], save });
@@ -184,7 +184,7 @@ it('sends a newer value only after the reply to the older one', async () => {
   expect(calls).toEqual(['like', 'unlike']);
 });
 
-it('shows the older value again if the server accepts it and refuses the newer one', async () => {
+it('restores the older value if the server accepts it but refuses the newer one', async () => {
   const { mutationQueue, tapLike, shownLikes, deliverReply } = start('delay reply', 'refuse');
   tapLike(true);
   const requestedAt = nextTimestamp();

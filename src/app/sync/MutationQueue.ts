@@ -134,8 +134,8 @@ export class MutationQueue {
   }
 
   /**
-   * Calls back when the server has accepted or refused a change, so that data can be reloaded that the server
-   * derives from it. Returns a disposer.
+   * Calls back when the server has accepted or refused a change. Use this to reload data that the server
+   * derives from the change. Returns a disposer.
    */
   onSettled<Name extends MutationName>(
     name: Name,

@@ -27,7 +27,7 @@ it('resume doesn’t send a submission again that is already being sent', async 
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('resume leaves a submission alone if the user sends it again meanwhile', async () => {
+it('resume doesn’t handle a submission that the user has sent again meanwhile', async () => {
   const { submissions } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', findExisting: findNothing, onSuccess };

@@ -224,7 +224,7 @@ export class Submissions {
       if (result === undefined && !needsManualRetry && !this.signal.aborted)
         kind.onAbandoned?.(this.services, input);
     } catch (error) {
-      // The next start checks again.
+      // The next start of the app checks again.
       this.services.reportError(error);
     }
   }

@@ -13,9 +13,8 @@ import { photoKey } from './photoKey';
 import { requireReply } from './requireReply';
 
 /**
- * Sends each kind of change to the server. Each function sets a state, so it can
- * be called again, and resolves with false if the server refuses the change. The
- * names, subjects and values are stored on phones: their format can't change.
+ * Sends each kind of change to the server. Each function is idempotent, and resolves with false if the server
+ * refuses the change. The names, subjects and values are stored on phones, so their format can't change.
  */
 export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),

@@ -10,7 +10,7 @@ it('both languages have the same text keys', () => {
 describe('t', () => {
   beforeEach(() => texts.use('en'));
 
-  it('inserts a value directly before a letter', () => {
+  it('replaces a placeholder that is directly followed by a letter', () => {
     expect(t('snapExpiresIn', { x: 10 })).toBe('Expiring in 10s');
   });
 

@@ -136,7 +136,7 @@ describe('after the user has selected a region', () => {
     expect(city.currentRegion?.name).toBe(zhejiang.name);
   });
 
-  it('their new post appears once the phone has found them there', async () => {
+  it('their new post appears once the phone has located them there', async () => {
     const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
     await city.restore();
     city.selectRegion(zhejiang);
@@ -189,7 +189,7 @@ describe('when the user returns to the app', () => {
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + minutes * 60_000);
     enterState('resumed');
     await expect.poll(() => calls.toSorted()).toEqual(expectedCalls);
-    // Another refresh waits for running ones, and finds nothing more to do.
+    // This call waits for refreshes that are still running, and has nothing to refresh itself.
     await city.refresh();
     expect(calls.toSorted()).toEqual(expectedCalls);
   });

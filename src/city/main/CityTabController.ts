@@ -81,8 +81,8 @@ export class CityTabController implements PageController {
   }
 
   /**
-   * Updates the region, because the user may have travelled, and the location permission, because the user
-   * may have changed it in the phone's settings. Never asks for the permission.
+   * Updates the region and the location permission. While the app was in the background, the user may have
+   * travelled, or changed the permission in the phone's settings. Never asks for the permission.
    */
   private async onAppResumed(): Promise<void> {
     if (this.isOtherTabShown) return;

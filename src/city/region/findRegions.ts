@@ -24,7 +24,7 @@ export function groupRegions(regions: readonly NamedRegion[]): Map<string, Named
   );
 }
 
-/** Users may type the full name, such as 北京市 or 广西壮族自治区. The names here are short, such as 北京 and 广西. */
+/** Users may type a full name, such as 北京市 or 广西壮族自治区. The region's name is shorter: 北京 or 广西. */
 const SUFFIX = /(?<=..)(省|市|特别行政区|(壮族|回族|维吾尔)?自治区)$/;
 
 /** Finds regions by a part of their name, their pinyin ("bei jing", "beijing", "bj") or their code. */

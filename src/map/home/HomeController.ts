@@ -162,7 +162,7 @@ export class HomeController implements PageController {
 
   show(view: HomeView): void {
     this.view = view;
-    // An open panel handles the back button even while the list is hidden.
+    // Closes the panel, which would otherwise handle the back button even while it is hidden.
     this.isFilterPanelOpen = false;
     if (view === 'near' && !this.isListMounted) {
       this.isListMounted = true;

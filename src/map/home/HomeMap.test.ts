@@ -131,7 +131,7 @@ describe('while it loads, the map', () => {
     expect(map.isLoading).toBe(false);
   });
 
-  it('shows the people of a new area even if the user leaves the app right after moving the map', async () => {
+  it('loads the people of a new area even if the user leaves the app right after moving the map', async () => {
     const { map, enterState, shownIds } = await openMap([neighbourAt(5, 31.5)]);
     drag(map, 31.5);
     enterState('hidden');
@@ -211,7 +211,7 @@ describe('when the phone finds the user late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 
-  it('stops locating after some attempts, and moves once there is a position', async () => {
+  it('stops locating after several attempts, but moves once the position is known', async () => {
     const { map, services } = await openMap();
     void services.store.remove('location_latitude');
     void map.locateMe();

@@ -144,7 +144,7 @@ describe('the result', () => {
     expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
   });
 
-  it('is the place nearest to the user if they shouldn’t share their exact position by accident', async () => {
+  it('is the place nearest to the user if `snapsToNearestPlace` is set', async () => {
     const chooser = new MapChooserController(undefined, { position: shanghai, locate: async () => {} }, true);
     chooser.ready();
     await lastRequest().respond({ pois: [chinaPlace('公园', 31.25), chinaPlace('门口', 31.231)] });

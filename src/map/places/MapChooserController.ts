@@ -39,7 +39,7 @@ interface Location {
 
 /**
  * Lets the user select a point on a map, by its name or from a list of places. The tick in the list, the
- * marker on the map and the result always belong together.
+ * marker on the map and the result always match.
  */
 export class MapChooserController implements PageController {
   text = '';
@@ -104,7 +104,7 @@ export class MapChooserController implements PageController {
   }
 
   changeText(text: string): void {
-    // The field's clear button works before the field has the focus.
+    // The field's clear button changes the text without focusing the field.
     this.setTyping(true);
     this.text = text;
     this.selectByName();

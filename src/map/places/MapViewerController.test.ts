@@ -42,7 +42,7 @@ it('stays where the user has moved the map while they travel on', async () => {
   expect(camera.centre.x).toBe(toWorld(elsewhere).x);
 });
 
-it('returns to the place and the user, and locates the user again, when the map is reset', async () => {
+it('shows the place and the user’s new position when the map is reset', async () => {
   const { viewer, camera, location, moveUser, expectBothInView } = openViewer();
   await vi.waitFor(() => expectBothInView(onTheWay));
   camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');

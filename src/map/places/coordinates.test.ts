@@ -20,7 +20,7 @@ test('uses the Chinese place search within a rectangle around China', () => {
   expect(isInChina(at(135.05, 53.331))).toBe(false);
 });
 
-test('replaces missing and impossible positions by Shanghai', () => {
+test('replaces missing and impossible positions with Shanghai', () => {
   expect(isOnEarth(at(180, -90))).toBe(true);
   expect(isOnEarth(at(Number.NaN, 0))).toBe(false);
   expect(orShanghai(at(Number.POSITIVE_INFINITY, 90.5))).toEqual(at(121.4737, 31.2304));

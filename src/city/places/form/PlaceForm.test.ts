@@ -107,7 +107,7 @@ describe('the form for a new place', () => {
     return { ...phone, ...visit, logoUrl, coverUrl };
   }
 
-  it('restores the input and the pictures at the next visit', async () => {
+  it('restores the input and the pictures when it is opened again', async () => {
     const { services, leave, logoUrl, coverUrl } = await fillForm();
     await leave();
     const { form } = await openCreatePage(services);
@@ -154,7 +154,7 @@ describe('the form for a new place', () => {
     expect(toastText()).toBe('提交失败，请重试');
   });
 
-  it('can be sent again after a refusal, even at another visit, without uploading the pictures again', async () => {
+  it('can be sent again after a refusal without uploading the pictures again, even if it was closed', async () => {
     const { services, page, form, leave, server, received } = await fillForm();
     server.refuses = true;
     await page.submit();
@@ -169,7 +169,7 @@ describe('the form for a new place', () => {
     expect(uploadImage).toHaveBeenCalledTimes(2);
   });
 
-  it('asks for another logo if the file of the draft’s logo is gone', async () => {
+  it('asks for another logo if the file of the draft’s logo is missing', async () => {
     const { services, leave, logoUrl } = await fillForm();
     await leave();
     await services.device.files.remove(logoUrl);
@@ -225,7 +225,7 @@ describe('when the user selects a point on the map', () => {
     await form.pickLocation();
   }
 
-  it('its address replaces that of the previous point, even at another visit', async () => {
+  it('its address replaces that of the previous point, even after the form was closed', async () => {
     const { services, leave } = await openWithAddress();
     await leave();
     const { form } = await openCreatePage(services);
@@ -233,7 +233,7 @@ describe('when the user selects a point on the map', () => {
     expect(form.place.locationAddress).toBe('河边路5号');
   });
 
-  it('its address doesn’t replace one that the user has entered, even at another visit', async () => {
+  it('its address doesn’t replace one that the user has entered, even after the form was closed', async () => {
     const { services, form, leave } = await openWithAddress();
     form.change({ locationAddress: '梧桐里23号，二楼' });
     await leave();
@@ -279,7 +279,7 @@ describe('the form that edits a place', () => {
     expect(received).toEqual([]);
   });
 
-  it('restores unsaved edits at the next visit', async () => {
+  it('restores unsaved edits when it is opened again', async () => {
     const { services } = await startPhone({ detail: place });
     const firstVisit = await openEditPage(services, place);
     firstVisit.form.change({ description: '五十个座位' });

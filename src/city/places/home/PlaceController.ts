@@ -50,7 +50,7 @@ export class PlaceController implements PageController {
 
   get detail(): PlaceDetail | undefined {
     const { reply, isMissing } = this.detailQuery;
-    // The cached reply may still have the status of an open place, which can be edited.
+    // The place has closed, but the cached reply may still say that it is open and can be edited.
     return reply && isMissing ? { ...reply, status: PlaceStatus.OFFLINE } : reply;
   }
 
