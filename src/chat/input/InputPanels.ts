@@ -12,7 +12,7 @@ export class InputPanels {
   panel?: InputPanel = undefined;
   /** Whether `HoldToTalk` replaces the text field. */
   isVoiceMode = false;
-  private isKeyboardComing = false;
+  private isKeyboardOpening = false;
   private keyboardTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -26,18 +26,25 @@ export class InputPanels {
     );
   }
 
-  /** Whether to keep space for a panel: also until the keyboard has replaced it, so that nothing jumps. */
+  /**
+   * Whether the input bar keeps space for a panel. When the keyboard replaces a panel, the space stays until
+   * the keyboard is open, so that the input bar doesn't move.
+   */
   get reservesSpace(): boolean {
-    return this.panel !== undefined || this.isKeyboardComing;
+    return this.panel !== undefined || this.isKeyboardOpening;
   }
 
   /** Opens a panel, or returns to the keyboard if that panel is open already. */
   toggle(panel: InputPanel): void {
-    const opens = this.panel !== panel;
     this.isVoiceMode = false;
-    if (opens) this.panel = panel;
-    else this.replaceWithKeyboard();
-    if (opens && this.keyboard.exists) this.input.blur();
+    if (this.panel === panel) {
+      this.replaceWithKeyboard();
+      this.input.focus();
+      return;
+    }
+    this.panel = panel;
+    // Without an on-screen keyboard, the user can type while the panel is open.
+    if (this.keyboard.exists) this.input.blur();
     else this.input.focus();
   }
 
@@ -55,10 +62,9 @@ export class InputPanels {
     this.input.blur();
     this.isVoiceMode = false;
     this.panel = undefined;
-    this.isKeyboardComing = false;
+    this.isKeyboardOpening = false;
   }
 
-  /** The on-screen keyboard replaces the panel. Without one, the panel can stay open while the user types. */
   private onFocus(): void {
     this.isVoiceMode = false;
     if (this.keyboard.exists) this.replaceWithKeyboard();
@@ -67,12 +73,12 @@ export class InputPanels {
   private replaceWithKeyboard(): void {
     if (!this.panel) return;
     this.panel = undefined;
-    this.isKeyboardComing = this.keyboard.exists;
+    this.isKeyboardOpening = this.keyboard.exists;
     clearTimeout(this.keyboardTimer);
-    this.keyboardTimer = setTimeout(() => this.stopWaiting(), KEYBOARD_TIMEOUT_MS);
+    this.keyboardTimer = setTimeout(this.stopWaitingForKeyboard, KEYBOARD_TIMEOUT_MS);
   }
 
-  private stopWaiting(): void {
-    this.isKeyboardComing = false;
+  private stopWaitingForKeyboard(): void {
+    this.isKeyboardOpening = false;
   }
 }

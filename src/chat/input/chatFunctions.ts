@@ -32,39 +32,41 @@ export function chatFunctions(
   sender: MessageSender,
   isWithPerson: boolean,
 ): ChatFunction[] {
-  /** Only one picker opens at a time, but the next one can open while the last choice is still being sent. */
+  // Only one picker opens at a time, but the next one can open while the last choice is still being sent.
   const choosing = new SingleFlight(async (choose: () => Promise<MessageContent[]>) => {
     if (!(await sender.ensureCanSend())) return;
     for (const content of await choose()) void sender.sendContent(content);
   });
-  const run =
-    (choose: (files?: readonly File[]) => Promise<MessageContent[]>): ChatFunction['run'] =>
-    (files) =>
-      choosing.run(() => choose(files));
-  const camera = { title: 'takePhoto', run: run(() => openCamera(services)) } as const;
-  const album = { title: 'album', run: run((files) => openAlbum(services, isWithPerson, files)) } as const;
+  const takePhoto = () => choosing.run(() => openCamera(services));
+  const chooseFromAlbum = (files?: readonly File[]) =>
+    choosing.run(() => openAlbum(services, isWithPerson, files));
   if (!isWithPerson) {
     return [
-      { ...camera, place: 'panel', icon: 'assets/images/post_camera_29.svg' },
-      { ...album, place: 'panel', icon: 'assets/images/post_album_29.svg' },
+      { place: 'panel', title: 'takePhoto', icon: 'assets/images/post_camera_29.svg', run: takePhoto },
+      { place: 'panel', title: 'album', icon: 'assets/images/post_album_29.svg', run: chooseFromAlbum },
     ];
   }
   return [
-    { ...camera, place: 'bar', icon: 'assets/svgs/convo_camera.svg' },
-    { ...album, place: 'bar', icon: 'assets/svgs/convo_album.svg' },
+    { place: 'bar', title: 'takePhoto', icon: 'assets/svgs/convo_camera.svg', run: takePhoto },
+    { place: 'bar', title: 'album', icon: 'assets/svgs/convo_album.svg', run: chooseFromAlbum },
     {
       place: 'bar',
       title: 'location',
       icon: 'assets/svgs/convo_location.svg',
-      run: run(() => choosePlace(services)),
+      run: () => choosing.run(() => choosePlace(services)),
     },
-    { place: 'panel', title: 'profileCard', icon: 'assets/svgs/convo_func_card.svg', run: run(chooseCard) },
+    {
+      place: 'panel',
+      title: 'profileCard',
+      icon: 'assets/svgs/convo_func_card.svg',
+      run: () => choosing.run(chooseCard),
+    },
     {
       place: 'panel',
       title: 'photoSwap',
       icon: 'assets/svgs/convo_func_exchange.svg',
       isNew: true,
-      run: run(() => choosePhotoToSwap(services)),
+      run: () => choosing.run(() => choosePhotoToSwap(services)),
     },
   ];
 }
@@ -72,8 +74,8 @@ export function chatFunctions(
 /** Lets the user pick a photo for a photo swap. `id` is set when it answers the other person's offer. */
 export async function choosePhotoToSwap(services: RequiredServices, id = ''): Promise<MessageContent[]> {
   const [picked] = await pickImages(services, { max: 1 });
-  const shown = picked && (await previewImage({ picture: picked }));
-  return shown ? [ExchangeContent.create({ id, localPath: shown.picture.path })] : [];
+  const confirmed = picked && (await previewImage({ picture: picked }));
+  return confirmed ? [ExchangeContent.create({ id, localPath: confirmed.picture.path })] : [];
 }
 
 /** A short video is sent without a preview, since the user has just recorded it. */
@@ -96,42 +98,42 @@ async function openAlbum(
   const [first] = picked;
   if (!first || picked.length > 1) return picked.map(photoContent);
   if (first.kind === 'video') return trimVideo(first);
-  const shown = await previewImage({ picture: first, canBeSnap: offersSnap });
-  if (!shown) return [];
-  return [
-    shown.isSnap ? FlameContent.create({ localPath: shown.picture.path }) : photoContent(shown.picture),
-  ];
+  const confirmed = await previewImage({ picture: first, canBeSnap: offersSnap });
+  if (!confirmed) return [];
+  const { picture, isSnap } = confirmed;
+  return [isSnap ? FlameContent.create({ localPath: picture.path }) : photoContent(picture)];
 }
 
 async function trimVideo(asset: GalleryAsset): Promise<MessageContent[]> {
   const video = (await openNamedRoute('/other_common_video_edit', { asset }))?.video;
   if (!video) return [];
-  const { videoUrl, videoDuration: second, coverUrl, coverWidth, coverHeight } = video;
-  return [
-    VideoContent.create({ localPath: videoUrl, second, coverLocalPath: coverUrl, coverWidth, coverHeight }),
-  ];
+  const content = VideoContent.create({
+    localPath: video.videoUrl,
+    second: video.videoDuration,
+    coverLocalPath: video.coverUrl,
+    coverWidth: video.coverWidth,
+    coverHeight: video.coverHeight,
+  });
+  return [content];
 }
 
-const videoContent = ({
-  path: localPath,
-  thumbnail: coverLocalPath,
-  duration,
-  width,
-  height,
-}: GalleryAsset) =>
+const videoContent = ({ path, thumbnail, duration, width, height }: GalleryAsset) =>
   VideoContent.create({
-    localPath,
+    localPath: path,
     second: Math.max(duration, 1),
-    coverLocalPath,
+    coverLocalPath: thumbnail,
     coverWidth: width,
     coverHeight: height,
   });
 
+const photoContent = ({ path, thumbnail, width, height }: GalleryAsset) =>
+  ImageContent.create({ localPath: path, coverLocalPath: thumbnail, width, height });
+
 async function chooseCard(): Promise<MessageContent[]> {
   const contact = await chooseContact();
-  return contact
-    ? [ContactContent.create({ name: contact.name, icon: contact.icon, text: contact.value })]
-    : [];
+  if (!contact) return [];
+  const { name, icon, value: text } = contact;
+  return [ContactContent.create({ name, icon, text })];
 }
 
 async function choosePlace(services: RequiredServices): Promise<MessageContent[]> {
@@ -142,6 +144,3 @@ async function choosePlace(services: RequiredServices): Promise<MessageContent[]
   const { longitude: lng, latitude: lat, name, address } = place;
   return [LocationContent.create({ lng, lat, name: name || t('places'), address: address || t('location') })];
 }
-
-const photoContent = ({ width, height, path: localPath, thumbnail: coverLocalPath }: GalleryAsset) =>
-  ImageContent.create({ width, height, localPath, coverLocalPath });

@@ -76,8 +76,10 @@ export class RenderedRange {
   /** Adds blocks that have come near the viewport, and drops those that are far away. */
   update({ viewport, blocks, scrolledUp, pixelsPerUnit }: ListLayout): void {
     const { start, end } = this;
-    const [first, last] = [blocks[0]!, blocks.at(-1)!];
-    if (first.top > viewport.bottom || last.bottom < viewport.top) {
+    const first = blocks[0]!;
+    const last = blocks.at(-1)!;
+    const areAllOutside = first.top > viewport.bottom || last.bottom < viewport.top;
+    if (areAllOutside) {
       this.jumpTo(scrolledUp / pixelsPerUnit);
       return;
     }
@@ -86,13 +88,15 @@ export class RenderedRange {
     blocks.forEach(({ top, bottom }, index) => {
       this.heights.set(this.messages.blocks[start + index]!, (bottom - top) / pixelsPerUnit);
     });
+
     const height = viewport.bottom - viewport.top;
     const isNear = ({ top, bottom }: Span) =>
       viewport.top - bottom < height * KEEP_DISTANCE && top - viewport.bottom < height * KEEP_DISTANCE;
-    this.render(
-      start + blocks.findIndex(isNear) - blocksToAdd((viewport.top - first.top) / height),
-      end - blocks.toReversed().findIndex(isNear) + blocksToAdd((last.bottom - viewport.bottom) / height),
-    );
+    const removedAbove = blocks.findIndex(isNear);
+    const removedBelow = blocks.toReversed().findIndex(isNear);
+    const addedAbove = blocksToAdd((viewport.top - first.top) / height);
+    const addedBelow = blocksToAdd((last.bottom - viewport.bottom) / height);
+    this.render(start + removedAbove - addedAbove, end - removedBelow + addedBelow);
   }
 
   /** Renders a block and its neighbours, unless the range contains it already. */

@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
-import type { ChatModel } from '../model/ChatModel';
+import type { ChatModel, MessageScroller } from '../model/ChatModel';
 import type { RenderedRange } from './RenderedRange';
 import { scrollSmoothly } from './scrollSmoothly';
 
@@ -35,25 +35,7 @@ export function useListScroll(
       updateSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
-    // `await undefined` lets the current MobX action end, because `flushSync` can't render its changes
-    // earlier.
-    chat.scroller = {
-      async showNewest() {
-        await undefined;
-        flushSync(() => range.showNewest());
-        void scrollSmoothly(list, () => -list.scrollTop);
-      },
-      async showMessage(clientMsgNo = '') {
-        await undefined;
-        const block = chat.messages.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
-        if (block) flushSync(() => range.show(block));
-        const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
-        row?.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, HIGHLIGHT_MS);
-        if (row) await scrollSmoothly(list, () => middle(row) - middle(list));
-        // If the message was visible already, there was no scroll event.
-        chat.readReceipts.onScrolled(isAtNewest(list));
-      },
-    };
+    chat.scroller = createScroller(chat, range, list);
     return () => {
       clearTimeout(timer.current);
       list.removeEventListener('scroll', onScroll);
@@ -66,6 +48,33 @@ export function useListScroll(
     const frame = requestAnimationFrame(updateSoon);
     return () => cancelAnimationFrame(frame);
   });
+}
+
+function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement): MessageScroller {
+  /** Renders messages at once. `flushSync` can do that only after the current MobX action has ended. */
+  const render = async (messagesToShow: () => void) => {
+    await undefined;
+    flushSync(messagesToShow);
+  };
+  return {
+    async showNewest() {
+      await render(() => range.showNewest());
+      void scrollSmoothly(list, () => -list.scrollTop);
+    },
+    async showMessage(clientMsgNo = '') {
+      await render(() => {
+        const block = chat.messages.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
+        if (block) range.show(block);
+      });
+      const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
+      if (row) {
+        row.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, HIGHLIGHT_MS);
+        await scrollSmoothly(list, () => middle(row) - middle(list));
+      }
+      // If the message was visible already, there was no scroll event.
+      chat.readReceipts.onScrolled(isAtNewest(list));
+    },
+  };
 }
 
 /** The list is reversed: `scrollTop` is 0 at the newest message and negative above it. */

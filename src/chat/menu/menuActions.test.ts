@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
+import type { TextKey } from '@/app/texts/texts';
 import { emptyMessage } from '@/im/client/store/messageFromServer';
-import type { MessageRecord } from '@/im/client/store/records';
+import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
 import type { ChatModel } from '../model/ChatModel';
 import { personChat } from '../model/chatKinds';
 import { menuActions } from './menuActions';
 
-const SENT = 1_800_000_000;
+const SENT_AT = 1_800_000_000;
 const chat = {
   kind: personChat,
   authors: { isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' },
@@ -14,13 +15,42 @@ const chat = {
 const text = TextContent.create({ text: 'hello' });
 const photo = ImageContent.create();
 
-it.each<[string, Partial<MessageRecord>, secondsLater: number, expected: string]>([
-  ['received text', { body: text }, 5, 'copy reply delete'],
-  ["user's photo, less than 2 minutes old,", { body: photo, fromUid: 'me' }, 119, 'reply delete revoke'],
-  ["user's photo, 2 minutes old,", { body: photo, fromUid: 'me' }, 120, 'reply delete'],
-  ['text that is still being sent', { body: text, fromUid: 'me', status: 0 }, 1, 'copy delete'],
-])('the menu of a %s offers the right actions', (_, known, secondsLater, expected) => {
-  const message = { ...emptyMessage, status: 1, timestamp: SENT, ...known };
-  const actions = menuActions(chat, message, (SENT + secondsLater) * 1000);
-  expect(actions.map(({ icon }) => icon.match(/bubble_(\w+)_22/)?.[1]).join(' ')).toBe(expected);
+const { sending, sent } = MessageStatus;
+
+interface MenuCase {
+  name: string;
+  message: Partial<MessageRecord>;
+  ageSeconds: number;
+  titles: TextKey[];
+}
+
+it.each<MenuCase>([
+  {
+    name: 'a received text',
+    message: { status: sent, body: text },
+    ageSeconds: 5,
+    titles: ['copy', 'quote', 'deleteIt'],
+  },
+  {
+    name: "the user's photo for 2 minutes",
+    message: { status: sent, body: photo, fromUid: 'me' },
+    ageSeconds: 119,
+    titles: ['quote', 'deleteIt', 'recall'],
+  },
+  {
+    name: "the user's photo after 2 minutes",
+    message: { status: sent, body: photo, fromUid: 'me' },
+    ageSeconds: 120,
+    titles: ['quote', 'deleteIt'],
+  },
+  {
+    name: 'a text that is still being sent',
+    message: { status: sending, body: text, fromUid: 'me' },
+    ageSeconds: 1,
+    titles: ['copy', 'deleteIt'],
+  },
+])('the menu of $name offers $titles', ({ message, ageSeconds, titles }) => {
+  const now = (SENT_AT + ageSeconds) * 1000;
+  const actions = menuActions(chat, { ...emptyMessage, timestamp: SENT_AT, ...message }, now);
+  expect(actions.map(({ title }) => title)).toEqual(titles);
 });

@@ -28,17 +28,12 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = serve
     await copyText(text);
     showToast(t('copied'));
   };
-  const action = (title: TextKey, icon: string, run: () => unknown): MenuAction => ({
-    title,
-    icon: `assets/images/convo_bubble_${icon}_22.svg`,
-    run: () => void run(),
-  });
-  return [
-    ...(body.type === TextContent.type ? [action('copy', 'copy', () => copy(body.text))] : []),
-    ...(isSent && chat.kind.hasPartner
-      ? [action('quote', 'reply', () => chat.composer.quoteMessage(message))]
-      : []),
-    action('deleteIt', 'delete', () => chat.actions.delete(message)),
-    ...(canRecall ? [action('recall', 'revoke', () => chat.actions.recall(message))] : []),
-  ];
+  const actions: MenuAction[] = [];
+  const add = (title: TextKey, icon: string, run: () => unknown) =>
+    actions.push({ title, icon: `assets/images/convo_bubble_${icon}_22.svg`, run: () => void run() });
+  if (body.type === TextContent.type) add('copy', 'copy', () => copy(body.text));
+  if (isSent && chat.kind.hasPartner) add('quote', 'reply', () => chat.composer.quoteMessage(message));
+  add('deleteIt', 'delete', () => chat.actions.delete(message));
+  if (canRecall) add('recall', 'revoke', () => chat.actions.recall(message));
+  return actions;
 }

@@ -9,7 +9,8 @@ interface Surroundings {
   hasKeyboard: boolean;
 }
 
-// All in design units.
+// These sizes are in design units.
+
 /** The menu appears above a bubble that is at least this far from the top of the screen. */
 const MIN_SPACE_ABOVE = { withoutKeyboard: 300, withKeyboard: 220 };
 const SCREEN_MARGIN = 10;
@@ -21,7 +22,8 @@ export function placeMenu(
   { menu, screen, listBottom, pixelsPerUnit, hasKeyboard }: Surroundings,
 ) {
   const minSpaceAbove = hasKeyboard ? MIN_SPACE_ABOVE.withKeyboard : MIN_SPACE_ABOVE.withoutKeyboard;
-  const [margin, arrowHeight] = [SCREEN_MARGIN * pixelsPerUnit, ARROW_HEIGHT * pixelsPerUnit];
+  const margin = SCREEN_MARGIN * pixelsPerUnit;
+  const arrowHeight = ARROW_HEIGHT * pixelsPerUnit;
   const bubbleTop = bubble.top - screen.top;
   const bubbleMiddle = bubble.left + bubble.width / 2 - screen.left;
 

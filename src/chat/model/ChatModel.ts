@@ -42,7 +42,7 @@ export interface ChatOptions {
 const safetyTipKey = (channelId: string) => `safety_tip_showed_${channelId}` as const;
 
 /** Lets the model scroll the message list. */
-interface MessageScroller {
+export interface MessageScroller {
   showNewest(): void;
   showMessage(clientMsgNo?: string): void;
 }

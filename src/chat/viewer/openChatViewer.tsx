@@ -26,10 +26,13 @@ interface ChatItem extends ViewerItem {
 /** How long the save button of a photo stays visible. */
 const SAVE_BUTTON_MS = 5000;
 
-/** Limits the photos on either side of the first one, because checking expired ones is slow. */
+/**
+ * The user can swipe to this many photos and videos before and after the first one. Checking whether expired
+ * ones are cached takes time.
+ */
 const MAX_NEIGHBOURS = 40;
 
-/** Opens the full-screen viewer at a photo or video. The user can swipe to the others in the chat. */
+/** Opens the full-screen viewer at a photo or video. The user can swipe to its neighbours in the chat. */
 export async function openChatViewer(
   services: Pick<Services, 'openMedia'>,
   chat: ChatModel,
@@ -61,42 +64,53 @@ export async function openChatViewer(
 async function isAvailable({ openMedia }: Pick<Services, 'openMedia'>, item: ChatItem): Promise<boolean> {
   const { fromCacheOnly, url, cover = url, origin } = item;
   if (!fromCacheOnly) return true;
-  const cached = [cover, origin].flatMap((address) =>
-    address ? openMedia(address, { fromCacheOnly: true }) : [],
-  );
-  return Promise.any(cached).then(
-    () => true,
-    () => false,
-  );
+  const sources = [cover, origin ?? ''].filter((source) => source !== '');
+  try {
+    await Promise.any(sources.map((source) => openMedia(source, { fromCacheOnly: true })));
+    return true;
+  } catch {
+    return false;
+  }
 }
 
+/** Returns undefined if the message has no photo or video that the user may see. */
 function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
-  const { body, clientMsgNo, extra, timestamp } = message;
+  const { body, clientMsgNo, extra } = message;
   if (extra.revoke || chat.authors.isFolded(message)) return undefined;
-  const item = { clientMsgNo, name: chat.authors.of(message).name, fromCacheOnly: isPhotoExpired(message) };
-  if (body.type === VideoContent.type) {
-    const { localPath, url, coverLocalPath, coverUrl } = body;
-    return {
-      ...item,
-      isVideo: true,
-      url: localPath || url,
-      origin: url,
-      cover: coverLocalPath || resizedImageUrl(coverUrl, 'small'),
-      fromCacheOnly: isMediaExpired(timestamp),
-    };
-  }
-  const isOpenSwap = body.type === ExchangeContent.type && isOpened(message);
-  if (body.type !== ImageContent.type && !isOpenSwap) return undefined;
-  const { localPath, url } = body;
-  const [small, large] = [resizedImageUrl(url, 'small'), resizedImageUrl(url, 'large')];
-  const cover = 'coverLocalPath' in body ? body.coverLocalPath : '';
-  // The chat has already loaded the small version, so the viewer shows it first. For an expired photo, it is
-  // the only one that may be cached.
+  const { name } = chat.authors.of(message);
+  if (body.type === VideoContent.type)
+    return { clientMsgNo, name, ...videoItem(body, isMediaExpired(message.timestamp)) };
+  const isPhoto =
+    body.type === ImageContent.type || (body.type === ExchangeContent.type && isOpened(message));
+  return isPhoto ? { clientMsgNo, name, ...photoItem(body, isPhotoExpired(message)) } : undefined;
+}
+
+function videoItem(
+  { localPath, url, coverLocalPath, coverUrl }: VideoContent,
+  isExpired: boolean,
+): ViewerItem {
   return {
-    ...item,
-    url: cover || small,
-    fullSizeUrl: localPath || large,
-    origin: item.fromCacheOnly ? small : large,
+    isVideo: true,
+    url: localPath || url,
+    origin: url,
+    cover: coverLocalPath || resizedImageUrl(coverUrl, 'small'),
+    fromCacheOnly: isExpired,
+  };
+}
+
+/**
+ * The chat has already loaded the small version of the photo, so the viewer shows it first. For an expired
+ * photo, the small version is the only one that may be cached.
+ */
+function photoItem(photo: ImageContent | ExchangeContent, isExpired: boolean): ViewerItem {
+  const small = resizedImageUrl(photo.url, 'small');
+  const large = resizedImageUrl(photo.url, 'large');
+  const localThumbnail = 'coverLocalPath' in photo ? photo.coverLocalPath : '';
+  return {
+    url: localThumbnail || small,
+    fullSizeUrl: photo.localPath || large,
+    origin: isExpired ? small : large,
+    fromCacheOnly: isExpired,
   };
 }
 

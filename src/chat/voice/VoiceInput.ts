@@ -14,6 +14,7 @@ import { voicePlayerOf } from './VoicePlayer';
 
 /** A recording is sent automatically when it reaches this length. */
 const MAX_SECONDS = 59;
+const TICK_MS = 200;
 /** In design units. Releasing the button after sliding this far cancels the recording. */
 const CANCEL_DISTANCE = 60;
 
@@ -147,17 +148,21 @@ export class VoiceInput {
     this.startedAt = Date.now();
     this.elapsedSeconds = 0;
     this.isRecording = true;
-    this.timer = setInterval(this.count, 200);
+    this.timer = setInterval(this.onTick, TICK_MS);
     void recording.interrupted.then(() => {
       if (this.recording === recording) void this.interrupt();
     });
   }
 
-  private count(): void {
-    this.elapsedSeconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
+  private onTick(): void {
+    this.updateElapsedSeconds();
     if (this.elapsedSeconds < MAX_SECONDS) return;
     this.willCancel = false;
     void this.release();
+  }
+
+  private updateElapsedSeconds(): void {
+    this.elapsedSeconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
   }
 
   /** Ends the press and returns its recording, if one had started. */
@@ -165,8 +170,7 @@ export class VoiceInput {
     const { recording } = this;
     clearInterval(this.timer);
     this.stopListening?.();
-    if (recording)
-      this.elapsedSeconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
+    if (recording) this.updateElapsedSeconds();
     this.press = undefined;
     this.recording = undefined;
     this.isRecording = false;
