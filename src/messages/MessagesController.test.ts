@@ -1,13 +1,14 @@
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { HEAD_HEIGHT, MessagesController, ROW_HEIGHT } from './MessagesController';
+import { HEAD_HEIGHT, type ListScroller, MessagesController, ROW_HEIGHT } from './MessagesController';
 import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
 let world: AppWorld;
@@ -36,80 +37,109 @@ async function receiveFrom(people: Person[]) {
   await eventually(() => expect(messages.list.keys).toHaveLength(people.length));
 }
 
-it('the conversations show new names of their partners after a pull to refresh', async () => {
-  const ben = world.person('本');
-  await receiveFrom([ben]);
-  const nickname = () => peopleOf(app.services).getByImUid(ben.uid).nickname;
-  await eventually(() => expect(nickname()).toBe('本'));
-  world.backend.users.patchProfile(ben.id, { nickname: '阿本' });
-  await messages.refresh();
-  await eventually(() => expect(nickname()).toBe('阿本'));
-});
-
-it('showNextUnread scrolls to the next unread conversation, and after the last one to the top', async () => {
-  const people = ['一', '二', '三', '四'].map((name) => world.person(name));
-  await receiveFrom(people);
-  const read = messages.list.get(messages.list.keys[1]!)!;
-  await app.im.conversations.updateRedDot(read);
-  const scroller = {
-    offset: 0,
-    maxOffset: 1000,
-    scrollTo(offset: number) {
-      scroller.offset = offset;
-    },
-  };
-  messages.scroller = scroller;
-  const offsets = Array.from({ length: 5 }, () => {
-    messages.showNextUnread();
-    return scroller.offset;
+describe('a pull to refresh', () => {
+  it('updates the names of chat partners', async () => {
+    const ben = world.person('本');
+    await receiveFrom([ben]);
+    const nickname = () => peopleOf(app.services).getByImUid(ben.uid).nickname;
+    await eventually(() => expect(nickname()).toBe('本'));
+    world.backend.users.patchProfile(ben.id, { nickname: '阿本' });
+    await messages.refresh();
+    await eventually(() => expect(nickname()).toBe('阿本'));
   });
-  const rows = [0, 2, 3].map((row) => HEAD_HEIGHT + row * ROW_HEIGHT);
-  expect(offsets).toEqual([...rows, 0, rows[0]]);
-  // If the other unread conversations are on the last screen, the list scrolls to its end.
-  scroller.maxOffset = rows[0]! + 10;
-  messages.showNextUnread();
-  expect(scroller.offset).toBe(scroller.maxOffset);
-  messages.showNextUnread();
-  expect(scroller.offset).toBe(0);
+
+  it('fails if the server cannot be reached', async () => {
+    app.network.fault = 'offline';
+    await messages.refresh();
+    expect(messages.failed).toBe(true);
+    app.network.repair();
+    await messages.refresh();
+    expect(messages.failed).toBe(false);
+  });
+
+  it('waits for the Sparkles that the tab is already loading', async () => {
+    const sparkles = createDeferred<undefined>();
+    vi.spyOn(Search, 'getCallingTop5').mockReturnValueOnce(sparkles.promise);
+    void sparkleCallersOf(app.services).load();
+    let isRefreshing = true;
+    const refreshing = messages.refresh().finally(() => {
+      isRefreshing = false;
+    });
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(isRefreshing).toBe(true);
+    sparkles.resolve(undefined);
+    await refreshing;
+    expect(messages.failed).toBe(true);
+  });
 });
 
-it('a pull to refresh fails if the server cannot be reached', async () => {
-  app.network.fault = 'offline';
-  await messages.refresh();
-  expect(messages.failed).toBe(true);
-  app.network.repair();
-  await messages.refresh();
-  expect(messages.failed).toBe(false);
+describe('showNextUnread', () => {
+  /** Receives four messages and reads the second one from the top. */
+  async function openListWithUnreadRows(maxOffset: number): Promise<ListScroller> {
+    await receiveFrom(['一', '二', '三', '四'].map((name) => world.person(name)));
+    await app.im.conversations.updateRedDot(messages.list.get(messages.list.keys[1]!)!);
+    const scroller = {
+      offset: 0,
+      maxOffset,
+      scrollTo(offset: number) {
+        scroller.offset = offset;
+      },
+    };
+    messages.scroller = scroller;
+    return scroller;
+  }
+  const offsetOfRow = (row: number) => HEAD_HEIGHT + row * ROW_HEIGHT;
+  const offsetsAfterCalls = (scroller: ListScroller, calls: number) =>
+    Array.from({ length: calls }, () => {
+      messages.showNextUnread();
+      return scroller.offset;
+    });
+
+  it('scrolls to one unread conversation after the other, and then to the top', async () => {
+    const scroller = await openListWithUnreadRows(1000);
+    const expected = [offsetOfRow(0), offsetOfRow(2), offsetOfRow(3), 0, offsetOfRow(0)];
+    expect(offsetsAfterCalls(scroller, 5)).toEqual(expected);
+  });
+
+  it('scrolls to the end of the list if the next unread conversation is on the last screen', async () => {
+    const maxOffset = offsetOfRow(0) + 10;
+    const scroller = await openListWithUnreadRows(maxOffset);
+    expect(offsetsAfterCalls(scroller, 3)).toEqual([offsetOfRow(0), maxOffset, 0]);
+  });
 });
 
-it('a pull to refresh waits for the Sparkles that the tab is already loading', async () => {
-  let fail = () => {};
-  const request = vi.spyOn(Search, 'getCallingTop5');
-  request.mockReturnValueOnce(new Promise((resolve) => (fail = () => resolve(undefined))));
-  void sparkleCallersOf(app.services).load();
-  const refreshing = messages.refresh();
-  setTimeout(fail, 200);
-  await refreshing;
-  expect(messages.failed).toBe(true);
+describe('"Ignore all unread"', () => {
+  beforeEach(async () => {
+    await receiveFrom([world.person('本'), world.person('猫')]);
+    app.im.visits.set(3);
+    messages.togglePanel();
+  });
+  const ignoreAllUnread = async () => {
+    const ignoring = messages.ignoreAllUnread();
+    navigator.close(navigator.top, true);
+    await ignoring;
+  };
+
+  it('marks all messages and visits as read, and closes the settings panel', async () => {
+    await ignoreAllUnread();
+    await eventually(() => expect(app.im.totalUnread).toBe(0));
+    expect(messages.list.unread).toEqual([]);
+    expect(messages.hasVisitors).toBe(false);
+    expect(messages.isPanelOpen).toBe(false);
+  });
+
+  it('reaches the server later if the phone is offline', async () => {
+    app.network.fault = 'offline';
+    await ignoreAllUnread();
+    await eventually(() => expect(app.im.totalUnread).toBe(0));
+    app.network.repair();
+    await mutationQueueOf(app.services).flush();
+    const stored = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
+    expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);
+  });
 });
 
-it('"Ignore all unread" works offline, and reaches the server when the connection returns', async () => {
-  await receiveFrom([world.person('本'), world.person('猫')]);
-  app.im.visits.set(3);
-  messages.togglePanel();
-  app.network.fault = 'offline';
-  const ignoring = messages.ignoreAllUnread();
-  navigator.close(navigator.top, true);
-  await ignoring;
-  await eventually(() => expect([app.im.totalUnread, messages.list.unread]).toEqual([0, []]));
-  expect([messages.hasVisitors, messages.isPanelOpen]).toEqual([false, false]);
-  app.network.repair();
-  await mutationQueueOf(app.services).flush();
-  const stored = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
-  expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);
-});
-
-describe('the privacy settings', () => {
+describe('the privacy settings of the Messages tab', () => {
   const changeProfile = (changes: object) =>
     runInAction(() => Object.assign(app.services.currentUser.profile, changes));
   beforeEach(() => switchesOf(app.services).refresh());
@@ -128,14 +158,19 @@ describe('the privacy settings', () => {
   });
 
   it('are saved on the server', async () => {
-    changeProfile({ isVerified: true, vipLevel: 1 });
+    changeProfile({ isVerified: true });
     messages.setAcceptsOnlyVerified(true);
-    messages.setHidesReadReceipts(true);
-    messages.setHidesReadReceipts(false);
     expect(messages.acceptsOnlyVerified).toBe(true);
-    expect(messages.hidesReadReceipts).toBe(false);
     const privacy = () => world.backend.users.get(ann.id)!.privacy;
     await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
+  });
+
+  it('let a member hide read receipts and show them again', () => {
+    changeProfile({ vipLevel: 1 });
+    messages.setHidesReadReceipts(true);
+    expect(messages.hidesReadReceipts).toBe(true);
+    messages.setHidesReadReceipts(false);
+    expect(messages.hidesReadReceipts).toBe(false);
   });
 
   it('can be turned off by a user who has lost their verification', () => {
@@ -147,7 +182,7 @@ describe('the privacy settings', () => {
   });
 });
 
-it('the Messages tab reports once that it has hidden conversations with deleted accounts', async () => {
+it('the Messages tab tells the user once that it has hidden conversations with deleted accounts', async () => {
   const ben = world.person('本');
   await receiveFrom([ben]);
   const root = observable({ shownTab: 'map' });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { SessionScope } from '@/app/session/SessionScope';
 import type { VoiceRecording } from '@/device/voice/recordVoice';
@@ -16,14 +17,13 @@ afterEach(() => {
 });
 
 describe('VoiceInput', () => {
+  /** Opens the voice input of a chat with a fake microphone, which `openMicrophone` can delay. */
   async function open(openMicrophone = async () => {}) {
     const { services, enterState } = await startTestApp({ preferences: { permission_audio: true } });
     const sent = vi.fn(async (_: unknown) => true);
-    let interrupt = () => {};
+    const interruption = createDeferred();
     const recording = {
-      interrupted: new Promise<void>((resolve) => {
-        interrupt = resolve;
-      }),
+      interrupted: interruption.promise,
       stop: vi.fn(async () => new Blob(['sound'])),
       discard: vi.fn(),
     } satisfies VoiceRecording;
@@ -32,23 +32,24 @@ describe('VoiceInput', () => {
       return recording;
     };
     const ensureCanSend = vi.fn(async () => true);
-    const visit = () =>
+    const reopen = () =>
       new VoiceInput(services, { ensureCanSend, sendContent: sent }, '7_voice_quon-8', record);
-    const voice = visit();
+    const voice = reopen();
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
     return {
       services,
       voice,
-      visit,
+      reopen,
       sent,
       ensureCanSend,
       recording,
-      interrupt,
+      loseMicrophone: interruption.resolve,
       pass,
       enterState,
       files: services.device.files,
     };
   }
+  /** The lengths of all voice messages that were sent. */
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
 
@@ -93,18 +94,19 @@ describe('VoiceInput', () => {
 
   it('can discard a recording while the previous one is still being sent', async () => {
     const { voice, sent, recording, pass } = await open();
-    let finishSending = (_isSent: boolean) => {};
-    sent.mockReturnValueOnce(new Promise((resolve) => (finishSending = resolve)));
+    const sending = createDeferred<boolean>();
+    sent.mockReturnValueOnce(sending.promise);
     await voice.hold();
     await pass(3100);
     const first = voice.release();
     await voice.hold();
     await pass(2100);
     voice.slide(70);
-    finishSending(true);
+    sending.resolve(true);
     await first;
     await voice.release();
-    expect([secondsOf(sent), recording.discard.mock.calls.length]).toEqual([[3], 1]);
+    expect(secondsOf(sent)).toEqual([3]);
+    expect(recording.discard).toHaveBeenCalledOnce();
   });
 
   it('sends a recording after 59 seconds, and not a second time on release', async () => {
@@ -112,7 +114,8 @@ describe('VoiceInput', () => {
     await voice.hold();
     await pass(70_000);
     await voice.release();
-    expect([secondsOf(sent), voice.isRecording]).toEqual([[59], false]);
+    expect(secondsOf(sent)).toEqual([59]);
+    expect(voice.isRecording).toBe(false);
   });
 
   it("doesn't record if the user may not write", async () => {
@@ -139,63 +142,92 @@ describe('VoiceInput', () => {
     expect(recording.discard).not.toHaveBeenCalled();
   });
 
-  it.each(['the release', 'hiding the app'])('discards a recording that starts after %s', async (what) => {
-    let openMicrophone = () => {};
-    const untilOpen = () => new Promise<void>((resolve) => (openMicrophone = resolve));
-    const { voice, recording, enterState } = await open(untilOpen);
-    const held = voice.hold();
-    // `resolve` has a parameter, unlike the initial function.
-    await vi.waitFor(() => expect(openMicrophone.length).toBe(1));
-    if (what === 'the release') await voice.release();
-    else for (const state of ['hidden', 'resumed'] as const) enterState(state);
-    openMicrophone();
-    await held;
-    expect(voice.isRecording).toBe(false);
-    expect(recording.discard).toHaveBeenCalledOnce();
+  type Page = Awaited<ReturnType<typeof open>>;
+
+  it.each<[string, (page: Page) => unknown]>([
+    ['the user has released the button', ({ voice }) => voice.release()],
+    [
+      'the app was hidden',
+      ({ enterState }) => {
+        enterState('hidden');
+        enterState('resumed');
+      },
+    ],
+  ])('discards a recording if the microphone opens only after %s', async (_, endPress) => {
+    const microphone = createDeferred();
+    const openMicrophone = vi.fn(() => microphone.promise);
+    const page = await open(openMicrophone);
+    const holding = page.voice.hold();
+    await vi.waitFor(() => expect(openMicrophone).toHaveBeenCalled());
+    await endPress(page);
+    microphone.resolve();
+    await holding;
+    expect(page.voice.isRecording).toBe(false);
+    expect(page.recording.discard).toHaveBeenCalledOnce();
   });
 
-  it.each(['the microphone is lost', 'the app is hidden'])(
-    'asks whether to send the recording when %s',
-    async (what) => {
-      const { voice, sent, recording, interrupt, pass, enterState } = await open();
-      await voice.hold();
-      await pass(5000);
-      if (what.includes('microphone')) interrupt();
-      else enterState('hidden');
-      await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
-      // Notifications and banners can't close the dialog.
-      expect(navigator.isBlocked).toBe(true);
-      // The recording ends before the user answers.
-      expect([recording.stop.mock.calls.length, sent.mock.calls]).toEqual([1, []]);
-      navigator.close(navigator.top, true);
-      await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
-    },
-  );
-
-  it.each([
-    ['a restart', 'sends', true],
-    ['a restart', 'discards', false],
-    ['a logout', 'sends', true],
-  ])('offers an interrupted recording again after %s until the user %s it', async (what, _, answer) => {
-    const { services, voice, visit, sent, pass } = await open();
+  it.each<[string, (page: Page) => void]>([
+    ['the microphone is lost', ({ loseMicrophone }) => loseMicrophone()],
+    ['the app is hidden', ({ enterState }) => enterState('hidden')],
+  ])('stops the recording and asks whether to send it when %s', async (_, interrupt) => {
+    const page = await open();
+    const { voice, sent, recording, pass } = page;
     await voice.hold();
     await pass(5000);
-    const interrupted = voice.interrupt();
-    await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
-    if (what === 'a logout') {
-      await services.currentUser.session.end(services.reportError);
-      navigator.close();
-      await interrupted;
-      services.currentUser.session = new SessionScope();
+    interrupt(page);
+    await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+    const canBannersCloseDialog = !navigator.isBlocked;
+    expect(canBannersCloseDialog).toBe(false);
+    expect(recording.stop).toHaveBeenCalledOnce();
+    expect(sent).not.toHaveBeenCalled();
+    navigator.close(navigator.top, true);
+    await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
+  });
+
+  describe('after an interrupted recording that the user has neither sent nor discarded', () => {
+    async function interruptRecording() {
+      const page = await open();
+      await page.voice.hold();
+      await page.pass(5000);
+      const question = page.voice.interrupt();
+      await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
+      return { ...page, question };
     }
-    const before = navigator.openLayers;
-    const resumed = visit().resume();
-    await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(before.length + 1));
-    expect(navigator.top?.props.title).toBe("语音 5''");
-    navigator.close(navigator.top, answer);
-    await resumed;
-    expect(secondsOf(sent)).toEqual(answer ? [5] : []);
-    await visit().resume();
-    expect(navigator.openLayers).toEqual(before);
+    /** Opens the chat again and answers its question. */
+    async function reopenAndAnswer({ reopen }: Page, sends: boolean) {
+      const layersBefore = navigator.openLayers.length;
+      const resuming = reopen().resume();
+      await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(layersBefore + 1));
+      expect(navigator.top?.props.title).toBe("语音 5''");
+      navigator.close(navigator.top, sends);
+      await resuming;
+    }
+    async function expectNoQuestion({ reopen }: Page) {
+      const layers = navigator.openLayers;
+      await reopen().resume();
+      expect(navigator.openLayers).toEqual(layers);
+    }
+
+    it.each([
+      { answer: 'sends', sends: true, sentSeconds: [5] },
+      { answer: 'discards', sends: false, sentSeconds: [] },
+    ])('asks again after a restart until the user $answer it', async ({ sends, sentSeconds }) => {
+      const page = await interruptRecording();
+      await reopenAndAnswer(page, sends);
+      expect(secondsOf(page.sent)).toEqual(sentSeconds);
+      await expectNoQuestion(page);
+    });
+
+    it('asks again when the user has logged out and in again', async () => {
+      const page = await interruptRecording();
+      const { currentUser, reportError } = page.services;
+      await currentUser.session.end(reportError);
+      navigator.close();
+      await page.question;
+      currentUser.session = new SessionScope();
+      await reopenAndAnswer(page, true);
+      expect(secondsOf(page.sent)).toEqual([5]);
+      await expectNoQuestion(page);
+    });
   });
 });

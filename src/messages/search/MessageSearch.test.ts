@@ -1,23 +1,36 @@
 import { create } from '@bufbuild/protobuf';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
-import { SearchUserByKeywordReplySchema, UserInfoSchema } from '@/api/schema/gen/search/v1/search_pb';
+import {
+  type SearchUserByKeywordReply,
+  SearchUserByKeywordReplySchema,
+  UserInfoSchema,
+} from '@/api/schema/gen/search/v1/search_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { MessageSearch } from './MessageSearch';
 
 let world: AppWorld;
 let ann: Person;
+let ben: Person;
 let app: TestApp;
+let search: MessageSearch;
+let closePage: () => void;
 
 vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
   world = await AppWorld.start();
   ann = world.person('安');
+  ben = world.person('本');
   app = await world.startApp(ann);
+  const page = openController(() => new MessageSearch(app.services));
+  search = page.controller;
+  closePage = page.end;
 });
 afterEach(async () => {
+  closePage();
   vi.restoreAllMocks();
   await world.end();
 });
@@ -27,80 +40,105 @@ const peopleNamed = (...names: string[]) =>
     list: names.map((nickname, index) => create(UserInfoSchema, { userId: 100 + index, nickname })),
   });
 
-const search = async (search: MessageSearch, word: string) => {
-  search.setText(word);
-  await search.search();
+const searchFor = (keyword: string): Promise<void> => {
+  search.setText(keyword);
+  return search.search();
 };
 
-it('MessageSearch ignores late responses for previous keywords', async () => {
-  const respond = new Map<string, (reply: ReturnType<typeof peopleNamed> | undefined) => void>();
-  vi.spyOn(Search, 'searchUserByKeyword').mockImplementation(
-    (word) => new Promise((resolve) => respond.set(word, resolve)),
-  );
-  const page = new MessageSearch(app.services);
-  const found = () => page.people.found?.results.items.map(({ nickname }) => nickname);
-  const first = search(page, '山');
-  const second = search(page, '山野');
-  respond.get('山野')!(peopleNamed('山野来信'));
-  await second;
-  respond.get('山')!(peopleNamed('小山'));
-  await first;
-  expect([page.people.found?.query, found()]).toEqual(['山野', ['山野来信']]);
-
-  // After a failed request, the people for the previous keyword disappear.
-  const third = search(page, '海');
-  expect(found()).toEqual(['山野来信']);
-  respond.get('海')!(undefined);
-  await third;
-  expect(page.people.found).toBeUndefined();
-  const again = page.search();
-  respond.get('海')!(peopleNamed());
-  await again;
-  expect(page.hasNoResults).toBe(true);
-});
-
-it('MessageSearch finds messages on the phone, and removes those that are deleted', async () => {
-  const ben = world.person('本');
-  world.say(ben, ann, '周六那条山路我走过一次');
+const receive = async (text: string) => {
+  world.say(ben, ann, text);
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
-  vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
-  const { controller: page, end } = openController(() => new MessageSearch(app.services));
-  // Keyboards add a space after a completed word.
-  await search(page, '一次 ');
-  expect(page.chats.found).toMatchObject({
-    query: '一次',
-    results: [{ channel: { channelId: ben.uid }, searchableWord: '周六那条山路我走过一次' }],
+};
+
+const namesOfFoundPeople = () => search.people.found?.results.items.map(({ nickname }) => nickname);
+const foundTexts = () => search.chats.found?.results.map(({ searchableWord }) => searchableWord);
+
+describe('MessageSearch', () => {
+  it('ignores a late response for the previous keyword', async () => {
+    const responses = {
+      山: createDeferred<SearchUserByKeywordReply>(),
+      山野: createDeferred<SearchUserByKeywordReply>(),
+    };
+    vi.spyOn(Search, 'searchUserByKeyword').mockImplementation(
+      (keyword) => responses[keyword as keyof typeof responses].promise,
+    );
+    const first = searchFor('山');
+    const second = searchFor('山野');
+    responses.山野.resolve(peopleNamed('山野来信'));
+    await second;
+    responses.山.resolve(peopleNamed('小山'));
+    await first;
+    expect(search.people.found?.query).toBe('山野');
+    expect(namesOfFoundPeople()).toEqual(['山野来信']);
   });
-  // The user opens the chat and deletes the message.
-  await app.im.messages.deleteWithClientMsgNo(page.chats.found!.results[0]!.clientMsgNo);
-  await eventually(() => expect(page.chats.found?.results).toEqual([]));
-  end();
-});
 
-it('MessageSearch updates its results when the user searches again or returns after hours', async () => {
-  const ben = world.person('本');
-  const answer = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
-  const { controller: page, end } = openController(() => new MessageSearch(app.services));
-  await search(page, '山');
-  expect(page.hasNoResults).toBe(true);
+  it('shows the people for the previous keyword until the next request succeeds or fails', async () => {
+    const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValueOnce(peopleNamed('小山'));
+    await searchFor('山');
+    const response = createDeferred<undefined>();
+    request.mockReturnValueOnce(response.promise);
+    const searching = searchFor('海');
+    expect(namesOfFoundPeople()).toEqual(['小山']);
+    response.resolve(undefined);
+    await searching;
+    expect(search.people.found).toBeUndefined();
+  });
 
-  world.say(ben, ann, '山路');
-  await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
-  answer.mockResolvedValue(peopleNamed('小山'));
-  await page.search();
-  const found = () => [page.chats.found?.results.length, page.people.found?.results.items.length];
-  expect(found()).toEqual([1, 1]);
+  it('reports that nothing was found only if both searches have succeeded', async () => {
+    const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValueOnce(undefined);
+    await searchFor('海');
+    expect(search.hasNoResults).toBe(false);
+    request.mockResolvedValueOnce(peopleNamed());
+    await search.search();
+    expect(search.hasNoResults).toBe(true);
+  });
 
-  // If the connection fails, the previous results stay.
-  answer.mockResolvedValue(undefined);
-  await page.search();
-  expect([...found(), page.people.hasFailed]).toEqual([1, 1, false]);
+  it('finds messages on the phone, even if the keyboard has added a space to the keyword', async () => {
+    vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
+    await receive('周六那条山路我走过一次');
+    await searchFor('一次 ');
+    expect(search.chats.found).toMatchObject({
+      query: '一次',
+      results: [{ channel: { channelId: ben.uid }, searchableWord: '周六那条山路我走过一次' }],
+    });
+  });
 
-  answer.mockResolvedValue(peopleNamed('小山', '山野来信'));
-  app.enterState('hidden');
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
-  app.enterState('resumed');
-  now.mockRestore();
-  await eventually(() => expect(found()).toEqual([1, 2]));
-  end();
+  it('removes a message from the results when it is deleted', async () => {
+    vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
+    await receive('山路');
+    await searchFor('山');
+    expect(foundTexts()).toEqual(['山路']);
+    await app.im.messages.deleteWithClientMsgNo(search.chats.found!.results[0]!.clientMsgNo);
+    await eventually(() => expect(foundTexts()).toEqual([]));
+  });
+
+  it('updates its results when the user searches for the same keyword again', async () => {
+    const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
+    await searchFor('山');
+    await receive('山路');
+    request.mockResolvedValue(peopleNamed('小山'));
+    await search.search();
+    expect(foundTexts()).toEqual(['山路']);
+    expect(namesOfFoundPeople()).toEqual(['小山']);
+  });
+
+  it('keeps its results if a repeated search fails', async () => {
+    const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed('小山'));
+    await searchFor('山');
+    request.mockResolvedValue(undefined);
+    await search.search();
+    expect(namesOfFoundPeople()).toEqual(['小山']);
+    expect(search.people.hasFailed).toBe(false);
+  });
+
+  it('updates its results when the user returns to the app after hours', async () => {
+    const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed('小山'));
+    await searchFor('山');
+    request.mockResolvedValue(peopleNamed('小山', '山野来信'));
+    app.enterState('hidden');
+    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
+    app.enterState('resumed');
+    now.mockRestore();
+    await eventually(() => expect(namesOfFoundPeople()).toEqual(['小山', '山野来信']));
+  });
 });

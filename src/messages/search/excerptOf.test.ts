@@ -3,35 +3,35 @@ import { excerptOf } from './excerptOf';
 
 it.each([
   [
-    'near the start: the whole text',
+    'keeps a text with the keyword near its start',
     'shall we go hiking on Saturday?',
     'hiking',
     'shall we go hiking on Saturday?',
   ],
   [
-    'far from the start: from a whole word on',
+    'starts with a whole word shortly before the keyword',
     'the weather is wonderful, shall we go hiking?',
     'hiking',
     '…shall we go hiking?',
   ],
   [
-    'after a composed emoji: from the whole emoji on',
+    "doesn't cut an emoji that is composed of several characters",
     `${'早'.repeat(20)}👨‍👩‍👧‍👦👨‍👩‍👧‍👦去爬山`,
     '爬山',
     '…👨‍👩‍👧‍👦去爬山',
   ],
   [
-    'after sticker codes: from a whole code on',
+    "doesn't cut the code of a sticker",
     `${'a '.repeat(10)}[1003][1004][1005] hiking`,
     'hiking',
     '…[1004][1005] hiking',
   ],
   [
-    'in a link: only the visible text of the link',
+    'contains only the visible text of a link',
     'please <uri=quonapp://setting/edit>complete it</uri>',
     'complete',
     'please complete it',
   ],
-])('excerptOf shows a keyword %s', (_, text, keyword, excerpt) => {
+])('the excerpt of a found message %s', (_, text, keyword, excerpt) => {
   expect(excerptOf(text, keyword)).toBe(excerpt);
 });
