@@ -121,12 +121,13 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
 
     shareClub({ clubId }, context) {
       const { userId, language } = callerOf(context);
-      // Not the owner's version: people outside the app must not see changes before their approval.
       const club = find(clubId, userId);
+      // People outside the app must not see texts before their approval.
+      const approved = isOpen(club) ? club : { name: 'Quon', description: '' };
       return {
-        subject: club.name,
+        subject: approved.name,
         content:
-          truncateText(club.description, 60) ||
+          truncateText(approved.description, 60) ||
           (language === 'zh' ? '在 Quon 上发现的地方' : 'Check out this place on Quon'),
         image: media.urlOf(club.logo, userId, 300),
         url: sharedPageUrl(media, 'club', club.id),

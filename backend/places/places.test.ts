@@ -52,6 +52,12 @@ describe('a place', () => {
     expect(await placesFoundByGuest()).toEqual(['Bar']);
   });
 
+  test('has no name in a shared link before its approval', async () => {
+    expect((await ownersClient.shareClub({ clubId })).subject).toBe('Quon');
+    server.approve('place', clubId);
+    expect((await ownersClient.shareClub({ clubId })).subject).toBe('Bar');
+  });
+
   test('isn’t shown below a post before its approval', async () => {
     // A modified app could send the id of any place.
     const { postId } = await server.client(Post, guest.token).publish({ content: '?', clubId });
