@@ -20,29 +20,30 @@ async function startDrag(page: Page, x: number, y: number, distance: number) {
   await page.mouse.move(x + distance, y, { steps: 8 });
 }
 
-it('dragging a horizontal list with the mouse scrolls it and clicks nothing', async () => {
+it('dragging a horizontal list with the mouse scrolls it without clicking anything in it', async () => {
   const { page } = await signedInPhone({ ...desktop, language: 'en' });
   await openLink(page, '/me_vip_pop');
   const chip = page.getByRole('button', { name: 'Privacy Protection' });
   const left = async () => (await chip.boundingBox())!.x;
   const scrollToStart = () => chip.evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
-  // Hovering waits until the page has stopped moving, but it can scroll the list.
+  // `hover` waits until the page has stopped moving, but it can scroll the list.
   await chip.hover();
   await scrollToStart();
   const { x, y, width, height } = (await chip.boundingBox())!;
   const [centerX, centerY] = [x + width / 2, y + height / 2];
   await startDrag(page, centerX, centerY, -60);
-  // The precision is 5 pixels, because a pressed button shrinks a little.
+  // Allow a difference of 5 pixels, because a pressed button shrinks a little.
   expect(await left()).toBeCloseTo(x - 60, -1);
 
-  // The mouse button is released over a menu, so the page sees only that it is no longer pressed.
+  // If the mouse button is released over a context menu, the page gets no `pointerup` event, only a move
+  // without a pressed button.
   await chip.dispatchEvent('pointermove', { pointerType: 'mouse', buttons: 0, bubbles: true });
   await page.waitForTimeout(300);
   await page.mouse.move(centerX, centerY);
   expect(await left()).toBeCloseTo(x - 60, -1);
   await page.mouse.up();
 
-  // The list is at its start and can't scroll in this direction.
+  // Dragging to the right can't scroll a list that is at its start, but must not click anything either.
   await scrollToStart();
   await startDrag(page, centerX, centerY, 30);
   await page.mouse.up();
@@ -78,7 +79,7 @@ it('the focus returns to the comment button after a comment is sent with the key
 it('Escape closes the comments over a video, but never a page', async () => {
   const { postId } = await findPostWithVideo();
   const { page } = await signedInPhone(desktop);
-  // Two presses of the phone's back button would close the app here.
+  // On a phone, pressing the back button twice here closes the app. Escape must not do that.
   for (let press = 1; press <= 2; press++) await page.keyboard.press('Escape');
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const commentButton = page.getByTestId('post_video').getByRole('button', { name: /^评论/ }).first();
@@ -92,14 +93,15 @@ it('Escape closes the comments over a video, but never a page', async () => {
   await expectVisible(commentButton);
 });
 
-it('a chat shows each new message after the user has scrolled back to its end with the mouse wheel', async () => {
+it('a chat shows each new message once the mouse wheel has scrolled back to the end', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 40 });
   const { page } = await signedInPhone(desktop, ann);
   const list = await openChat(page, ben);
   await list.locator('article').nth(5).waitFor(longTimeout);
-  // How close to its end a list can scroll depends on fractions of a pixel in its size, so try several sizes.
+  // Because of rounding, a list can stop a fraction of a pixel before its end. That depends on its width, so
+  // try several.
   for (let width = 391; width < 399; width++) {
     await page.setViewportSize({ width, height: 852 });
     await list.hover();
@@ -116,7 +118,7 @@ it('a chat shows each new message after the user has scrolled back to its end wi
   }
 });
 
-it('the keyboard types into a chat without a click, also while the emoji or attachment panel is open', async () => {
+it('a chat accepts typing without a click, even while the emoji or attachment panel is open', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { page } = await signedInPhone(desktop, ann);
   await openChat(page, ben);
@@ -132,7 +134,7 @@ it('the keyboard types into a chat without a click, also while the emoji or atta
   await page.getByRole('log').getByText('one two three').waitFor(longTimeout);
 });
 
-/** Pastes a picture into the focused element, like a screenshot from another program. */
+/** Pastes a picture into the focused element, as if the user had copied a screenshot. */
 const pastePicture = (page: Page) =>
   page.evaluate(async () => {
     const clipboardData = new DataTransfer();
@@ -218,7 +220,7 @@ it('a right click on a chat shows its actions', async () => {
   await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
 });
 
-it('the mouse wheel scrolls to the top and bottom of the phone if the window is too low for it', async () => {
+it('in a low desktop window, the mouse wheel scrolls to the top and bottom of the phone frame', async () => {
   const windowHeight = 500;
   const viewport = { width: 900, height: windowHeight };
   const { page } = await signedInPhone({ ...desktop, viewport }, await newUser());

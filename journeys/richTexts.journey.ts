@@ -32,7 +32,7 @@ const textOf = (field: Locator) =>
       .join(''),
   );
 
-it('a rich text field deletes, undoes, copies and pastes mentions, stickers and emoji as a whole', async () => {
+it('a rich text field edits each mention, sticker and emoji as a single unit', async () => {
   const { page, field } = await openTexts();
   await field.tap();
   await page.keyboard.type('hi 👨‍👩‍👧');
@@ -49,7 +49,7 @@ it('a rich text field deletes, undoes, copies and pastes mentions, stickers and 
   await field.focus();
   await page.keyboard.type('!');
   expect(await textOf(field)).toBe('hi @林屿 [微笑]!');
-  // The context menu, which has the "Paste" command, also opens on a sticker.
+  // A sticker must not block the context menu, which contains the "Paste" command.
   const opensMenu = (sticker: Element) =>
     sticker.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   expect(await field.locator('img').evaluate(opensMenu)).toBe(true);
@@ -82,7 +82,7 @@ it('a rich text field does not interrupt an input method that composes a Chinese
   await page.keyboard.type('，');
   expect(await textOf(field)).toBe('[微笑]你好，a#b ');
 
-  // Clearing the field while a word is composed, as sending does, leaves it empty and ready for the next word.
+  // Sending a message clears the field, even while a word is being composed. The next word must still work.
   await compose('zai');
   await page.getByRole('button', { name: 'Clear' }).tap();
   expect(await textOf(field)).toBe('');
@@ -99,7 +99,7 @@ it('a rich text field does not interrupt an input method that composes a Chinese
   expect(await textOf(field)).toBe('见\none\ntwo');
 });
 
-it('text that the phone’s keyboard pastes keeps its line breaks', async () => {
+it('text keeps its line breaks when the phone’s keyboard pastes it', async () => {
   const { page, field } = await openTexts();
   const keyboard = await page.context().newCDPSession(page);
   await field.tap();
@@ -109,7 +109,7 @@ it('text that the phone’s keyboard pastes keeps its line breaks', async () => 
   expect(await textOf(field)).toBe('买：米\n\n油！');
 });
 
-it('a rich text field grows up to five lines, then scrolls to the last one', async () => {
+it('a rich text field grows to at most five lines, then scrolls to the last one', async () => {
   const { page, field } = await openTexts();
   const height = async () => Math.round((await field.boundingBox())!.height);
   const one = await height();
@@ -124,7 +124,7 @@ it('a rich text field grows up to five lines, then scrolls to the last one', asy
   expect(below).toBeLessThan(2);
 });
 
-it('only long texts are collapsed, and their button expands and collapses them', async () => {
+it('only long texts are collapsed, and a button expands and collapses them', async () => {
   const { page } = await openTexts();
   const texts = page.getByTestId('folded').locator('> span');
   const lines = (index: number) =>
@@ -161,7 +161,8 @@ it('a text that overflows only after its font has loaded can be expanded', async
   });
   const text = page.getByTestId('folded').locator('> span').nth(3);
   const expand = text.getByRole('button', { name: '展开' });
-  // The text is in Latin letters and falls back to Inter: the fonts that are installed on the machine don't matter.
+  // The text is in Latin letters, for which the app has its own font. So the result doesn't depend on the
+  // machine's fonts.
   const fontRequest = page.waitForRequest('**/late.woff2');
   await page.addStyleTag({
     content: `
@@ -208,7 +209,7 @@ it('a tap on a link in a text opens its target', async () => {
   await page.getByText('quonapp://setting/verify', { exact: true }).waitFor();
 });
 
-it('a tap on a name offers to copy it, and a tap elsewhere closes the offer', async () => {
+it('a tap on a name shows a Copy button, and a tap elsewhere hides it', async () => {
   const { page, field } = await openTexts();
   const name = page.getByRole('button', { name: '林屿', exact: true });
   const copy = page.getByRole('button', { name: '复制', exact: true });

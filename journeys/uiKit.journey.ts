@@ -41,7 +41,7 @@ it('the design units scale with the width and height of the screen', async () =>
   expect(await unitsOnPhone(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await unitsOnPhone(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
   expect(await unitsOnPhone(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
-  // Lower screens have the units of a screen that is 700 pixels high.
+  // On screens lower than 700 pixels, the units stay the same.
   expect(await unitsOnPhone(375, 667)).toEqual({ w: 1, h: 0.862, r: 0.862 });
   expect(await unitsOnPhone(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
 
@@ -53,7 +53,10 @@ it('the design units scale with the width and height of the screen', async () =>
   expect(await unitsOnDesktop(683, 325)).toEqual({ w: 1, h: 0.862, r: 0.862 });
 });
 
-/** A phone or tablet with a text field in focus. Its window can be lower than its screen. */
+/**
+ * Opens the gallery on a phone and focuses a text field. `resize` can make the window lower than the screen,
+ * as an open keyboard does.
+ */
 async function openResizable() {
   const { page } = await openGallery({ isMobile: true });
   const field = page.getByRole('textbox').first();
@@ -74,7 +77,7 @@ it.each([
   ['a tablet', 329, { width: 1280, height: 800 }, [744, 400]],
   ['an unfolded phone', 329, { width: 690, height: 829 }, [744, 400]],
 ])(
-  'on %s, the app is %i pixels wide, also while a keyboard is open',
+  'on %s, the app is %i pixels wide, even while a keyboard is open',
   async (_, appWidth, screen, heights) => {
     const { page, resize } = await openResizable();
     for (const height of heights) {
@@ -84,7 +87,7 @@ it.each([
   },
 );
 
-it('a keyboard does not reduce the app’s full height, but another app on a split screen does', async () => {
+it('a keyboard does not reduce the app’s `--full-height`, but a split screen does', async () => {
   const { page, field, resize } = await openResizable();
   const fullHeight = () =>
     page
@@ -99,7 +102,7 @@ it('a keyboard does not reduce the app’s full height, but another app on a spl
   expect(await fullHeight()).toBe('300px');
 });
 
-it('a list loads its next page when the user retries, and refreshes when it is pulled down', async () => {
+it('a list retries a failed page when the user taps on it, and refreshes when it is pulled down', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('List');
   const rows = page.getByTestId('demo_list').locator('p');
@@ -112,7 +115,7 @@ it('a list loads its next page when the user retries, and refreshes when it is p
   expect(await rows.count()).toBe(60);
 
   await page.getByTestId('demo_list').evaluate((list) => list.scrollTo(0, 0));
-  // The touched row is removed during the gesture.
+  // The gesture must continue even if the touched row is removed.
   const touched = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
   await drag(page, [180, 200], [180, 480], { halfway: () => touched.evaluate((row) => row.remove()) });
   await page.getByText('正在刷新').waitFor();
@@ -126,11 +129,11 @@ it('a list loads its next page when the user retries, and refreshes when it is p
   await expect.poll(() => rows.count()).toBeLessThan(rowsBefore);
 });
 
-it('the user can tap a button under a toast, but not while the toast is modal', async () => {
+it('a toast lets taps through to the button below it, but a modal toast does not', async () => {
   const { page, tapButton } = await openGallery();
   const toast = page.getByTestId('toast');
   const sheet = page.getByRole('dialog');
-  // With `force`, Playwright taps although the toast covers the button.
+  // `force` makes Playwright tap even while the toast covers the button.
   const openSheet = () => page.getByRole('button', { name: 'Sheet', exact: true }).tap({ force: true });
   await tapButton('Failure');
   await toast.waitFor();
@@ -153,7 +156,7 @@ it('a quick swipe down closes a sheet, and after a short drag the sheet slides b
   await drag(page, [180, 720], [180, 745], { steps: 20 });
   await expect.poll(() => cancel.boundingBox()).toEqual(position);
 
-  // A drag with the mouse also ends when the button is released outside the sheet.
+  // A mouse drag must also end if the button is released outside the sheet.
   await page.mouse.move(180, 720);
   await page.mouse.down();
   await page.mouse.move(180, 100);
@@ -166,7 +169,7 @@ it('a quick swipe down closes a sheet, and after a short drag the sheet slides b
   await sheet.waitFor({ state: 'detached' });
 });
 
-it('a slow tap outside a sheet closes the sheet, but does not press the button under the finger', async () => {
+it('a slow tap outside a sheet closes the sheet without pressing the button below', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
@@ -213,7 +216,7 @@ it('a double tap opens a dialog without pressing a button in it', async () => {
     await dialog.waitFor({ state: 'detached' });
   };
   await doubleTap(100);
-  // On a slow phone, the dialog appears so late that the user taps again before.
+  // On a slow phone, the second tap comes before the dialog has appeared.
   await opener.evaluate((button) =>
     button.addEventListener('click', () =>
       requestAnimationFrame(() => {
@@ -247,7 +250,7 @@ it('a long swipe or the back button closes the drawer, but a short swipe does no
   await page.getByText('Main').waitFor();
 });
 
-it('dragging a tile moves it only after the finger has held it', async () => {
+it('a tile can be dragged only after a long press', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('Reorder');
   const order = async () => (await page.getByTestId('reorder').innerText()).replace(/\s/g, '');
@@ -255,7 +258,7 @@ it('dragging a tile moves it only after the finger has held it', async () => {
   await page.waitForTimeout(450);
   await drag(page, [60, 110], [200, 250]);
   expect(await order()).toBe('ABCDEFG');
-  // The palm of the hand that holds the phone touches another tile during the drag.
+  // During the drag, the palm of the user's hand touches another tile.
   const halfway = () =>
     page.getByText('D', { exact: true }).evaluate((tile) => {
       const palm = { pointerId: 99, bubbles: true };

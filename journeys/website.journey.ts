@@ -21,7 +21,7 @@ async function openTerms({ html, ...options }: Parameters<typeof newPhone>[0] & 
   return { ...opened, website: page.getByTestId('website'), content: page.frameLocator('iframe >> nth=-1') };
 }
 
-it('the terms appear in the app’s language and colours, and the back button returns to the consent', async () => {
+it('the terms use the app’s language and theme, and the back button returns to the consent screen', async () => {
   const { page, website, content } = await openTerms({ language: 'en', theme: 'dark' });
   await content.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
   await expectVisible(page.locator('iframe'));
@@ -53,13 +53,13 @@ it('the user can leave a web page that never loads, and retry one that failed to
   errors.length = 0;
 });
 
-it('a link in a web page opens inside the app, or shows its address if the site is not trusted', async () => {
+it('a link in a web page opens inside the app, or shows its URL if the site is not trusted', async () => {
   const { page, website, content } = await openTerms({
     html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
         <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>
         <script>question.onclick = () => { answer.hidden = false }</script>`,
   });
-  // The loading animation covers the page a little longer and would take the clicks.
+  // Wait for the loading animation to disappear, because it would intercept the clicks.
   await content.getByText('elsewhere').waitFor();
   await page.getByTestId('loading').waitFor({ state: 'detached' });
   await content.getByText('question').click();
@@ -75,7 +75,7 @@ it('a link in a web page opens inside the app, or shows its address if the site 
   await content.getByText('elsewhere').waitFor();
 });
 
-it('a button in a web page can open a screen of the app, but no site that is not trusted', async () => {
+it('a script in a web page can open a screen of the app, but not an untrusted site', async () => {
   const { page, website, content, errors } = await openTerms({
     html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
         <button onclick="leave()">elsewhere</button>
@@ -88,11 +88,12 @@ it('a button in a web page can open a screen of the app, but no site that is not
   await page.goBack();
   await content.getByText('into the app').click();
   await website.waitFor({ state: 'detached' });
-  // The browser logs an error for each `onclick` while the app parses the page. The code may run only in the frame.
+  // While the app parses the page, the browser logs an error for each of the two `onclick` attributes,
+  // because their code may run only in the frame.
   errors.splice(0, 2);
 });
 
-it('scripts in a web page can neither navigate or change the app nor send data to another server', async () => {
+it('scripts in a web page cannot change the app, leave it or send data to another server', async () => {
   const received: unknown[] = [];
   const attacker = await listen(createServer(({ url }, response) => received.push(url) && response.end()));
   const address = `127.0.0.1:${attacker.port}/?password`;

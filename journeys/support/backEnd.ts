@@ -8,7 +8,7 @@ import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 /** Uses one of the back end's test controls, for example `control('ban', { userId, kind: 'account' })`. */
 export const control = (name: string, parameters: object) => post(`control/${name}`, parameters);
 
-/** The user's next call of this method fails or is delayed. Other users' calls aren't affected. */
+/** Makes the user's next call of an API method fail or take longer. Other users' calls aren't affected. */
 export const injectFault = (
   { userId }: { userId: number },
   path: string,
@@ -23,7 +23,7 @@ export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')
 
 let transport: Transport | undefined;
 
-/** The connection for direct API calls, as in `createClient(Post, gateway())`. */
+/** Returns the transport for calling the API without a phone, as in `createClient(Post, gateway())`. */
 export function gateway(): Transport {
   transport ??= createGrpcTransport({ baseUrl: inject('gatewayAddress') });
   return transport;

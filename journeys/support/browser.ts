@@ -12,14 +12,15 @@ export const launchOptions = (cameraVideo?: string) => ({
     '--disable-component-update',
     '--disable-sync',
     '--use-fake-device-for-media-stream',
-    // Most tests end before optimized WebAssembly code is worth compiling. Face detection in a video runs longer.
+    // Most tests are too short to benefit from optimized WebAssembly code. Only face detection in a video
+    // does.
     cameraVideo ? `--use-file-for-fake-video-capture=${cameraVideo}` : '--js-flags=--liftoff-only',
   ],
 });
 
 const browsers = new Map<string, Promise<Browser>>();
 
-/** Returns the full browser. There is one for each camera video, and it ends with the process. */
+/** Returns the full browser, which is shared by all tests with the same camera video. */
 export const openBrowser = (cameraVideo = ''): Promise<Browser> =>
   launchOnce(cameraVideo, launchOptions(cameraVideo));
 

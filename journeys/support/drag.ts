@@ -13,9 +13,9 @@ interface FingerOptions {
   holdUntil?(): Promise<unknown>;
   /** How long the fingers stay at the end before they are lifted. */
   restMs?: number;
-  /** The gesture ends with `touchcancel`, as when the system takes it over for its own back gesture. */
+  /** Ends the gesture with `touchcancel`, as phones do when they recognize their own back gesture. */
   isCancelled?: boolean;
-  /** Is called in the middle of the gesture, which waits for it. */
+  /** Called in the middle of the gesture, which continues when the promise resolves. */
   halfway?(): Promise<unknown>;
 }
 

@@ -1,7 +1,10 @@
 import type { Locator } from 'playwright-core';
 import { expect } from 'vitest';
 
-/** Selects images that have finished loading. Images that another view has shown before don't fade in. */
+/**
+ * Selects images that have finished loading. Images that another view has already loaded don't fade in: they
+ * have a blob URL from the start, and no `data-visible`.
+ */
 export const loadedImage = 'img[data-visible="true"], img[src^="blob:"]';
 
 /**

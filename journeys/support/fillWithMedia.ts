@@ -14,7 +14,8 @@ export async function fillWithMedia(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + FREE_BYTES });
-  // While an IndexedDB database is open, the browser remembers how much space it had.
+  // The browser caches the free space for open IndexedDB databases. Deleting the databases makes it apply the
+  // new quota.
   await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
 }
 

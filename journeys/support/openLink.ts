@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Opens a link in the app, as if another app or website contained it. For links to a user or a chat, this also
- * confirms the app's question, which warns that the other user will see the visit.
+ * Opens a link in the app, as if another app or website contained it. For links to a user or a chat, this
+ * also confirms the dialog which warns that the other user will see the visit.
  */
 export async function openLink(page: Page, link: string): Promise<void> {
   await page.evaluate((hash) => {
@@ -10,7 +10,7 @@ export async function openLink(page: Page, link: string): Promise<void> {
   }, link);
   if (!/^quonapp:\/\/(user|convo)/.test(link)) return;
   const dialog = page.getByTestId('confirm_dialog');
-  // Not with a tap: the app ignores taps on a dialog that the user can't have seen yet.
+  // Use the keyboard, because the app ignores taps on a dialog that has only just appeared.
   await dialog.getByRole('button', { name: /确认|Confirm/ }).press('Enter');
   await dialog.waitFor({ state: 'detached' });
 }

@@ -7,9 +7,11 @@ import { storePreferences } from './storePreferences';
 export interface PhoneOptions extends BrowserContextOptions {
   language?: 'zh' | 'en';
   theme?: 'light' | 'dark';
-  /** The app's address. By default, it is the host that all journeys share. */
+  /** The app's URL. By default, it is served by the host that all journeys share. */
   address?: string;
-  /** What the app has stored on the phone before. Without it, the app starts for the first time. */
+  /**
+   * Preferences that an earlier run of the app has stored. Without them, the app starts for the first time.
+   */
   preferences?: Record<string, unknown>;
   /** An MJPEG file that the phone's camera shows. */
   cameraVideo?: string;
@@ -19,9 +21,9 @@ export interface PhoneOptions extends BrowserContextOptions {
 
 export interface Phone {
   page: Page;
-  /** Errors that the page has logged or not caught. The test fails if any are left when it ends. */
+  /** Uncaught errors and errors in the console. The test fails if the array isn't empty at its end. */
   errors: string[];
-  /** Ends the app and starts it again with the same storage. */
+  /** Reloads the app and keeps its storage. */
   restart(): Promise<void>;
   /** Saves a screenshot in node_modules/.screens. */
   screenshot(name: string): Promise<void>;
@@ -29,7 +31,10 @@ export interface Phone {
 
 const screen = { width: 375, height: 812 };
 
-/** Cleared pages of earlier tests, by their options. The app starts faster in them than in new pages. */
+/**
+ * Pages of earlier tests with cleared storage, by their options. The app starts faster in them than in new
+ * pages.
+ */
 const reusablePages = new Map<string, Page[]>();
 
 /** Opens the app on a new phone, which is removed when the test ends. */
@@ -57,7 +62,8 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
         return;
       }
     }
-    // If a page has just closed itself, `close` sometimes never resolves. The page ends with the process then.
+    // If a page has just closed itself, `close` sometimes never resolves. Don't wait: the page ends with the
+    // test process.
     await Promise.race([context.close(), wait(10_000)]);
     if (errors.length > 0) throw new Error(`The app has logged errors:\n${errors.join('\n')}`);
   });
@@ -104,7 +110,8 @@ function collectErrors(context: BrowserContext) {
   const errors: string[] = [];
   const onError = (error: WebError) => errors.push(String(error.error()));
   const onMessage = (message: ConsoleMessage) => {
-    // The full browser requests this icon for pages that name none, such as a picture.
+    // For a page without an icon, such as a picture, the full browser requests /favicon.ico, which doesn't
+    // exist.
     if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
     errors.push(`${message.text()} (${message.location().url})`);
   };
@@ -113,7 +120,10 @@ function collectErrors(context: BrowserContext) {
   return { errors, stopCollecting };
 }
 
-/** Reports whether the test has changed the page in a way that can't be undone, so that no other test may use it. */
+/**
+ * Returns a function that tells whether the test has changed the page irreversibly, so that no other test may
+ * reuse it.
+ */
 function watchPermanentChanges(page: Page): () => boolean {
   const calls = [
     vi.spyOn(page, 'on'),
@@ -126,7 +136,7 @@ function watchPermanentChanges(page: Page): () => boolean {
   return () => calls.some(({ mock }) => mock.calls.length > 0);
 }
 
-/** Resets everything that a test can have changed on the phone. `picture` is an address with the app's origin. */
+/** Resets everything that a test can have changed on the phone. `picture` is a URL with the app's origin. */
 async function clearPhone(page: Page, picture: string): Promise<void> {
   const context = page.context();
   await Promise.all(context.pages().map((other) => other !== page && other.close()));

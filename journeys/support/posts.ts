@@ -13,7 +13,9 @@ import {
 import { control, gateway, newUser } from './backEnd';
 import { login } from './signIn';
 
-/** Publishes an approved post of a new user. Before it, the user publishes this many photos in earlier posts. */
+/**
+ * Publishes an approved post as a new user, who has already published `earlierPhotos` photos in other posts.
+ */
 export async function newPost(content: string, earlierPhotos = 0) {
   const author = await newUser();
   const options = { headers: { Authorization: `Bearer ${author.token}` } };
@@ -24,7 +26,7 @@ export async function newPost(content: string, earlierPhotos = 0) {
     return postId;
   };
   const photo = { url: 'seed/photos/dahlia.jpg', width: 900, height: 900 };
-  // A post can have nine photos. The oldest post has the remainder.
+  // A post can have up to nine photos, so the photos are spread over several posts.
   for (let left = earlierPhotos; left > 0; left -= left % 9 || 9)
     await publish({ content: `${left}`, images: Array(left % 9 || 9).fill(photo) });
   const postId = await publish({ content });
@@ -55,7 +57,6 @@ export async function scrollToPost(feed: Locator, testId: string): Promise<Locat
   return post;
 }
 
-/** Fetches the posts of an account. */
 export async function fetchOwnPosts(account: Parameters<typeof login>[1]) {
   const { token } = await login(inject('gatewayAddress'), account);
   const headers = { Authorization: `Bearer ${token}` };

@@ -22,7 +22,7 @@ export async function repeatVideo(path: string, times: number): Promise<Buffer> 
   output.addVideoTrack(video);
   output.addAudioTrack(audio);
   await output.start();
-  // Repetitions must not overlap, although the sound may last a little longer than the pictures.
+  // Leave a gap between the repetitions, because the sound can last a little longer than the pictures.
   const duration = (await input.computeDuration()) + 0.1;
   const videoConfig = (await videoTrack.getDecoderConfig())!;
   const audioConfig = (await audioTrack.getDecoderConfig())!;

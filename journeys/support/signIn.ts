@@ -8,15 +8,15 @@ import { testAccounts } from '../../backend/seed/demoAccounts';
 import { newPhone, type Phone, type PhoneOptions } from './phone';
 import { storePreferences } from './storePreferences';
 
-/** Each test worker has an account of its own in the seed data. */
+/** Each test worker uses its own account from the seed data. */
 const workerAccount = testAccounts[Number(process.env.VITEST_POOL_ID) % testAccounts.length]!;
 
 const guides = ['map', 'near', 'city', 'feed'];
 const dismissedGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${guide}`, true]));
 
 /**
- * Opens the app on a new phone with a logged-in user who has seen all guides. An account can be used on one phone at
- * a time.
+ * Opens the app on a new phone with a logged-in user who has seen all guides. An account can be logged in on
+ * only one phone at a time.
  */
 export async function signedInPhone(options: PhoneOptions = {}, account = workerAccount): Promise<Phone> {
   const preferences = await loggedInPreferences(inject('gatewayAddress'), account);

@@ -1,6 +1,6 @@
 /**
- * Runs in the page and does what a browser's translation does: it replaces all texts, also later ones, with elements
- * of its own. The "translation" of a text is the same text in capital letters.
+ * Imitates a browser's page translation, which replaces all text nodes with its own elements, including text
+ * that appears later. The "translation" of a text is the same text in capital letters. Runs in the page.
  */
 export function simulateTranslation(): void {
   const translate = (root: Node) => {
@@ -12,7 +12,7 @@ export function simulateTranslation(): void {
       if (text.parentElement?.closest('font, style, script, [translate=no]')) continue;
       const translated = document.createElement('font');
       translated.textContent = text.data.toUpperCase();
-      // Some browsers insert the translation first and then remove the text, others replace it in one step.
+      // Some browsers insert the translation and then remove the text, others replace the text in one step.
       if (text.length % 2 === 0) {
         text.before(translated);
         text.remove();

@@ -30,7 +30,7 @@ export function AppButton(props: AppButtonProps) {
   const hasBackground = kind === 'primary' || kind === 'secondary';
   const isSmall = height !== undefined && height < MIN_TOUCH_SIZE;
   const labelSize = props.labelSize ?? (hasBackground ? defaultLabelSize(height) : undefined);
-  // The transparent border of a small button lies inside its radius.
+  // `border-radius` applies to the outer edge of the border, which is transparent on small buttons.
   const outerRadius = radius !== undefined && isSmall ? radius + TOUCH_MARGIN : radius;
   return (
     <LoadingButton

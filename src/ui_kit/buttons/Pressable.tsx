@@ -7,17 +7,22 @@ export const MIN_TOUCH_SIZE = 24;
 export const TOUCH_MARGIN = 5;
 
 export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  /** The feedback while it is pressed: it shrinks a little, or changes its background like a list row. */
+  /**
+   * What the button does while it is pressed: it shrinks a little, or changes its background like a list row.
+   */
   press?: 'shrink' | 'row' | 'none';
   /** The accessible name, for content without text. */
   label?: string;
-  /** For buttons that look smaller than `MIN_TOUCH_SIZE`. Enlarges the box without changing the layout. */
+  /**
+   * For buttons that look smaller than `MIN_TOUCH_SIZE`: enlarges the touch target without changing the
+   * layout.
+   */
   isSmall?: boolean;
   /** Doesn't take the focus when tapped, so that the phone's keyboard stays open. */
   keepsFocus?: boolean;
 }
 
-/** The base of everything that can be tapped. With `press="shrink"`, its touch target is at least 44 x 44. */
+/** The base of all buttons and tappable rows. With `press="shrink"`, its touch target is at least 44 x 44. */
 export function Pressable(props: PressableProps) {
   const { press = 'shrink', label, isSmall = false, keepsFocus = false, className = '', ...rest } = props;
   return (

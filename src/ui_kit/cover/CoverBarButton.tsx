@@ -6,7 +6,10 @@ import styles from './CoverBarButton.module.css';
 
 export interface BarAction {
   label: string;
-  /** The asset to show on the cover picture, while the bar is transparent. It has a dark background. */
+  /**
+   * The asset to show while the bar is transparent. It has a dark background, to stand out from the cover
+   * picture.
+   */
   iconOnCover: string;
   /** The asset to show while the bar is opaque. */
   icon: string;
@@ -21,7 +24,7 @@ export const moreIcons = {
   iconOnCover: 'assets/images/button_more_bg_44.svg',
   icon: 'assets/images/button_more_horizontal_44.svg',
 };
-// The back button must also be visible if the phone has gone offline.
+// Preload the icons, so that the user can see the back button even if the phone has gone offline.
 preloadPictures(backIcons.iconOnCover, moreIcons.iconOnCover);
 preloadIcons(backIcons.icon, moreIcons.icon);
 

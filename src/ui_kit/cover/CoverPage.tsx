@@ -8,13 +8,15 @@ import { type BarAction, backIcons, CoverBarButton, moreIcons } from './CoverBar
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
-/** In design units. The bar is opaque once the page has scrolled this far, or past a lower head. */
+/**
+ * In design units. The bar is opaque once the page has scrolled this far, or past the head if that is lower.
+ */
 const BAR_FADE_DISTANCE = 140;
 /** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;
-/** In design units. Behind a lower head, which has little text, the cover is darkened less. */
+/** In design units. A head lower than this has little text, so the cover behind it is darkened less. */
 const LOW_HEAD_HEIGHT = 150;
-/** From this opacity, the bar uses the page's colours. */
+/** Once the bar is this opaque, its buttons and title use the page's colours. */
 const SOLID_BAR_OPACITY = 0.8;
 
 interface CoverPageProps {

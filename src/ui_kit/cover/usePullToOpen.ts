@@ -3,7 +3,7 @@ import { addPullListener } from '../gestures/addPullListener';
 
 /** In pixels. */
 const OPEN_DISTANCE = 137;
-/** The content moves less than the finger. */
+/** The content moves by this fraction of the finger's distance. */
 const RESISTANCE = 0.55;
 
 /** Calls `onOpen` when the user pulls a scroller's content down far enough beyond its top. */

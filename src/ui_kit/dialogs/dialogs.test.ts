@@ -22,11 +22,21 @@ describe.each([
   ['showConfirmDialog', (barrierDismissible?: boolean) => showConfirmDialog({ barrierDismissible })],
 ])('%s', (_, showDialog) => {
   it.each([
-    { barrierDismissible: undefined, onTapOutside: true, onBack: false },
-    { barrierDismissible: true, onTapOutside: true, onBack: true },
-    { barrierDismissible: false, onTapOutside: false, onBack: false },
+    { barrierDismissible: undefined, closedBy: 'only a tap outside', onTapOutside: true, onBack: false },
+    {
+      barrierDismissible: true,
+      closedBy: 'a tap outside and the back button',
+      onTapOutside: true,
+      onBack: true,
+    },
+    {
+      barrierDismissible: false,
+      closedBy: 'neither a tap outside nor the back button',
+      onTapOutside: false,
+      onBack: false,
+    },
   ])(
-    'with barrierDismissible: $barrierDismissible closes on a tap outside: $onTapOutside, on back: $onBack',
+    'with `barrierDismissible: $barrierDismissible`, $closedBy can close the dialog',
     ({ barrierDismissible, onTapOutside, onBack }) => {
       void showDialog(barrierDismissible);
       expect(closesOnTapOutside()).toBe(onTapOutside);
@@ -47,13 +57,13 @@ describe('showConfirmDialog', () => {
 });
 
 describe('showRoundedBottomSheet', () => {
-  it('resolves to the result that its content closes it with', async () => {
+  it('resolves to the result with which its content closes the sheet', async () => {
     const picked = showRoundedBottomSheet<string>('a sheet');
     navigator.close(undefined, 'camera');
     expect(await picked).toBe('camera');
   });
 
-  it('closes on back and resolves to undefined', async () => {
+  it('resolves to undefined if the user closes the sheet with the back button', async () => {
     const picked = showRoundedBottomSheet<string>('a sheet');
     expect(closesOnBack()).toBe(true);
     expect(await picked).toBeUndefined();

@@ -2,12 +2,14 @@ import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
 import { showTipDialog } from './showTipDialog';
 
-/** Shown as the end of a ban that has none. */
+/** Shown as the end date of a permanent ban. */
 const NO_END = '2099-12-31';
 
 let openNotice: Promise<void> | undefined;
 
-/** Explains why and until when a feature is restricted. Opens no second notice above the first one. */
+/**
+ * Explains why and until when a feature is restricted. If a notice is already open, no second one is opened.
+ */
 export function showBanNotice({ reason, endTime }: BanInfoItem): Promise<void> {
   const message = t('featureRestrictedUntil', {
     x: reason || t('termsViolated'),

@@ -17,7 +17,7 @@ export function showRoundedBottomSheet<Result>(
 
 /** In pixels per second. A faster swipe down closes the sheet. */
 const CLOSE_SPEED = 600;
-/** A slower drag closes the sheet after this share of the sheet's height. */
+/** A slower drag closes the sheet if it covers at least this share of the sheet's height. */
 const CLOSE_SHARE = 0.35;
 
 export function RoundedSheet({ children, radius }: { children: ReactNode; radius: number }) {

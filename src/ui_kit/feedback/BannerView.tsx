@@ -17,7 +17,7 @@ export const BannerView = observer(function BannerView() {
   );
 });
 
-/** Shows a banner, and keeps it until it has slid out. */
+/** Shows a banner, and keeps rendering it until it has slid out. */
 function Slot({ kind, banner }: { kind: 'message' | 'fresher'; banner?: Banner }) {
   const [shown, setShown] = useState(banner);
   if (banner && banner !== shown) setShown(banner);

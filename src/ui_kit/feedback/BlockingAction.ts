@@ -4,8 +4,9 @@ import { hideLoading, showLoading } from './overlay';
 import { showAndReportError } from './showAndReportError';
 
 /**
- * Runs what a button starts and blocks the app meanwhile: the page shows that it is loading, and further taps
- * and the back button do nothing. If the action throws, the error is shown to the user and reported.
+ * Runs an action that a button has started, and blocks the app until the action ends: a loading indicator
+ * appears, and further taps and the back button do nothing. If the action throws, the error is shown to the
+ * user and reported.
  */
 export class BlockingAction {
   private isRunning = false;

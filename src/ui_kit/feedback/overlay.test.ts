@@ -20,7 +20,7 @@ describe('a toast', () => {
     expect(overlay.toast).toBeUndefined();
   });
 
-  it('replaces the previous toast and still stays for three seconds', () => {
+  it('stays for three seconds even if it replaces another toast', () => {
     showToast('first');
     vi.advanceTimersByTime(TOAST_MS - 1);
     showToast('second');
@@ -28,7 +28,7 @@ describe('a toast', () => {
     expect(overlay.toast?.text).toBe('second');
   });
 
-  it('closes on time if the app is hidden in the meantime', () => {
+  it('closes after three seconds even if the app is hidden in the meantime', () => {
     const onAppHidden = overlay.onAppVisible();
     showToast('read');
     vi.advanceTimersByTime(TOAST_MS - 1);
@@ -38,7 +38,7 @@ describe('a toast', () => {
     expect(overlay.toast).toBeUndefined();
   });
 
-  it('that appears while the app is hidden stays until three seconds after the user has returned', () => {
+  it('stays for three seconds after the user returns if it appeared while the app was hidden', () => {
     const onAppHidden = overlay.onAppVisible();
     onAppHidden();
     showToast('unread');
@@ -99,7 +99,7 @@ describe('the loading indicator', () => {
     hideLoading();
   });
 
-  it('appears in the middle of the page if no button has started the action', () => {
+  it('appears in the middle of the page if the action was not started by a button', () => {
     overlay.handleClick('open', () => {});
     showLoading();
     expect(overlay).toMatchObject({ busyButton: undefined, showsLoading: true });

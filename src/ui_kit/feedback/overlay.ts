@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { navigator } from '@/app/navigation/Navigator';
 
 interface ToastOptions {
-  /** How long the toast shows while the app is visible. */
+  /** If the toast appears while the app is hidden, this time starts when the user returns. */
   durationMs?: number;
   /** Blocks the page. The first tap anywhere only closes the toast. */
   modal?: boolean;
@@ -24,7 +24,7 @@ const LOADING_LINGER_MS = 800;
  */
 class Overlay {
   toast?: Toast;
-  /** How many actions are running that the user has to wait for. */
+  /** The number of running actions for which the user has to wait. */
   private runningActions = 0;
   /** The button that started the first running action. */
   private startedBy?: string;

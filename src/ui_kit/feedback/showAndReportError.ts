@@ -2,7 +2,10 @@ import type { ReportError } from '@/app/phone/reportErrors';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from './overlay';
 
-/** Shows `text` in a toast, or that the phone is full, and reports the error to the developers. */
+/**
+ * Reports an error to the developers, and shows a toast with `text`, or with a message that the phone's
+ * storage is full.
+ */
 export function showAndReportError(
   error: unknown,
   reportError: ReportError,

@@ -44,7 +44,7 @@ describe('DragRecognizer', () => {
     expect(handlers.onStart).not.toHaveBeenCalled();
   });
 
-  it('leaves the drag to an element inside that already handles it', () => {
+  it('ignores a drag that an inner element already handles', () => {
     const { handlers, moveTo, touchMove } = createRecognizer();
     const handledEvent = touchMove();
     handledEvent.preventDefault();

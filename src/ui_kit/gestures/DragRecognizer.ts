@@ -20,7 +20,7 @@ export interface DragHandlers {
   onEnd(drag: Drag): void;
 }
 
-/** In pixels. After a smaller movement it is still a tap or a click. */
+/** In pixels. A smaller movement still counts as a tap or a click. */
 const TOUCH_SLOP = 6;
 
 /** Recognizes a drag in the movements of a finger or the mouse. */
@@ -62,7 +62,7 @@ export class DragRecognizer {
     return isAccepted ? 'dragging' : 'idle';
   }
 
-  /** Returns whether this has ended a drag. `isLifted` is false if the drag was interrupted. */
+  /** Returns whether a drag has ended. `isLifted` is false if the drag was interrupted. */
   release(isLifted: boolean): boolean {
     const { isDragging } = this;
     this.state = 'idle';

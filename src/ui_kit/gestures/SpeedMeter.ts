@@ -1,4 +1,4 @@
-/** The speed is measured over the last movements within this time. */
+/** The speed is the average over this period. */
 const WINDOW_MS = 80;
 
 interface TimedPosition {

@@ -47,7 +47,7 @@ function listenToMouse(element: HTMLElement, recognizer: DragRecognizer, signal:
   };
   const onMove = (event: PointerEvent) => {
     if (event.pointerType === 'touch') return;
-    // Browsers don't report that the button was released over a menu or another window.
+    // Browsers send no `pointerup` if the button is released over a menu or another window.
     if (event.buttons === 0) recognizer.release(false);
     else recognizer.move(event, event.clientX, event.clientY);
     if (recognizer.isDragging) element.setPointerCapture(event.pointerId);

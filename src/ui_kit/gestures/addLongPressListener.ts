@@ -76,7 +76,7 @@ export function addLongPressListener(
   const onContextMenu = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
     if (state === 'pressed') startLongPress();
-    // While "reporting", `onLongPress` itself has sent the event, as in `openMenuOnLongPress`.
+    // In the state "reporting", the event comes from `onLongPress` itself, as in `openMenuOnLongPress`.
     if (!wasLongPress()) return;
     swallow(event);
     // The browser has selected the word under the finger.
@@ -107,7 +107,7 @@ function swallow(event: Event): void {
   event.preventDefault();
 }
 
-/** Sends a `contextmenu` event on a long press, like a right click with the mouse. Returns a disposer. */
+/** Dispatches a `contextmenu` event on a long press, as browsers do for a right click. Returns a disposer. */
 export const openMenuOnLongPress = (element: HTMLElement): (() => void) =>
   addLongPressListener(element, {
     onLongPress: ({ pointerType, clientX, clientY, target }) => {

@@ -1,4 +1,4 @@
-/** Two taps are a double tap if at most this much time and distance is between them. */
+/** Two taps count as a double tap if they are closer together than this, in time and on the screen. */
 const DOUBLE_TAP_MS = 200;
 const DOUBLE_TAP_DISTANCE_PX = 30;
 
@@ -10,8 +10,8 @@ interface Tap {
 }
 
 /**
- * A "stray" tap is the second tap of a double tap, but hits something that wasn't there at the first one. For
- * example, the first tap opens a page, and the second one hits a button on it.
+ * A "stray" tap is the second tap of a double tap, but hits an element that wasn't there during the first
+ * one. For example, the first tap opens a page, and the second one hits a button on that page.
  */
 type TapKind = 'single' | 'double' | 'stray';
 
@@ -29,8 +29,8 @@ const findTarget = (touched: Element | null) =>
 const isTargetStillThere = ({ x, y, target }: Tap) => findTarget(document.elementFromPoint(x, y)) === target;
 
 /**
- * Call this when a layer opens or closes. The time for a double tap then starts when the browser has painted
- * the change, because the user can't react to it before.
+ * Call this when a layer opens or closes. `DOUBLE_TAP_MS` then counts from when the browser has painted the
+ * change, because the user can't react to the change before that.
  */
 export function restartDoubleTapTime(): void {
   const tap = previousTap;
@@ -52,7 +52,7 @@ function classify(tap: Tap): TapKind {
 }
 
 /**
- * Ignores stray taps. Their touch events still get through, so that the user can start a drag at once.
+ * Suppresses stray taps. Their touch events still get through, so that the user can start a drag immediately.
  * Returns a disposer.
  */
 export function suppressStrayTaps(): () => void {
@@ -76,7 +76,10 @@ export function suppressStrayTaps(): () => void {
     suppressIfStray(event);
     if (currentKind !== 'stray') previousTap = { ...currentTap, time: event.timeStamp };
   };
-  /** While Enter is held, browsers keep clicking. That would confirm a dialog that has just opened. */
+  /**
+   * While Enter is held down, browsers keep clicking the focused button. That would confirm a dialog that has
+   * just opened.
+   */
   const ignoreRepeatedEnter = (event: KeyboardEvent) => {
     const isOnButton = (event.target as Element).closest('button, a') !== null;
     if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();

@@ -1,4 +1,7 @@
-/** Users can't react faster: a tap this soon after a layout change was meant for the old layout. */
+/**
+ * Users need at least this long to react, so an earlier tap after a layout change was meant for the old
+ * layout.
+ */
 export const REACTION_TIME_MS = 200;
 
 interface Tap {
@@ -41,7 +44,10 @@ export function keepTapTarget(): () => void {
   return () => listeners.abort();
 }
 
-/** A tap doesn't reach a page that another page has covered. Banners lie above all pages. */
+/**
+ * False if another page has covered the control's page. Banners belong to no page, because they lie above all
+ * of them.
+ */
 function isOnSamePage(control: Element, clicked: Element): boolean {
   const page = control.closest('[data-route], [role="dialog"]');
   const isCovered = control.closest('[inert]') !== null;

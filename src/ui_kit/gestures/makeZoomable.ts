@@ -22,7 +22,7 @@ export function makeZoomable(
     content.style.transform = `translate(${next.x}px, ${next.y}px) scale(${next.scale})`;
   };
   const limited = (next: Zoom) => limitZoom(next, sizeOf(box), fittedImageSize(box, content));
-  /** Uses the transition of the style sheet. */
+  /** Animates the change with the style sheet's transition. */
   const showWithinLimits = (next: Zoom) => show(limited(next), '');
   const moveWithinLimits = () => showWithinLimits(zoom);
   const scaleAtFullWidth = () => fullWidthScale(sizeOf(box), fittedImageSize(box, content));

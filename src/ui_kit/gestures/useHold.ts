@@ -17,7 +17,8 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // A primary pointer means that no other finger is down, even if the last touch has never ended.
+      // A primary pointer means that no other finger is down, even if the browser hasn't reported the end of
+      // a touch.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);

@@ -44,7 +44,10 @@ export function zoomBy(
   };
 }
 
-/** Limits the zoom after a gesture, and closes gaps at edges that the image could fill. */
+/**
+ * Limits the scale after a gesture, and moves the image so that it leaves no avoidable gap at the edges of
+ * its box.
+ */
 export function limitZoom(zoom: Zoom, box: Size, fittedImage: Size): Zoom {
   const scale = clamp(zoom.scale, 1, MAX_SCALE * fullWidthScale(box, fittedImage));
   const growth = scale / zoom.scale;

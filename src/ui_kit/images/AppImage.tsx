@@ -11,7 +11,7 @@ export interface AppImageProps {
   /** What `path` is: the name of an asset, a URL, or the path of a file on the phone. */
   source: 'asset' | 'network' | 'file';
   path: string;
-  /** The URL of a file that may have been deleted from the phone. */
+  /** The URL from which to load the image if its file has been deleted from the phone. */
   origin?: string;
   /** In design units. By default, the image fills its container. */
   width?: number;
@@ -25,12 +25,15 @@ export interface AppImageProps {
   placeholder?: string;
   /** The asset to show if the image fails to load. */
   fallback?: string;
-  /** For an image that the server has deleted: shown if the image isn't cached. Nothing is downloaded. */
+  /**
+   * For an image that the server has deleted: shown unless the phone has a cached copy. Nothing is
+   * downloaded.
+   */
   expiredContent?: ReactNode;
   className?: string;
 }
 
-/** Shows any image. Its size is reserved while it loads, and it fades in. */
+/** Shows any image. Reserves the image's space while it loads, then fades it in. */
 export function AppImage(props: AppImageProps) {
   const { source, path, width, height = width, radius, tint, className = '' } = props;
   if (tint && width)
@@ -76,7 +79,7 @@ function LoadedImage(props: ImageProps) {
         {expiredContent || <Substitute asset={fallback} alt={alt} />}
       </Box>
     );
-  // No placeholder and no animation: this keeps scrolling lists fast.
+  // Without a placeholder and an animation, lists scroll faster.
   if (src && picture.isPreloaded) return <PlainImage {...props} src={src} onError={onError} />;
   return (
     <Box className={className} style={style}>
@@ -137,7 +140,8 @@ function FadingImage({ src, alt, fit, placeholder, onError }: FadingImageProps) 
           onLoad={({ currentTarget }) => {
             if (!isShown) currentTarget.dataset.visible = 'fading';
           }}
-          // Removes the placeholder. The event of a transition could be missing.
+          // Removes the placeholder. The image fades in with an animation, because `transitionend` isn't
+          // always sent.
           onAnimationEnd={() => setShownSrc(src)}
           onError={onError}
         />

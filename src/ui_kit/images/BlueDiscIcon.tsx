@@ -2,13 +2,13 @@ import styles from './BlueDiscIcon.module.css';
 import { Icon } from './Icon';
 
 interface BlueDiscIconProps {
-  /** The asset of a disc with a transparent sign in it. */
+  /** The asset: a disc with a transparent symbol in it. */
   name: string;
   width: number;
   className?: string;
 }
 
-/** A white sign on a blue disc. */
+/** A white symbol on a blue disc. */
 export const BlueDiscIcon = ({ name, width, className = '' }: BlueDiscIconProps) => (
   <span className={`${styles.disc} ${className}`}>
     <Icon name={name} width={width} color="var(--primary)" />

@@ -5,9 +5,9 @@ import { assetUrl } from './assets';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
 
-/** Such as assets/images/common_left.svg in code. */
+/** Matches assets in code, such as assets/images/common_left.svg. */
 const ASSET_NAME = /assets\/(?:images|source|svgs|chat)\/[\w./]+\.\w+/g;
-/** Such as url("/source/placehold_light.svg") in a style sheet. */
+/** Matches assets in style sheets, such as url("/source/placehold_light.svg"). */
 const ASSET_URL_IN_CSS = /url\("?(\/(?:images|source|svgs|chat)\/[\w./]+)/g;
 
 function findAssetUrls(file: string): string[] {

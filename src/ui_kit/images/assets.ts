@@ -1,6 +1,9 @@
 import { retryOnReconnect } from '@/api/client/untilReachable';
 
-/** The URL of each asset. If a URL changed, the browser would load and draw visible images again. */
+/**
+ * The URL of each asset. It must not change when `loadIconSources` has finished, because the browser would
+ * then load and draw the visible images again.
+ */
 const urls = new Map<string, string>();
 /** The SVG source of each icon. Empty until `loadIconSources` has finished. */
 let iconSources: Readonly<Record<string, string>> = {};
@@ -18,7 +21,7 @@ function createUrl(name: string): string {
   return import.meta.env.BASE_URL + name.replace(/^assets\//, '');
 }
 
-/** Loads all icons in one file, so that pages which are first opened offline have their icons, too. */
+/** Loads all icons in one file, so that they also appear on pages which the user first opens offline. */
 export async function loadIconSources(): Promise<void> {
   iconSources = (await import('./icons')).icons;
 }
@@ -31,7 +34,7 @@ export function preloadPictures(...names: string[]): void {
   for (const name of names) preload(assetUrl(name), 'picture');
 }
 
-/** Does the same as `preloadPictures` for `Icon`, which uses the image as a CSS mask. */
+/** Like `preloadPictures`, but for `Icon`, which uses the image as a CSS mask. */
 export function preloadIcons(...names: string[]): void {
   for (const name of names) preload(assetUrl(name), 'mask');
 }
@@ -58,7 +61,7 @@ function reloadMask(url: string): void {
   for (const icon of document.querySelectorAll<HTMLElement>(`[style*="${url}"]`)) {
     const { maskImage } = icon.style;
     icon.style.maskImage = 'none';
-    // Reading the style makes the browser apply it. Otherwise the browser would notice no change.
+    // Reading the style makes the browser apply "none". Otherwise, it would notice no change.
     void getComputedStyle(icon).maskImage;
     icon.style.maskImage = maskImage;
   }

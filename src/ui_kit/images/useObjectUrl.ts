@@ -13,7 +13,7 @@ export function useObjectUrl(file: Blob | undefined): string | undefined {
     );
     const revoke = async () => {
       const media = await creating.catch(() => undefined);
-      // Wait until the next image is on the screen.
+      // Keep the URL valid until the next image is on the screen.
       if (media) requestAnimationFrame(() => URL.revokeObjectURL(media.url));
     };
     return () => void revoke();

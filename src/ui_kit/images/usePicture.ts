@@ -15,7 +15,7 @@ export interface Picture {
 }
 
 interface PictureOptions {
-  /** The URL of a file on the phone that may have been deleted there. */
+  /** The URL from which to load the picture if its file has been deleted from the phone. */
   origin?: string;
   /** Downloads nothing. The picture fails if the phone has no copy. */
   fromCacheOnly?: boolean;

@@ -15,7 +15,7 @@ export interface AppTextFieldProps
   hint?: string;
   /** The accessible name. By default it is the hint. */
   label?: string;
-  /** An "account" is the user's name on another platform. */
+  /** An "account" is the user's account name on another platform. */
   content?: 'text' | 'account' | 'hiddenPassword' | 'visiblePassword';
   keyboard?: InputProps['inputMode'];
   /** The label of the Enter key on a phone's keyboard. */
@@ -72,7 +72,8 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         // biome-ignore lint/a11y/noAutofocus: for pages that open for typing
         autoFocus={props.autoFocus}
         autoComplete="off"
-        // Phones start other texts with a capital letter.
+        // By default, phones start a text with a capital letter, which would be wrong in account names and
+        // passwords.
         autoCapitalize={content === 'text' ? undefined : 'none'}
         spellCheck={false}
         data-testid={props.testId}

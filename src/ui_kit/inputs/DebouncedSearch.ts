@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 
-/** Searches while the user types, or immediately on request. Only the latest of several searches counts. */
+/** Searches while the user types, or immediately on request. Ignores the results of outdated searches. */
 export class DebouncedSearch<Query, Results> {
   /** The previous results stay until newer ones arrive. */
   found?: { readonly query: Query; readonly results: Results } = undefined;

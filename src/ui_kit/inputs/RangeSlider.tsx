@@ -69,7 +69,9 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
       if (type === 'pointercancel') press.current = undefined;
     },
   });
-  /** A tap is handled on `click`, because a touch that only stops the page from scrolling doesn't click. */
+  /**
+   * Taps are handled on `click`, because browsers send no click for a touch that only stops a scrolling page.
+   */
   const onClick = (event: MouseEvent) => {
     const isTap = press.current?.isDragging === false;
     if (isTap) moveHandle(press.current!.handle, numberAt(event));

@@ -97,7 +97,7 @@ function useMouseDrag(column: RefObject<HTMLElement | null>) {
   };
   const onPointerMove = ({ clientY, pointerId, buttons }: PointerEvent) => {
     const element = column.current!;
-    // Browsers don't report that the button was released over a menu or another window.
+    // Browsers send no `pointerup` if the button is released over a menu or another window.
     const isReleased = buttons === 0;
     if (lastY.current === undefined || isReleased || clientY === lastY.current) return;
     element.setPointerCapture(pointerId);

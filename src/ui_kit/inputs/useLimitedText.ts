@@ -14,7 +14,7 @@ export interface LimitedText {
   onChange: (value: string) => void;
   /** In UTF-16 units. */
   maxLength?: number;
-  /** Removes what isn't allowed in the text. Replaces `maxLength`. */
+  /** Removes characters that aren't allowed. Used instead of `maxLength`. */
   format?: (text: string) => string;
 }
 
@@ -31,7 +31,7 @@ export function useLimitedText(options: LimitedText) {
   const remainingLength = ({ value, selectionStart, selectionEnd }: TextElement) =>
     maxLength - value.length + ((selectionEnd ?? 0) - (selectionStart ?? 0));
   const report = (text: string) => {
-    // The text is the same if a tap elsewhere has ended the composition.
+    // The text hasn't changed if a tap elsewhere has ended the composition.
     if (text !== value) onChange(text);
   };
   return {
@@ -52,7 +52,7 @@ export function useLimitedText(options: LimitedText) {
     },
     onPaste({ clipboardData, currentTarget }: ClipboardEvent<TextElement>) {
       const { length } = clipboardData.getData('text/plain');
-      // Without a message, the user might notice only after sending the text that its end is missing.
+      // Without this message, the user might send the text without noticing that its end is missing.
       if (!format && length > remainingLength(currentTarget)) showToast(t('textTooLong', { x: maxLength }));
     },
     onChange({ target, nativeEvent }: ChangeEvent<TextElement>) {
@@ -72,11 +72,15 @@ export function useLimitedText(options: LimitedText) {
   };
 }
 
-/** Whether the format removes a typed character. The character is then not inserted, so the caret stays. */
+/**
+ * Whether `format` removes a typed character. Such a character isn't inserted at all, so that the caret stays
+ * in place.
+ */
 function isRejected(typed: string, element: TextElement, format: (text: string) => string): boolean {
   const { value, selectionStart, selectionEnd } = element;
   const before = value.slice(0, selectionStart ?? 0);
   const after = value.slice(selectionEnd ?? 0);
-  // The rest of the text may break the format, too: a nickname from another platform can contain spaces.
+  // Compare lengths, because the rest of the text can also contain disallowed characters, such as spaces in a
+  // nickname from another platform.
   return typed.length === 1 && format(before + typed + after).length <= format(before + after).length;
 }

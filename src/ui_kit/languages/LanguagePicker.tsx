@@ -16,7 +16,7 @@ import { findLanguages, type SpokenLanguage, spokenLanguages } from './languages
 const MAX_LANGUAGES = 5;
 const DOUBLE_TAP_MS = 600;
 
-/** The picker has other texts on a page of its own than in a bottom sheet. */
+/** The texts depend on whether the picker has its own page or is in a bottom sheet. */
 const variants = {
   page: { hint: 'searchLanguages', maxQueryLength: 10, limitReached: 'selectionLimit' },
   sheet: { hint: 'searchMap', maxQueryLength: 20, limitReached: 'languageLimit' },
@@ -49,7 +49,8 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
     add(id);
   };
   const toggle = (id: number) => {
-    // The list replaces the search results after a tap. The second tap of a double tap must not change it.
+    // A tap on a search result closes the results and shows the list again. If it was a double tap, its
+    // second tap must not toggle a language in the list.
     if (performance.now() - resultTappedAt.current < DOUBLE_TAP_MS) return;
     if (chosen.includes(id)) onChange(chosen.filter((other) => other !== id));
     else add(id);

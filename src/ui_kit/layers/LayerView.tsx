@@ -11,11 +11,11 @@ import { useRestoredFocus } from './useRestoredFocus';
 interface LayerViewProps {
   layer: Layer;
   view: ComponentType<Record<string, unknown>>;
-  /** No open layer lies above this one. */
+  /** Whether no open layer is above this one. */
   isTopmost: boolean;
-  /** An open page lies above this layer, not necessarily directly. */
+  /** Whether any open page is above this layer. */
   isBelowPage: boolean;
-  /** An open sheet or dialog lies above this layer, not necessarily directly. */
+  /** Whether any open sheet or dialog is above this layer. */
   isBelowDialog: boolean;
 }
 
@@ -74,7 +74,8 @@ type Motion = 'enter' | 'leave' | 'cover' | 'uncover';
 function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
   const wasBelowPage = useRef(false);
   wasBelowPage.current ||= isBelowPage;
-  // A replaced page slides away below the new one. Sheets and dialogs always have their own exit.
+  // A replaced page slides away below the new one. Sheets and dialogs always play their own closing
+  // animation.
   const isReplaced = layer.kind === 'page' && isBelowPage;
   if (layer.isClosed && !isReplaced) return 'leave';
   if (isBelowPage) return 'cover';
@@ -83,12 +84,12 @@ function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
 }
 
 /**
- * Dims the layers below a sheet or dialog, and closes it on a tap. Hidden from screen readers, whose users
- * close it by its own buttons or by going back.
+ * Dims the layers below a sheet or dialog. A tap on the barrier closes the sheet or dialog. Hidden from
+ * screen readers, because their users can use the buttons or go back.
  */
 function Barrier({ layer, isOpening }: { layer: Layer; isOpening: boolean }) {
   const onClick = () => {
-    // While the layer is still opening, a tap is probably a repetition of the one that opened it.
+    // While the layer is still opening, a tap is probably the second half of a double tap that opened it.
     if (layer.barrierDismissible && !isOpening) navigator.close(layer);
   };
   return <div className={styles.barrier} onClick={onClick} aria-hidden />;

@@ -3,8 +3,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 const TEXT_FIELD = 'input, textarea, [contenteditable], iframe';
 
 /**
- * Returns the focus to where it was in a layer when the layers above it have closed, for users of keyboards
- * and screen readers. A new layer gets the focus itself.
+ * Restores the focus within a layer when the layers above it have closed, for users of keyboards and screen
+ * readers. A new layer gets the focus itself.
  */
 export function useRestoredFocus(layer: RefObject<HTMLElement | null>, isTopmost: boolean) {
   const lastFocused = useRef<HTMLElement>(null);
@@ -23,7 +23,8 @@ export function useRestoredFocus(layer: RefObject<HTMLElement | null>, isTopmost
     const focus = (element: HTMLElement | null) => {
       // A text field isn't focused, because that would open the phone's keyboard.
       if (!element || !box.contains(element) || element.matches(TEXT_FIELD)) return;
-      // Without `focusVisible`, an element that was tapped would get a ring if the user has typed since.
+      // Without `focusVisible`, a tapped element would get a focus ring if the user has used the keyboard
+      // since.
       element.focus({ preventScroll: true, focusVisible: hadFocusRing.current });
     };
     const hasFocus = () => box.contains(document.activeElement);

@@ -32,13 +32,16 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   );
 });
 
-/** Sets `--full-height` to the screen's height with the part that a keyboard covers. Returns a disposer. */
+/**
+ * Sets `--full-height` to the screen's height, including the part that an open keyboard covers. Returns a
+ * disposer.
+ */
 function keepFullHeight(desk: HTMLElement): () => void {
   let fullHeight = 0;
   let last = { width: 0, height: 0 };
   const observer = new ResizeObserver(() => {
     const [width, height] = [desk.clientWidth, desk.clientHeight];
-    // If no text field has the focus, the screen is lower because it is split.
+    // If no text field has the focus, a split screen has reduced the height, not a keyboard.
     const isKeyboard = width === last.width && height < fullHeight && (height > last.height || isTyping());
     last = { width, height };
     if (isKeyboard) return;

@@ -5,7 +5,7 @@ import styles from './TopBar.module.css';
 
 export interface TopBarProps {
   title?: ReactNode;
-  /** Replaces going back to the previous page. False hides the back arrow. */
+  /** Called instead of going back to the previous page. False hides the back arrow. */
   onBack?: (() => void) | false;
   /** Replaces the back arrow. */
   start?: ReactNode;

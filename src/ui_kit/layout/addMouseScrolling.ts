@@ -9,7 +9,7 @@ const MOMENTUM_SECONDS = 0.2;
 export function addMouseScrolling(phone: HTMLElement): () => void {
   let scroller: HTMLElement;
   let startLeft = 0;
-  /** The distance between the positions at which the scroller can stop. */
+  /** The distance between the scroller's snap positions. */
   let snapDistance = 1;
   return addDragListener(phone, {
     onStart: ({ x, y }, target, isMouse) => {

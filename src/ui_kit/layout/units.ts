@@ -1,6 +1,6 @@
 /**
- * Turn lengths of the 375 x 812 design into CSS lengths. `w` scales with the screen's width, `h` with its
- * height, and `r` with the smaller of the two. Style sheets write `calc(12 * var(--w))` themselves.
+ * Convert lengths in the 375 x 812 design to CSS lengths. `w` scales with the screen's width, `h` with its
+ * height, and `r` with the smaller of the two. In style sheets, write `calc(12 * var(--w))` instead.
  */
 export const w = (units: number) => `calc(${units} * var(--w))`;
 export const h = (units: number) => `calc(${units} * var(--h))`;

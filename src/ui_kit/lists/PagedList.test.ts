@@ -126,7 +126,7 @@ describe('PagedList.loadMore', () => {
     for (const order of permute(['refresh', 'answer', 'answer the latest', 'fail', 'scroll'] as const)) {
       const { list, requests } = createList({ cached: () => ['a'] });
       const isEndInSight = observable.box(false);
-      // Does what the list's footer does, including its retry after a failure.
+      // Imitates the list's footer, which loads the next page and retries after a failure.
       const stopFooter = reaction(
         () => isEndInSight.get() && list.loaded && list.more,
         (more) => (more === 'idle' || more === 'failed') && void list.loadMore(),
@@ -167,7 +167,7 @@ describe('PagedList.refresh', () => {
     expect(list.items).toEqual(['new']);
   });
 
-  it('ignores the next page of the old list', async () => {
+  it('ignores a page of the old list that arrives later', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['old'], nextCursor: 1 });
     void list.loadMore();
     void list.refresh();
@@ -250,7 +250,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['c', 'b', 'a'], more: 'ended' });
   });
 
-  it('can continue an ended list that has more pages now', async () => {
+  it('lets an ended list continue if the server has more pages now', async () => {
     const { list, answer } = await createLoadedList({ items: ['b', 'a'] });
     expect(list.more).toBe('ended');
     void list.prependNew();
@@ -292,7 +292,7 @@ describe('PagedList.prependNew', () => {
     expect(load).toHaveBeenCalledOnce();
   });
 
-  it('shares one further request between all calls during a pending one', async () => {
+  it('sends a single further request for all calls that are made during a pending one', async () => {
     const { list, requests, answer } = createList();
     void list.refresh();
     const updates = [list.prependNew(), list.prependNew()];
@@ -351,7 +351,7 @@ describe('PagedList.refetchLoaded', () => {
 });
 
 describe('PagedList.select', () => {
-  it('removes an item when it is hidden, and shows it again when it no longer is', async () => {
+  it('can hide an item and show it again without another request', async () => {
     const hidden = observable.set(['a']);
     const list = new PagedList<string>({
       load: async () => ({ items: ['a', 'b'] }),
@@ -365,7 +365,7 @@ describe('PagedList.select', () => {
     expect(list.items).toEqual(['a', 'b']);
   });
 
-  it('does not make the list empty by hiding all loaded items while another page remains', async () => {
+  it('can hide all loaded items without making the list `empty` if more pages remain', async () => {
     const list = new PagedList({
       load: servePages(['hidden', 'hidden', 'visible']),
       select: (items) => items.filter((item) => item !== 'hidden'),

@@ -54,7 +54,9 @@ export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
 /** A list that loads page by page. Responses to requests from before the latest refresh are ignored. */
 export class PagedList<Item, Cursor = number> {
-  /** False until the first page arrives from the cache or the server. The list shows a skeleton before. */
+  /**
+   * False until the first page arrives from the cache or the server. Until then, the list shows a skeleton.
+   */
   loaded = false;
   /** Whether the latest refresh failed. If nothing is loaded either, the list shows a retry button. */
   failed = false;
@@ -62,7 +64,7 @@ export class PagedList<Item, Cursor = number> {
   more: MoreState = 'idle';
   private received: readonly Item[] = [];
   private nextCursor?: Cursor;
-  /** False while only cached items are shown: the cache holds no cursor. */
+  /** False while only cached items are shown, because the cache contains no cursor. */
   private isCursorKnown = false;
   /** Increases with every refresh. Responses to requests of an earlier generation are ignored. */
   private generation = 0;
@@ -79,7 +81,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /**
-   * False until the last page is loaded: after pages with only hidden items, the next one may have others.
+   * True only once the last page is loaded: if all items so far are hidden, the next page may have visible
+   * ones.
    */
   get empty(): boolean {
     return this.loaded && this.items.length === 0 && this.more === 'ended';
@@ -124,7 +127,7 @@ export class PagedList<Item, Cursor = number> {
 
   private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
     const generation = ++this.generation;
-    // In an ended list, the footer or the placeholder would flicker.
+    // An ended list stays "ended", because otherwise the footer or the placeholder would flicker.
     if (this.more !== 'ended') this.more = 'loading';
     return this.trackFirstPage(response, (page) => {
       if (generation !== this.generation) return false;
@@ -142,7 +145,10 @@ export class PagedList<Item, Cursor = number> {
     return this.refresh();
   }
 
-  /** Adds new items on top and keeps the loaded ones. Calls during a request share one request after it. */
+  /**
+   * Adds new items on top and keeps the loaded ones. All calls during a pending request share a single
+   * further request.
+   */
   prependNew(): Promise<boolean> {
     if (this.firstPageRequest) {
       this.queuedPrepend ??= this.firstPageRequest.then(() => {
@@ -202,7 +208,10 @@ export class PagedList<Item, Cursor = number> {
     return request;
   }
 
-  /** Loads pages until `isEnough`, and merges them into one. Resolves to undefined if one of them fails. */
+  /**
+   * Loads pages until `isEnough` returns true, and merges them into one. Resolves to undefined if one of them
+   * fails.
+   */
   private async loadPagesUntil(
     isEnough: (page: Page<Item, Cursor>) => boolean,
     maxPages: number,
@@ -218,8 +227,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /**
-   * Returns a page with the items of the earlier pages before its own. New items shift the pages, so that the
-   * page may repeat earlier items, which are dropped.
+   * Puts the items of earlier pages before those of the next page. Drops duplicates, which occur when new
+   * items on the server have shifted the pages.
    */
   private append(items: readonly Item[], page: Page<Item, Cursor>): Page<Item, Cursor> {
     return { items: [...items, ...this.without(page.items, items)], nextCursor: page.nextCursor };

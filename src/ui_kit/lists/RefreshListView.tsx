@@ -60,7 +60,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const phase = usePullToRefresh(scroller, content, hasHeader ? refresh : undefined);
   useReloadOnLanguageChange(list);
   const hasFooter = canLoadMore && list.loadMore !== undefined && list.loaded !== false && !list.empty;
-  // A failed footer retries by itself, and `FailedPlaceholder` does if nothing is loaded.
+  // The footer retries a failed page itself, and so does `FailedPlaceholder` if nothing is loaded.
   const isRetriedElsewhere = !list.loaded || (hasFooter && list.more === 'failed');
   useAutoRetry(list.failed === true && !isRetriedElsewhere, () => (list.prependNew ?? list.refresh)?.());
   return (

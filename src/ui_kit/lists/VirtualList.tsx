@@ -7,7 +7,10 @@ interface VirtualListProps<Row> extends RowList<Row> {
   scroller: RefObject<HTMLElement | null>;
   /** The distance in pixels from the top of the scrolled content to the list. */
   offset?: number;
-  /** Keeps the visible rows in place even at the top of the list, where it would otherwise show new rows. */
+  /**
+   * Keeps the visible rows in place even at the top of the list, where new rows would otherwise push them
+   * down.
+   */
   holdsAtTop?: boolean;
   /** The indexes of rows that are rendered even if they are far from the viewport. */
   keepMounted?: readonly number[];
@@ -29,7 +32,10 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
   const showsNewRows = isAtTop && !holdsAtTop;
   const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
-  /** Whether the virtualizer itself keeps the visible rows in place. It can do so if rows are added above. */
+  /**
+   * Whether the virtualizer itself keeps the visible rows in place, which it supports only for rows added
+   * above.
+   */
   const isShifted = movedRow?.isPushedDown ?? false;
 
   const scrollRowTo = ({ index, above }: RowPosition) => {

@@ -11,7 +11,7 @@ const visibleRows = [
   { index: 2, above: -15 },
 ];
 
-test('rows that are added above push the topmost visible row down', () => {
+test('findMovedRow finds the topmost visible row further down if rows are added above it', () => {
   expect(findMovedRow(list('abcd'), list('xyabcd'), visibleRows)).toEqual({
     index: 3,
     above: 5,
@@ -19,7 +19,7 @@ test('rows that are added above push the topmost visible row down', () => {
   });
 });
 
-test('a removed row above moves the topmost visible row up', () => {
+test('findMovedRow finds the topmost visible row further up if a row above it is removed', () => {
   expect(findMovedRow(list('abcd'), list('bcd'), visibleRows)).toEqual({
     index: 0,
     above: 5,
@@ -27,7 +27,7 @@ test('a removed row above moves the topmost visible row up', () => {
   });
 });
 
-test('if the topmost visible row is removed, the next one is found', () => {
+test('findMovedRow finds the next visible row if the topmost one is removed', () => {
   expect(findMovedRow(list('abcd'), list('acd'), visibleRows)).toEqual({
     index: 1,
     above: -15,
@@ -35,10 +35,10 @@ test('if the topmost visible row is removed, the next one is found', () => {
   });
 });
 
-test('a change below the topmost visible row moves nothing', () => {
+test('findMovedRow returns undefined if the change is below the topmost visible row', () => {
   expect(findMovedRow(list('abcd'), list('abxcd'), visibleRows)).toBeUndefined();
 });
 
-test('if no visible row is left, nothing is found', () => {
+test('findMovedRow returns undefined if all visible rows are removed', () => {
   expect(findMovedRow(list('abcd'), list('ad'), visibleRows)).toBeUndefined();
 });

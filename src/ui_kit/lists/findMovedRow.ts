@@ -13,7 +13,9 @@ export interface RowPosition {
 }
 
 interface MovedRow extends RowPosition {
-  /** Whether the row has moved down by as many rows as the list has grown, so all new rows are above it. */
+  /**
+   * Whether all new rows are above this one: the row has moved down by as many rows as the list has grown.
+   */
   isPushedDown: boolean;
 }
 

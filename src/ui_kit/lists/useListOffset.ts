@@ -29,7 +29,10 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
   return offset;
 }
 
-/** Returns the elements whose height moves the list: all that come before it or one of its parents. */
+/**
+ * Returns the elements whose height determines where the list starts: those before the list and its
+ * ancestors.
+ */
 function elementsAbove(list: Element, scroller: Element): Element[] {
   const above: Element[] = [];
   for (let parent = list; parent !== scroller; parent = parent.parentElement!) {

@@ -10,9 +10,13 @@ const HEADER_HEIGHT = 63;
 const MAX_PULL = 160;
 /** The larger this is, the less the content moves with the finger. */
 const RESISTANCE = 1.6;
-/** Browsers don't report the end of a wheel gesture. It has ended after this long without an event. */
+/**
+ * Browsers don't report the end of a wheel gesture, so it counts as ended after this long without an event.
+ */
 const WHEEL_END_MS = 120;
-/** How long the header shows a failure. Without it, users would think that the list is up to date. */
+/**
+ * How long the header shows a failure. Without this message, users would think that the list is up to date.
+ */
 const FAILURE_SHOWN_MS = 1200;
 
 /**
@@ -123,7 +127,9 @@ class PullToRefresh {
     this.content.style.transform = distance > 0 ? `translateY(${distance}px)` : '';
   }
 
-  /** A wheel gesture that started further down stops at the top. Only the next one pulls the content. */
+  /**
+   * A wheel gesture pulls the content only if it started at the top. Otherwise it just scrolls to the top.
+   */
   private readonly onWheel = ({ deltaY }: WheelEvent) => {
     if (this.isRefreshing) return;
     const isNewGesture = this.wheelTimer === undefined;

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useRef } from 'react';
 
 /**
- * Calls `onReached` when the end of a scroller's content is visible or less than a screen away, and again as
- * long as the end is still near afterwards, for example because the new page was short.
+ * Calls `onReached` when the end of a scroller's content is visible or less than a screen away. Calls it
+ * again while the end stays that close, for example because the new page was short.
  */
 export function useReachedEnd(
   end: RefObject<HTMLElement | null>,

@@ -19,7 +19,8 @@ export function useScrollAnchor(
     const view = scroller.current;
     if (!view) return;
     const savePosition = () => {
-      // After a change of width, the browser itself has scrolled, and the observer restores the position.
+      // Don't save the position to which the browser itself has scrolled after a resize: the observer below
+      // restores the old one.
       const isResized = view.clientWidth !== last.current.width;
       if (!isResized) last.current.scrollTop = view.scrollTop;
     };

@@ -25,7 +25,7 @@ const FLIGHT_SECONDS = 0.5;
 const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 - share) ** 3);
 
 interface Animation {
-  /** Shows the animation's state after this time. Returns false at its end. */
+  /** Shows the state of the animation after this time. Returns false once the animation has ended. */
   step(seconds: number): boolean;
   end(): void;
 }
@@ -79,8 +79,8 @@ export class MapCamera implements View {
   }
 
   /**
-   * Moves to another view with an animation. Resolves at its end, also if the user interrupts it. Jumps there
-   * at once if the map isn't rendered or the user prefers reduced motion.
+   * Moves to another view with an animation. Resolves when the animation ends or the user interrupts it.
+   * Jumps to the view without an animation if the map isn't rendered or the user prefers reduced motion.
    */
   async flyTo({ centre, zoom }: View): Promise<void> {
     if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
@@ -187,7 +187,7 @@ export class MapCamera implements View {
   }
 }
 
-/** Images look blurred between two pixels. */
+/** Images look blurred if they aren't aligned with the screen's pixels. */
 export const roundToDevicePixels = (pixels: number) =>
   Math.round(pixels * devicePixelRatio) / devicePixelRatio;
 

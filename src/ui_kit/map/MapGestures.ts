@@ -2,19 +2,21 @@ import { SpeedMeter } from '../gestures/SpeedMeter';
 import type { MapCamera, View } from './MapCamera';
 import type { WorldPoint } from './mercator';
 
-/** In pixels. After a smaller movement it is still a tap. */
+/** In pixels. A smaller movement still counts as a tap. */
 const TOUCH_SLOP = 6;
 /** The second tap of a double tap follows within this time and this distance in pixels. */
 const DOUBLE_TAP_MS = 300;
 const DOUBLE_TAP_DISTANCE = 40;
 /** In pixels. If the user holds the second tap and drags down this far, the map zooms in by one level. */
 const TAP_DRAG_PER_ZOOM = 120;
-/** The `deltaY` that zooms by one level: a pinch on a trackpad reports smaller values than a mouse wheel. */
+/** The `deltaY` that zooms by one level. A pinch on a trackpad reports smaller values than a mouse wheel. */
 const WHEEL_PER_ZOOM = 300;
 const TRACKPAD_PER_ZOOM = 100;
-/** Browsers don't report the end of a wheel gesture. It has ended after this long without an event. */
+/**
+ * Browsers don't report the end of a wheel gesture, so it counts as ended after this long without an event.
+ */
 const WHEEL_END_MS = 200;
-/** After a fast drag, the map glides on. In this time it loses two thirds of its speed. */
+/** After a fast drag, the map continues to glide. Within this time, it loses two thirds of its speed. */
 const GLIDE_SECONDS = 0.3;
 /** In pixels per second. */
 const MIN_GLIDE_SPEED = 15;
@@ -22,7 +24,7 @@ const ZOOM_IN_SECONDS = 0.25;
 /** The browser sends a click within this time after the finger is lifted. */
 const CLICK_DELAY_MS = 50;
 
-/** What the fingers hold on to: `point` stays below them while they move. */
+/** The point of the map that the user holds. It stays below the fingers while they move. */
 interface Grip {
   /** The position of the finger, or the middle between two, in pixels from the map's upper left corner. */
   x: number;
@@ -53,16 +55,16 @@ export class MapGestures {
   private isTapDrag = false;
   /** The map glides on after a fast drag. */
   private isGliding = false;
-  /** The current touch has stopped a gliding map, so that it isn't meant for a marker. */
+  /** The current touch has stopped a gliding map, so it must not also tap a marker. */
   private hasStoppedGliding = false;
   /** The map has moved since the last `onMoveEnd`. */
   private hasMoved = false;
   private lastTap = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
   private readonly speedMeter = new SpeedMeter();
-  /** When a gesture ended that must not click what is below the finger. */
+  /** The end of the latest gesture that must not click a marker. */
   private ignoreClickSince = Number.NEGATIVE_INFINITY;
   private wheelTimer?: ReturnType<typeof setTimeout>;
-  /** Measured once for each gesture, because that can cause a reflow. */
+  /** Measured once for each gesture, because measuring can cause a reflow. */
   private mapCorner = { left: 0, top: 0 };
 
   constructor(
@@ -90,7 +92,8 @@ export class MapGestures {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    // A primary pointer means that no other finger is down, even if the last touch has never ended.
+    // A primary pointer means that no other finger is down, even if the browser hasn't reported the end of a
+    // touch.
     if (event.isPrimary) this.fingers.clear();
     this.fingers.set(event.pointerId, event);
     this.startGesture();
@@ -98,11 +101,11 @@ export class MapGestures {
 
   private readonly onPointerMove = (event: PointerEvent) => {
     if (!this.fingers.has(event.pointerId)) return;
-    // Browsers don't report that the button was released over a menu or another window.
+    // Browsers send no `pointerup` if the button is released over a menu or another window.
     if (event.buttons === 0) return this.onPointerUp(event);
     this.fingers.set(event.pointerId, event);
     this.moveGesture();
-    // The map keeps getting the finger's events even if the marker below it is removed.
+    // Without the capture, the map would get no more events if the marker below the finger is removed.
     if (this.isActive) this.element.setPointerCapture(event.pointerId);
   };
 
@@ -167,8 +170,8 @@ export class MapGestures {
   }
 
   /**
-   * Starts the drag from where the finger has left the slop, so that the map doesn't jump. The finger may
-   * already be much further.
+   * Starts the drag where the finger exceeded `TOUCH_SLOP`, so that the map doesn't jump. By now, the finger
+   * may be much further away.
    */
   private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
     const share = TOUCH_SLOP / Math.hypot(x - grip.x, y - grip.y);
@@ -236,7 +239,7 @@ export class MapGestures {
     this.events.onMoveEnd?.();
   }
 
-  /** Stops a gliding map where it is. A flight to another place jumps to its end instead. */
+  /** Stops a gliding map where it is. Any other animation jumps to its end. */
   private stopAnimation(): void {
     if (this.isGliding) this.camera.stop();
     else this.camera.finishFlight();

@@ -1,7 +1,10 @@
 import { type MapCamera, roundToDevicePixels } from './MapCamera';
 import { nearestCopy, type WorldPoint } from './mercator';
 
-/** In pixels. Markers this close to the view are shown as well, so that they are there when the map moves. */
+/**
+ * In pixels. Markers this close to the view are rendered as well, so that they don't appear late when the map
+ * moves.
+ */
 const VISIBLE_MARGIN = 100;
 /** In pixels. Browsers position elements inaccurately if their transform is larger than this. */
 const MAX_OFFSET = 100_000;
@@ -13,8 +16,8 @@ interface Marker extends WorldPoint {
 }
 
 /**
- * Positions the elements of markers. They are placed relative to an anchor, so that scrolling the map moves
- * only the element that contains them. They are placed again when the zoom changes.
+ * Positions markers relative to an anchor, so that moving the map only has to move the element that contains
+ * them. When the zoom changes, all markers are positioned again.
  */
 export class MarkerLayer {
   private readonly markers = new Set<Marker>();

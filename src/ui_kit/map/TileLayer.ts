@@ -15,7 +15,10 @@ const CACHE_SIZE = 64;
  */
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
-/** The level changes when the zoom is this far from it. With 0.5, it could flicker between two levels. */
+/**
+ * Another level of tiles is shown when the zoom differs by more than this from the current one. With 0.5, the
+ * map could flicker between two levels.
+ */
 const MAX_LEVEL_DISTANCE = 0.6;
 
 /** The map's tiles in one theme and language. The previous zoom level stays visible while a new one loads. */
@@ -121,7 +124,7 @@ export class TileLayer {
   }
 }
 
-/** An image that is shown before it is decoded could delay a frame or flash. */
+/** Decodes the image before it is shown, because it could otherwise flash or delay a frame. */
 async function decodeImage(file: Blob): Promise<HTMLElement> {
   const image = new Image();
   image.alt = '';

@@ -28,7 +28,7 @@ export class TileLayers {
     const duration = isFirst ? 0 : FADE_IN_MS;
     const entrance = element.animate({ opacity: [0, 1] }, { delay, duration, fill: 'backwards' });
     const layer: TileLayer = new TileLayer(element, this.camera, loadTile, async () => {
-      // All tiles are there, so skip the rest of the delay.
+      // All tiles have loaded, so skip the rest of the delay.
       if (Number(entrance.currentTime) < delay) entrance.currentTime = delay;
       await entrance.finished;
       if (layer !== this.layers.at(-1)) return;

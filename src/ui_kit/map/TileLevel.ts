@@ -12,7 +12,7 @@ export interface Tile {
 /** The tiles of one zoom level, in one element, which the browser moves and scales as a whole. */
 export class TileLevel {
   readonly element = document.createElement('div');
-  /** The tiles in view, those in the middle first. */
+  /** The tiles in view, starting with those in the middle. */
   private visibleTiles: Tile[] = [];
   private readonly shownImages = new Map<string, HTMLElement>();
   private visibleRange = '';

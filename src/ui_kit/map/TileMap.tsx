@@ -12,7 +12,7 @@ const MarkerLayerContext = createContext<MarkerLayer | undefined>(undefined);
 
 interface TileMapProps extends GestureEvents {
   camera: MapCamera;
-  /** A different function, for example for the dark theme, replaces all tiles. */
+  /** If this function changes, for example for the dark theme, the map reloads all tiles. */
   loadTile: LoadTile;
   className?: string;
   /** Called when all tiles in view are shown. */
@@ -21,7 +21,7 @@ interface TileMapProps extends GestureEvents {
   children?: ReactNode;
 }
 
-/** A map with markers. When the camera moves, React isn't involved: the layers update their elements. */
+/** A map with markers. When the camera moves, the layers update their elements directly, without React. */
 export function TileMap({ camera, loadTile, className = '', children, ...events }: TileMapProps) {
   const map = useRef<HTMLDivElement>(null);
   const tiles = useRef<HTMLDivElement>(null);
@@ -34,7 +34,7 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
   const [markerLayer] = useState(() => new MarkerLayer(camera));
 
   useLayoutEffect(() => {
-    /** The scheduled frame, or 0. The map is drawn once in a frame, however often the camera moves. */
+    /** The scheduled frame, or 0. The map is drawn at most once per frame, however often the camera moves. */
     let frame = 0;
     const draw = () => {
       cancelAnimationFrame(frame);

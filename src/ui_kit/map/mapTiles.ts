@@ -6,7 +6,7 @@ import type { LoadTile } from './TileLayer';
 
 const TIMEOUT_MS = 8000;
 
-/** `language` is that of the street and city names. */
+/** `language` is the language of the street and city names. */
 function createTileLoader(style: string, language: Language): LoadTile {
   return async (z, x, y) => {
     const suffix = devicePixelRatio > 1 ? '@2x' : '';

@@ -33,7 +33,7 @@ export const DropdownPanel = observer(function DropdownPanel(props: DropdownPane
 interface DropdownPanelRowProps {
   icon: string;
   text: string;
-  /** Follows the text. */
+  /** Shown after the text. */
   mark?: ReactNode;
   /** A control at the end of the row, such as a switch. */
   children: ReactNode;

@@ -14,7 +14,8 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
   const isShown = useRef(false);
   /** Whether the strip is scrolling to the selected tab, and the user hasn't touched it since. */
   const isAutoScrolling = useRef(false);
-  // A layout effect: without `data-moving`, the old tab would disappear before it has scrolled away.
+  // This is a layout effect, because `data-moving` must be set before the next frame. Otherwise, the old tab
+  // would disappear before it has scrolled away.
   useLayoutEffect(() => {
     const { clientWidth, scrollLeft } = strip.current!;
     const left = selected * clientWidth;
@@ -23,7 +24,8 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     strip.current!.scrollTo({ left, behavior: isShown.current ? 'smooth' : 'instant' });
     isShown.current = true;
   }, [selected]);
-  // React runs this when the page is hidden. When it is shown again, the strip jumps to the selected tab.
+  // React runs this cleanup when the page is hidden, so that the strip jumps to the selected tab, without
+  // scrolling, when the page is shown again.
   useLayoutEffect(
     () => () => {
       isShown.current = false;
@@ -41,7 +43,8 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     isAutoScrolling.current = false;
     const isHidden = clientWidth === 0;
     if (isHidden || tab === selected) return;
-    // If the selection changed just as the strip arrived at the previous tab, it has to scroll on.
+    // If the selection changed just as the strip arrived at the previously selected tab, the strip has to
+    // scroll on.
     if (wasAutoScrolling) currentTarget.scrollTo({ left: selected * clientWidth, behavior: 'smooth' });
     else onSelect(tab);
   };

@@ -28,7 +28,7 @@ describe('ensurePermission', () => {
     expect(permissions.camera).not.toHaveBeenCalled();
   });
 
-  it('requests only the permissions that are needed once the user has accepted the explanation', async () => {
+  it('requests only the needed permissions, once the user has accepted the explanation', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(true);
@@ -37,7 +37,7 @@ describe('ensurePermission', () => {
     expect(permissions.microphone).not.toHaveBeenCalled();
   });
 
-  it('explains a permission only until the user has accepted the explanation', async () => {
+  it('does not explain a permission again once the user has accepted the explanation', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(true);
@@ -46,7 +46,7 @@ describe('ensurePermission', () => {
     expect(permissions.camera).toHaveBeenCalledTimes(2);
   });
 
-  it('returns true for only one of two taps while the phone asks for permission', async () => {
+  it('returns false for a second tap while the phone is still asking for permission', async () => {
     const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
     let answerPhone = (_isAllowed: boolean) => {};
     vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (answerPhone = resolve)));

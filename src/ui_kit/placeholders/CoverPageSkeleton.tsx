@@ -3,7 +3,6 @@ import { TopBar } from '../layout/TopBar';
 import styles from './PageSkeletons.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-/** The placeholder for a page with a cover picture. */
 export function CoverPageSkeleton() {
   return (
     <div className={styles.cover} aria-busy>

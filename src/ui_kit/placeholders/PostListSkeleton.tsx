@@ -5,7 +5,6 @@ import styles from './PostListSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
 interface PostListSkeletonProps {
-  /** What the list consists of. */
   kind: 'post' | 'ownPost' | 'user' | 'place' | 'comment';
   count: number;
   /** The horizontal padding of user rows. */

@@ -63,7 +63,7 @@ export class CellDrag {
     });
   }
 
-  /** Removes all transforms and returns the slot under the cell. The caller renders the new order. */
+  /** Removes all transforms and returns the slot under the cell. The caller has to render the new order. */
   end(): number {
     cancelAnimationFrame(this.frame);
     const dragged = this.cells[this.from]!;

@@ -10,7 +10,10 @@ interface ReorderableGridProps {
   gap?: number;
   /** The width of a cell divided by its height. */
   aspectRatio?: number;
-  /** Has to move the cell in the data. `from` equals `to` if the cell was dropped at its old place. */
+  /**
+   * Called when a cell is dropped. The caller must reorder its data. `from` equals `to` if the cell hasn't
+   * moved.
+   */
   onReorder: (from: number, to: number) => void;
 }
 

@@ -10,7 +10,7 @@ interface KeywordHighlightTextProps {
   className?: string;
 }
 
-/** One line of a search result. All occurrences of the keyword are highlighted, whatever their case. */
+/** One line of a search result. All occurrences of the keyword are highlighted, ignoring case. */
 export function KeywordHighlightText({ text, keyword, bold, className = '' }: KeywordHighlightTextProps) {
   return (
     <bdi className={`${styles.line} ${className}`}>

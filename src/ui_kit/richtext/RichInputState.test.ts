@@ -86,7 +86,7 @@ describe('RichInputState', () => {
     expect(shownText()).toBe('早安[1003]|');
   });
 
-  it('mentions both of two people with the same nickname', () => {
+  it('can mention two people with the same nickname', () => {
     const userIds = [1, 2, 1];
     for (const userId of userIds) input.addMention({ nickname: 'Leo', userId });
     const pieces = parseRichText(input.text, { mentions: input.mentioned });
@@ -99,7 +99,7 @@ describe('RichInputState', () => {
   it.each([
     { kinds: ['topic'] as const, text: '@a#徒步 [1003]', tokens: ['#徒步 '] },
     { kinds: ['topic'] as const, text: '#徒步\n#咖', tokens: ['#徒步'] },
-  ])('created with the token kinds $kinds finds only $tokens in %j', ({ kinds, text, tokens }) => {
+  ])('finds only $tokens in "$text" if the token kinds are $kinds', ({ kinds, text, tokens }) => {
     input = new RichInputState(50, kinds);
     startWith(text);
     expect(input.tokens.map((token) => token.text)).toEqual(tokens);
@@ -126,9 +126,9 @@ describe('the length limit', () => {
   });
 
   it.each([
-    { length: MAX_LENGTH, showsToast: false },
-    { length: MAX_LENGTH + 1, showsToast: true },
-  ])('shows a toast: $showsToast if the text would have $length characters', ({ length, showsToast }) => {
+    { result: 'shows no toast', length: MAX_LENGTH, showsToast: false },
+    { result: 'shows a toast', length: MAX_LENGTH + 1, showsToast: true },
+  ])('$result if the text would have $length characters', ({ length, showsToast }) => {
     overlay.closeToast();
     input.insert('x'.repeat(length));
     expect(input.text).toHaveLength(MAX_LENGTH);
@@ -155,7 +155,7 @@ describe('while an input method composes a word, the text field', () => {
     expect(shownText()).toBe('hi |你好');
   });
 
-  it('keeps a topic that autocorrection changes', () => {
+  it('keeps a topic in which autocorrection fixes a typo', () => {
     startWith('go #hiknig now', 10);
     input.startComposing();
     input.endComposing('go #hiking now', 10);
@@ -167,7 +167,7 @@ describe('a full stop that the keyboard inserts in place of two spaces', () => {
   const KEY_PRESS_MS = 5;
   const PAUSE_MS = 200;
 
-  /** Phone keyboards delete the first space, then insert a full stop. */
+  /** Simulates a phone's keyboard, which deletes the first space and then inserts a full stop. */
   function replaceSpace({ delayMs }: { delayMs: number }) {
     vi.useFakeTimers();
     type(`${input.text.slice(0, -1)}|`);
@@ -185,13 +185,13 @@ describe('a full stop that the keyboard inserts in place of two spaces', () => {
     expect(shownText()).toBe(after);
   });
 
-  it('keeps the topic before it on macOS, which replaces the spaces in one step', () => {
+  it('keeps the topic before it if the keyboard replaces both spaces in one step', () => {
     startWith('see #a ');
     type('see #a. |');
     expect(shownText()).toBe('see #a. |');
   });
 
-  it('differs from one that the user types after deleting the space, which also deletes the topic', () => {
+  it('is distinguished from a full stop that the user types after deleting a space', () => {
     startWith('see #a ');
     replaceSpace({ delayMs: PAUSE_MS });
     expect(shownText()).toBe('see . |');

@@ -17,7 +17,7 @@ export class RichInputState {
   /** The selection, as offsets in `text`. */
   start = 0;
   end = 0;
-  /** The user ids of the people that were picked from the list, by name. */
+  /** The user ids of the people whom the user has picked from the list, by name. */
   mentions: Mentions = {};
   isFocused = false;
   /** The state before the input method started to compose the current word. */
@@ -44,7 +44,7 @@ export class RichInputState {
     return findTokens(this.text, this.mentions, this.tokenKinds);
   }
 
-  /** The picked people whose mention is still in the text. */
+  /** Like `mentions`, but only with the people who are still mentioned in the text. */
   get mentioned(): Record<string, number> {
     return Object.fromEntries(
       this.pieces.flatMap((piece) =>
@@ -53,7 +53,7 @@ export class RichInputState {
     );
   }
 
-  /** Leaves out the names of mentioned people, which the user can't choose. */
+  /** For finding blocked words. The user can't choose the names of mentioned people, so they are left out. */
   get textWithoutMentions(): string {
     return this.pieces.map(({ kind, text }) => (kind === 'mention' ? ' ' : text)).join('');
   }
@@ -124,7 +124,7 @@ export class RichInputState {
     this.restoreFrom(this.redoStack, this.undoStack);
   }
 
-  /** Takes over what the keyboard has changed in the editable element. */
+  /** Applies a change that the keyboard has made in the editable element. */
   applyInput(text: string, caret: number): void {
     const result = { text, start: caret, end: caret };
     if (this.isComposing) this.setSnapshot(result);
@@ -168,7 +168,8 @@ export class RichInputState {
   }
 
   private applyTypedChange(change: Change): void {
-    // The keyboard's autocorrection replaces text that isn't selected. It may change a part of a token.
+    // If text is replaced that isn't selected, the keyboard has corrected it. Corrections may change a part
+    // of a token.
     const isCorrection = this.start === this.end && change.insert !== '';
     this.applyEdit(change, isCorrection ? [] : this.tokens);
   }

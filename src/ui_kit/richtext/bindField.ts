@@ -8,7 +8,7 @@ import type { RichInputState } from './RichInputState';
 export function bindField(field: HTMLElement, input: RichInputState): () => void {
   const disposers = [
     autorun(() => render(field, input)),
-    // Must come before the field is focused: the focus listener restores the caret.
+    // The listeners must exist before the reaction focuses the field, because one of them restores the caret.
     addListeners(field, input),
     reaction(
       () => input.isFocused,

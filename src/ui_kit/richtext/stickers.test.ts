@@ -5,7 +5,7 @@ import { StickerIndex, stickerLabel } from './stickers';
 
 const allStickers = [...StickerIndex.values()];
 
-/** The first or second and the last sticker of each group. Other clients use the same ids. */
+/** Stickers from the start and the end of each group. Their ids must be the same as in other clients. */
 const knownStickers = [
   { id: '1003', chinese: '微笑', english: 'Smile' },
   { id: '1020', chinese: '吐', english: 'Sick' },

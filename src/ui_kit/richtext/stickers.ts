@@ -2,7 +2,7 @@ import { texts } from '@/app/texts/texts';
 
 export interface Sticker {
   id: number;
-  /** The Chinese name. Messages carry it in every language. */
+  /** The Chinese name. Messages contain it whatever the app's language is. */
   name: string;
   englishName: string;
   picture: string;
@@ -73,7 +73,7 @@ export const stickerOfCode = (code: string) => StickerIndex.get(code.slice(1, -1
 export const stickerLabel = ({ name, englishName }: Sticker) =>
   texts.language === 'zh' ? name : englishName;
 
-/** Each of the listed items is a Chinese name, a file name and an English name. */
+/** Parses a list of stickers. Each has a Chinese name, a file name and an English name. */
 function numbered(firstId: number, folder: string, list: string): Sticker[] {
   return list.split(/,\s+/).map((item, index) => {
     const [name = '', file, ...english] = item.split(' ');

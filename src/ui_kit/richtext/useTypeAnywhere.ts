@@ -9,7 +9,7 @@ export function useTypeAnywhere(input: RichInputState): void {
   useEffect(() => {
     const focusOnTyping = ({ key, target, altKey, ctrlKey, metaKey }: KeyboardEvent) => {
       const isCommand = altKey || ctrlKey || metaKey;
-      // The space bar presses the focused button.
+      // Leave out the space bar, because it presses the focused button.
       const isText = isCommand ? key === 'v' : key.length === 1 && key !== ' ';
       const isInField = (target as Element).matches('input, textarea, [contenteditable]');
       if (isText && !isInField && navigator.top === layer) input.focus();

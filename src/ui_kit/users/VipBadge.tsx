@@ -11,7 +11,6 @@ interface VipBadgeProps {
   verified?: boolean;
 }
 
-/** The badge for a VIP member's level. */
 export function VipBadge({ height, ...marks }: VipBadgeProps) {
   const picture = vipBadgePicture(marks);
   return picture && <Badge picture={picture} height={height} />;

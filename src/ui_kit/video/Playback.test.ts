@@ -71,7 +71,7 @@ describe('Playback', () => {
     expect(player.isPlaying).toBe(false);
   });
 
-  it('resumes a video that the phone has paused on the first tap', () => {
+  it('resumes on the first tap after the phone itself has paused the video', () => {
     const { player, playback } = connectPlayback();
     player.isPlaying = false;
     playback.toggle();
@@ -135,7 +135,7 @@ describe('Playback', () => {
     await vi.waitFor(() => expect(playback).toMatchObject({ shouldPlay: false, isLoading: false }));
   });
 
-  it('is loading from a tap on a paused video until enough is loaded to play', async () => {
+  it('reports that it is loading after a tap on a paused video, until the video can play', async () => {
     const { player, dispatch, playback } = connectPlayback({ autoplay: 'refused' });
     await vi.waitFor(() => expect(playback.shouldPlay).toBe(false));
     player.autoplay = 'allowed';
@@ -225,7 +225,7 @@ describe('Playback without data for 15 seconds', () => {
     expect(player.load).toHaveBeenCalledOnce();
   });
 
-  it('starts counting again with each piece of data', async () => {
+  it('starts the 15 seconds again whenever data arrives', async () => {
     const { player, dispatch } = stallPlayback();
     await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS - 1);
     dispatch('progress');

@@ -27,8 +27,8 @@ interface PlaybackOptions {
 }
 
 /**
- * Controls a video element, the player. React disconnects the player while another page covers it, and
- * connects it again later.
+ * Controls a video element, called the player. The player is disconnected while another page covers it, and
+ * connected again afterwards.
  */
 export class Playback {
   /** Whether the user wants the video to play. It is paused anyway while the app is hidden, for example. */
@@ -98,7 +98,7 @@ export class Playback {
     this.isAppHidden = isAppHidden;
   }
 
-  /** Shows another progress while the user drags the slider. The video itself changes on `finishSeek`. */
+  /** Moves the progress bar while the user drags it. The video itself jumps there on `finishSeek`. */
   previewSeek(progress: number): void {
     this.isSeeking = true;
     this.progress = progress;
@@ -112,7 +112,8 @@ export class Playback {
   /** Starts to control a player. Returns a disposer. */
   connect(player: Player): () => void {
     this.player = player;
-    // React connects the same player again after another page has covered it. It may have failed before.
+    // After another page has covered this one, React connects the same player again. The player may have
+    // failed earlier.
     if (player.error) void this.onError();
     else this.hasFailed = false;
     this.restartStallTimer();
@@ -167,7 +168,7 @@ export class Playback {
 
   /**
    * Mutes the video and plays it again if the browser has refused to play it. Browsers refuse sound before
-   * the user's first tap, and in power-saving mode any video.
+   * the user's first tap, and any video in power-saving mode.
    */
   private playMuted(error: unknown): void {
     if (!this.player || (error as DOMException).name !== 'NotAllowedError') return;

@@ -20,7 +20,7 @@ interface PlayableCopy {
   src?: string;
 }
 
-/** These phones claim to play formats that they then don't show. */
+/** These phones claim to support formats, but then don't display the video. */
 const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
@@ -68,7 +68,7 @@ export function usePlayable(src: string) {
     src: isConverting ? undefined : (copy?.src ?? src),
     convertIfRejected(player: HTMLVideoElement): boolean {
       if (isRejected || !isFormatRejected(player)) return false;
-      // Browsers report this error also if the connection breaks before the first byte.
+      // Browsers also report this error if the connection breaks before the first byte.
       const mayBePlayable = player.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
       setRejected({ src, mayBePlayable });
       return true;

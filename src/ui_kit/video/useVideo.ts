@@ -11,8 +11,8 @@ interface Video {
 }
 
 /**
- * Makes a video playable. `url` is a path on the phone, a URL, or a path in the object store. If the
- * video isn't on the phone or in the cache, it is streamed from `origin`.
+ * Loads a video. `url` is a path on the phone, a URL, or a path in the object store. If the video isn't on
+ * the phone or in the cache, it is streamed from `origin`.
  */
 export function useVideo(url: string | undefined, origin = url): Video {
   const { device, openMedia, streamMedia } = useServices();

@@ -5,14 +5,14 @@ import type { Playback } from '../video/Playback';
 export interface ViewerItem {
   /** The picture or video: a URL, a path in the object store, or a path on the phone. */
   url: string;
-  /** The URL of a file on the phone that may have been deleted there. */
+  /** The URL from which to load the picture or video if its file has been deleted from the phone. */
   origin?: string;
   /** The picture in full size. `url` is shown while it loads. */
   fullSizeUrl?: string;
   /** The first frame of a video. */
   cover?: string;
   isVideo?: boolean;
-  /** For a file that the server has deleted: shows only a copy on the phone. */
+  /** For a file that the server has deleted: shows it only if the phone has a copy. */
   fromCacheOnly?: boolean;
 }
 

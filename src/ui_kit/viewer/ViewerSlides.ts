@@ -19,9 +19,9 @@ const TURN_SPEED = 400;
 /** During a drag that closes the viewer, the background fades over this share of the height or width. */
 const VERTICAL_FADE_SHARE = 0.5;
 const HORIZONTAL_FADE_SHARE = 0.8;
-/** In pixels. The controls fade sooner. */
+/** In pixels. The controls fade over this shorter distance. */
 const CONTROLS_FADE_DISTANCE = 100;
-/** Beyond the last slide, the finger moves this many times as far as the slides. */
+/** Beyond the last slide, the slides move by the finger's distance divided by this. */
 const RESISTANCE = 3;
 
 const MOVE_EASING = 'cubic-bezier(0.215, 0.61, 0.355, 1)';
@@ -66,7 +66,7 @@ export class ViewerSlides implements ViewerMotion {
       onEnd: (drag) => this.endDrag(drag),
     });
     this.setOffset(0, 0);
-    // This also runs when a page that covered the viewer has closed. The viewer is already open then.
+    // When a page that covered the viewer closes, a new instance is created. The viewer is already open then.
     if (!viewer.wasOpened) this.animateOpening();
     viewer.wasOpened = true;
     this.hideThumbnail();

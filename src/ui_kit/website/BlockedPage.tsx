@@ -32,7 +32,6 @@ export const BlockedPage = observer(function BlockedPage({ url }: { url: string 
   );
 });
 
-/** Returns the text that the user has selected in an element. */
 function useSelectedText(element: RefObject<HTMLElement | null>): string {
   const [text, setText] = useState('');
   useEffect(() => {

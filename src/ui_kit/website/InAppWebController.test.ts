@@ -8,32 +8,32 @@ const postRulesUrl = 'https://www.quon.test/terms/post.html';
 
 describe('isTrusted', () => {
   it.each([
-    ['https://quon.test/', true],
-    ['http://help.quon.test/a', true],
-    ['https://notquon.test/', false],
-    ['https://quon.test.example.org/', false],
-    ['https://example.org/?u=www.quon.test', false],
-    ['https://www.quon.test@example.org/', false],
-    ['javascript:alert("quon.test")', false],
-    ['www.quon.test', false],
-    ['https://cdn.quon.test/member/terms.html', false],
-    ['https://quon-im.OSS.quon.test/terms.jpg', false],
-    ['https://media.quon.test/terms.html', false],
-  ])('%s: %s', (url, expected) => {
+    [true, 'https://quon.test/'],
+    [true, 'http://help.quon.test/a'],
+    [false, 'https://notquon.test/'],
+    [false, 'https://quon.test.example.org/'],
+    [false, 'https://example.org/?u=www.quon.test'],
+    [false, 'https://www.quon.test@example.org/'],
+    [false, 'javascript:alert("quon.test")'],
+    [false, 'www.quon.test'],
+    [false, 'https://cdn.quon.test/member/terms.html'],
+    [false, 'https://quon-im.OSS.quon.test/terms.jpg'],
+    [false, 'https://media.quon.test/terms.html'],
+  ])('returns %s for %s', (expected, url) => {
     expect(isTrusted(url)).toBe(expected);
   });
 });
 
 describe('isOutsideLink', () => {
   it.each([
-    ['weixin://dl/chat', true],
-    ['https://apps.apple.com/app/id1', true],
-    ['https://www.quon.test/download/quon', true],
-    ['https://www.quon.test/quon.apk', true],
-    [termsUrl, false],
-    ['https://example.org/download/?typed=secret', false],
-    ['https://example.org/?typed=secret&apps.apple.com', false],
-  ])('%s: %s', (url, expected) => {
+    [true, 'weixin://dl/chat'],
+    [true, 'https://apps.apple.com/app/id1'],
+    [true, 'https://www.quon.test/download/quon'],
+    [true, 'https://www.quon.test/quon.apk'],
+    [false, termsUrl],
+    [false, 'https://example.org/download/?typed=secret'],
+    [false, 'https://example.org/?typed=secret&apps.apple.com'],
+  ])('returns %s for %s', (expected, url) => {
     expect(isOutsideLink(url)).toBe(expected);
   });
 });
@@ -96,7 +96,7 @@ describe('InAppWebController', () => {
 describe('InAppWebController while the phone is offline', () => {
   const failToFetch = () => Promise.reject(new TypeError('Failed to fetch'));
 
-  it('offers a retry, which loads the page', async () => {
+  it('lets the user retry a page', async () => {
     const load = vi.fn(async () => 'terms').mockImplementationOnce(failToFetch);
     const { web } = await openWeb({ load });
     expect(web.visits).toMatchObject([{ status: 'offline' }]);
@@ -106,7 +106,7 @@ describe('InAppWebController while the phone is offline', () => {
     expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
   });
 
-  it('keeps an earlier visit of the same page', async () => {
+  it('keeps the content of an earlier visit to the same page', async () => {
     const load = vi.fn(async () => 'a page');
     const { web } = await openWeb({ load });
     await web.openLink(postRulesUrl);

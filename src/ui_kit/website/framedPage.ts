@@ -9,7 +9,7 @@ export interface LinkMessage {
 /**
  * Matches the word `location` where a page's script navigates, as in `location.href = …`. Browsers don't
  * allow replacing `window.location`, so the script is rewritten to use `appLocation`. Variables of the same
- * name, as in routers, aren't used like this.
+ * name, for example in routing libraries, aren't used in this way.
  */
 const NAVIGATION =
   /(?<![\w$.])(?:(?:window|self|document)\.)?location(?=\.(?:assign|replace)\(|\.href\s*=[^=])|(?<![\w$.])(?:window|self|document)\.location(?=\s*=[^=])/g;
@@ -56,6 +56,6 @@ function interceptLinks(): void {
   const property = { get: () => location, set: openLink };
   Object.defineProperty(window, 'appLocation', property);
   Object.defineProperty(window, 'open', { value: openLink });
-  // In `onclick="location = …"`, `location` is a property of the button if it has one.
+  // In `onclick="location = …"`, browsers look for a property `location` of the button first.
   Object.defineProperty(HTMLElement.prototype, 'location', property);
 }
