@@ -1,6 +1,9 @@
 import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
+import { ChannelType } from '@/im/client/store/records';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
@@ -32,200 +35,260 @@ afterEach(async () => {
   await world.end();
 });
 
-type Shown = { name: string; preview: { props: { text: string } }; onTap(): void };
-const banner = () => (banners.message?.content as { props: Shown } | undefined)?.props;
-const setAppState = (state: string) => Object.assign(app.services.device.lifecycle, { state });
+type BannerProps = { name: string; preview: { props: { text: string } }; onTap(): void };
+const banner = () => (banners.message?.content as { props: BannerProps } | undefined)?.props;
+const bannerText = () => banner()?.preview.props.text;
+const enterBackground = () => Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+const returnToForeground = () => Object.assign(app.services.device.lifecycle, { state: 'resumed' });
+const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
+
 /** Waits until all messages were counted, and had time to be announced. */
-async function settled(unread: number) {
+async function untilSettled(unread: number) {
   await eventually(() => expect(app.im.totalUnread).toBe(unread));
   await new Promise((resolve) => setTimeout(resolve, 50));
 }
 
-it('a banner shows the sender’s alias and the text, and a tap replaces the open chat by the sender’s', async () => {
-  world.backend.relations.setRemark(ann.id, ben.id, '房东');
-  navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
-  world.say(ben, ann, '[微笑] 在吗？');
-  await eventually(() => expect(banner()?.preview.props.text).toBe('[微笑] 在吗？'));
-  world.say(ben, ann, 'second');
-  await settled(2);
-  expect(banner()?.name).toBe('房东');
-  expect(banner()?.preview.props.text).toBe('[微笑] 在吗？');
-  banner()!.onTap();
-  expect(banners.message).toBeUndefined();
-  expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
-});
+const recall = (from: Person, { message }: ReturnType<AppWorld['say']>) =>
+  world.backend.messenger.actions.revoke(from.uid, ann.uid, String(message!.id));
 
-it('the banner for the first message of a group shows the group’s name', async () => {
-  const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
-  world.backend.messenger.chats.groups.put(group);
-  world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
-  await eventually(() => expect(banner()?.name).toBe(group.name));
+describe('the banner for a new message', () => {
+  it('shows the sender’s alias and the text', async () => {
+    const smile = '[微笑]';
+    world.backend.relations.setRemark(ann.id, ben.id, 'Landlord');
+    world.say(ben, ann, `${smile} Are you there?`);
+    await eventually(() => expect(bannerText()).toBe(`${smile} Are you there?`));
+    expect(banner()?.name).toBe('Landlord');
+  });
+
+  it('stays when another message arrives', async () => {
+    world.say(ben, ann, 'first');
+    await eventually(() => expect(bannerText()).toBe('first'));
+    world.say(ben, ann, 'second');
+    await untilSettled(2);
+    expect(bannerText()).toBe('first');
+  });
+
+  it('opens the sender’s chat instead of the open one when it is tapped', async () => {
+    navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(banner()).toBeDefined());
+    banner()!.onTap();
+    expect(banner()).toBeUndefined();
+    expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
+  });
+
+  it('shows the name of a group, even for its first message', async () => {
+    const group = { id: 'group-1', name: 'Hiking', logo: '', members: [ann.uid, ben.uid] };
+    world.backend.messenger.chats.groups.put(group);
+    world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: 'When?' } });
+    await eventually(() => expect(banner()?.name).toBe('Hiking'));
+  });
+
+  it('appears after a restart without waiting for the conversation sync', async () => {
+    const phoneStorage = new PhoneStorage();
+    const first = await world.startApp(ann, { phoneStorage });
+    await eventually(() => expect(first.im.syncCount).toBe(1));
+    await first.im.connection.disconnect(false);
+    const neverSync: Interceptor = (next) => (call) =>
+      call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
+    await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
+    world.say(ben, ann, 'hi');
+    await eventually(() => expect(bannerText()).toBe('hi'));
+  });
+
+  it('disappears when the message is recalled', async () => {
+    const slip = world.say(ben, ann, 'a slip');
+    await eventually(() => expect(banner()).toBeDefined());
+    recall(ben, slip);
+    const lessThanItsDurationMs = 2500;
+    await vi.waitFor(() => expect(banner()).toBeUndefined(), lessThanItsDurationMs);
+  });
 });
 
 it('group messages of blocked users are not announced, neither live nor after a reconnect', async () => {
-  const carl = world.person('卡尔');
+  const carl = world.person('Carl');
   const members = [ann.uid, ben.uid, carl.uid];
-  world.backend.messenger.chats.groups.put({ id: 'group-1', name: '周末爬山', logo: '', members });
+  world.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hiking', logo: '', members });
   world.backend.relations.blocks.add(ann.id, ben.id);
   const write = ({ uid }: Person, content: string) =>
     world.backend.messenger.sendAs(uid, 'group-1', { type: 11, text: { content } });
-  write(ben, 'here');
+  write(ben, 'live');
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(banner()).toBeUndefined();
   await app.im.connection.disconnect(false);
   write(carl, 'from Carl');
-  write(ben, 'and there');
+  write(ben, 'while offline');
   // Not `app.im`: the block list observes the syncs of `services.im`.
   await app.services.im.ensureStarted();
-  await eventually(() => expect(banner()?.preview.props.text).toBe('from Carl'));
-  await settled(1);
+  await eventually(() => expect(bannerText()).toBe('from Carl'));
+  await untilSettled(1);
   await eventually(() => expect(blockListOf(app.services).includes(ben.uid)).toBe(true));
 });
 
-it('after a restart, a banner appears without waiting for the conversation sync', async () => {
-  const phoneStorage = new PhoneStorage();
-  const first = await world.startApp(ann, { phoneStorage });
-  await eventually(() => expect(first.im.syncCount).toBe(1));
-  await first.im.connection.disconnect(false);
-  const neverSync: Interceptor = (next) => (call) =>
-    call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
-  await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
-  world.say(ben, ann, 'hi');
-  await eventually(() => expect(banner()?.preview.props.text).toBe('hi'));
-});
-
-it('in the background, a message causes a notification instead of a banner, and a tap opens its chat', async () => {
-  setAppState('hidden');
-  world.say(ben, ann, '晚上见[1003]');
-  await eventually(() => expect(app.notifications).toHaveLength(1));
-  expect(app.notifications[0]).toMatchObject({ title: '本', body: '晚上见[微笑]' });
-  expect(banner()).toBeUndefined();
-  app.services.links.onRootOpened();
-  app.services.links.handleNotificationTap(app.notifications[0]!.payload);
-  expect(navigator.top?.props).toMatchObject({ channelID: ben.uid });
-
-  world.backend.messenger.sendSystemMessage('QUON_ADMIN', ann.id, { zh: '欢迎', en: 'Welcome' });
-  await eventually(() => expect(app.notifications).toHaveLength(2));
-  expect(app.notifications[1]).toMatchObject({ title: 'Quon通知', body: '欢迎' });
-  app.services.links.handleNotificationTap(app.notifications[1]!.payload);
-  expect(navigator.currentRouteName).toBe('/convo_message_admin');
-});
-
-it('a recall removes the banner or replaces the notification of its message, but is not announced in teen mode', async () => {
-  const recall = ({ message }: ReturnType<typeof world.say>) =>
-    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
-  const slip = world.say(ben, ann, 'a slip');
-  await eventually(() => expect(banner()).toBeDefined());
-  recall(slip);
-  await vi.waitFor(() => expect(banner()).toBeUndefined(), 2500);
-  setAppState('hidden');
-  const oops = world.say(ben, ann, 'oops');
-  await eventually(() => expect(app.notifications).toHaveLength(1));
-  recall(oops);
-  await eventually(() => expect(app.notifications).toHaveLength(2));
-  expect(app.notifications[1]).toMatchObject({
-    id: app.notifications[0]!.id,
-    title: '本',
-    body: '[消息已撤回]',
+describe('the notification for a message in the background', () => {
+  beforeEach(() => {
+    enterBackground();
   });
 
-  await app.services.store.setBool('teenage_mode', true);
-  const again = world.say(ben, ann, 'oops again');
-  const chat = { channelId: ben.uid, channelType: 1 };
-  const newest = async () => (await app.im.conversations.getConversation(chat))?.lastMessage;
-  await eventually(async () => expect(await newest()).toMatchObject({ body: { text: 'oops again' } }));
-  recall(again);
-  await eventually(async () => expect(await newest()).toMatchObject({ extra: { revoke: true } }));
-  await settled(0);
-  expect(app.notifications).toHaveLength(2);
-});
-
-it('notifications are removed when their message is recalled or their chat is read or deleted', async () => {
-  const carl = world.person('卡尔');
-  setAppState('hidden');
-  const notify = async (person: Person) => {
+  /** Sends a message to Ann, and waits for its notification. */
+  async function notify(from: Person, text = 'hello') {
     const { length } = app.notifications;
-    const { message } = world.say(person, ann, 'hello');
+    const said = world.say(from, ann, text);
     await eventually(() => expect(app.notifications).toHaveLength(length + 1));
-    return String(message!.id);
-  };
-  const [, oops] = [await notify(ben), await notify(carl), await notify(carl), await notify(ben)];
-  setAppState('resumed');
-  await app.im.markRead({ channelId: ben.uid, channelType: 1 });
-  expect(app.notifications).toMatchObject([{ title: '卡尔' }, { title: '卡尔' }]);
-  world.backend.messenger.actions.revoke(carl.uid, ann.uid, oops);
-  await eventually(() => expect(app.notifications).toHaveLength(1));
-  await conversationsOf(app.services).delete({ channelId: carl.uid, channelType: 1 });
-  expect(app.notifications).toEqual([]);
+    return said;
+  }
+
+  function tapLastNotification(): void {
+    app.services.links.onRootOpened();
+    app.services.links.handleNotificationTap(app.notifications.at(-1)!.payload);
+  }
+
+  it('replaces the banner, and shows stickers by their names', async () => {
+    await notify(ben, '晚上见[1003]');
+    expect(app.notifications).toMatchObject([{ title: '本', body: '晚上见[微笑]' }]);
+    expect(banner()).toBeUndefined();
+  });
+
+  it('opens the chat when it is tapped', async () => {
+    await notify(ben);
+    tapLastNotification();
+    expect(navigator.top?.props).toMatchObject({ channelID: ben.uid });
+  });
+
+  it('opens the page of a system account when it is tapped', async () => {
+    const welcome = { zh: '欢迎', en: 'Welcome' };
+    world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, welcome);
+    await eventually(() => expect(app.notifications).toMatchObject([{ body: welcome.zh }]));
+    expect(app.notifications[0]!.title).toBe(t('channelQuon'));
+    tapLastNotification();
+    expect(navigator.currentRouteName).toBe('/convo_message_admin');
+  });
+
+  it('also appears if the chat is open', async () => {
+    openChat();
+    await notify(ben, 'are you there?');
+    expect(app.notifications).toMatchObject([{ body: 'are you there?' }]);
+  });
+
+  it('is replaced when the message is recalled', async () => {
+    const oops = await notify(ben, 'oops');
+    recall(ben, oops);
+    await eventually(() => expect(app.notifications).toHaveLength(2));
+    const [first, second] = app.notifications;
+    expect(second).toMatchObject({ id: first!.id, title: '本', body: `[${t('messageRecalled')}]` });
+  });
+
+  it('does not appear for a recall in teen mode', async () => {
+    await app.services.store.setBool('teenage_mode', true);
+    const oops = world.say(ben, ann, 'oops');
+    const newest = async () => (await app.im.conversations.getConversation(chatWith(ben)))?.lastMessage;
+    await eventually(async () => expect(await newest()).toMatchObject({ body: { text: 'oops' } }));
+    recall(ben, oops);
+    await eventually(async () => expect(await newest()).toMatchObject({ extra: { revoke: true } }));
+    await untilSettled(0);
+    expect(app.notifications).toEqual([]);
+  });
+
+  it('disappears when the chat is read', async () => {
+    const carl = world.person('Carl');
+    await notify(ben);
+    await notify(carl);
+    await notify(ben);
+    returnToForeground();
+    await app.im.markRead(chatWith(ben));
+    expect(app.notifications).toMatchObject([{ title: 'Carl' }]);
+  });
+
+  it('disappears when the message is recalled in the foreground', async () => {
+    const oops = await notify(ben, 'oops');
+    await notify(ben, 'sorry');
+    returnToForeground();
+    recall(ben, oops);
+    await eventually(() => expect(app.notifications).toMatchObject([{ body: 'sorry' }]));
+  });
+
+  it('disappears when the chat is deleted', async () => {
+    await notify(ben);
+    returnToForeground();
+    await conversationsOf(app.services).delete(chatWith(ben));
+    expect(app.notifications).toEqual([]);
+  });
 });
 
 it('a recall by a blocked user causes no notification', async () => {
-  const { message } = world.say(ben, ann, 'you will hear from me');
+  const said = world.say(ben, ann, 'you will hear from me');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
   await app.im.users.load([ben.uid]);
   const people = peopleOf(app.services);
   await people.block(people.getByImUid(ben.uid).userId);
-  setAppState('hidden');
-  world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
-  await settled(0);
+  enterBackground();
+  recall(ben, said);
+  await untilSettled(0);
   expect(app.notifications).toEqual([]);
 });
 
-const openChat = () => {
-  const onNewMessages = () => {};
-  app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, { onNewMessages } as never);
-};
+function openChat(): void {
+  app.im.openChats.add(chatWith(ben), { onNewMessages() {} });
+}
 
-it('a message for an open chat causes a notification while the app is in the background', async () => {
-  openChat();
-  setAppState('hidden');
-  world.say(ben, ann, 'are you there?');
-  await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there?' }]));
-});
-
-const mute = async () => {
+async function mute(): Promise<void> {
   // The server doesn't know that the chat is muted, so an outstanding sync would change it back.
   await eventually(() => expect(app.im.syncCount).toBeGreaterThan(0));
-  await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
-};
+  await app.im.channels.saveChannel({ ...chatWith(ben), mute: true });
+}
 
-it.each<[string, () => unknown, unread: number]>([
-  ['the chat is open', openChat, 1],
-  ['the chat is muted', mute, 0],
-  ['the chat is muted and the app is in the background', () => mute().then(() => setAppState('hidden')), 0],
-  ['teen mode locks the chats', () => app.services.store.setBool('teenage_mode', true), 0],
-  ['the splash ad is visible', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
-])('nothing is announced while %s', async (_, prepare, unread) => {
+it.each<[string, { prepare: () => unknown; unread: number }]>([
+  ['the chat is open', { prepare: openChat, unread: 1 }],
+  ['the chat is muted', { prepare: mute, unread: 0 }],
+  [
+    'the chat is muted and the app is in the background',
+    { prepare: () => mute().then(enterBackground), unread: 0 },
+  ],
+  [
+    'teen mode locks the chats',
+    { prepare: () => app.services.store.setBool('teenage_mode', true), unread: 0 },
+  ],
+  [
+    'the splash ad is visible',
+    { prepare: () => Object.assign(app.services, { root: { showsSplashAd: true } }), unread: 1 },
+  ],
+])('a new message is not announced while %s', async (_, { prepare, unread }) => {
   await prepare();
   const onNewMessages = vi.fn();
   app.im.events.newMessages.add('test', onNewMessages);
   world.say(ben, ann, 'hello');
   await eventually(() => expect(onNewMessages).toHaveBeenCalled());
-  await settled(unread);
+  await untilSettled(unread);
   expect(banner()).toBeUndefined();
   expect(app.notifications).toEqual([]);
 });
 
-it('the user’s own messages from another device and those of the customer service are not announced', async () => {
+it('the user’s own messages from another device are not announced', async () => {
   const onNewMessages = vi.fn();
   app.im.events.newMessages.add('test', onNewMessages);
   world.say(ann, ben, 'from elsewhere');
-  await eventually(() => expect(onNewMessages).toHaveBeenCalledTimes(1));
-  world.backend.messenger.sendSystemMessage('quon-30', ann.id, { zh: '您好', en: 'Hello' });
-  await settled(1);
+  await eventually(() => expect(onNewMessages).toHaveBeenCalled());
+  await untilSettled(0);
+  expect(banner()).toBeUndefined();
+});
+
+it('messages of the customer service are not announced', async () => {
+  const greeting = { zh: '您好', en: 'Hello' };
+  world.backend.messenger.sendSystemMessage(systemAccounts.support, ann.id, greeting);
+  await untilSettled(1);
   expect(banner()).toBeUndefined();
 });
 
 describe('after a phone was offline in the background', () => {
   const loseNetwork = async () => {
-    setAppState('hidden');
+    enterBackground();
     app.im.onAppPaused({ keepConnection: true });
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
   };
 
   it('only the newest message from a chat that isn’t muted is announced', async () => {
-    const carl = world.person('卡尔');
+    const carl = world.person('Carl');
     await mute();
     await loseNetwork();
     for (let count = 1; count <= 20; count++) world.say(carl, ann, `are you there? ${count}`);
@@ -234,25 +297,23 @@ describe('after a phone was offline in the background', () => {
     await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there? 20' }]));
   });
 
-  it('notifications no longer show the text of messages that were recalled or deleted meanwhile', async () => {
-    const { notices, messenger } = world.backend;
-    setAppState('hidden');
+  it('notifications no longer show the text of recalled messages and withdrawn notices', async () => {
+    const { notices } = world.backend;
+    const comment = { kind: 'reply', from: ben.id, about: 7 } as const;
+    enterBackground();
     const first = world.say(ben, ann, 'oops');
     await eventually(() => expect(app.notifications).toHaveLength(1));
     const second = world.say(ben, ann, 'oops again');
     await eventually(() => expect(app.notifications).toHaveLength(2));
-    notices.send({ kind: 'reply', from: ben.id, to: ann.id, about: 7 }, (name) => ({
-      zh: `${name} 回复了你：oops`,
-      en: '',
-    }));
+    notices.send({ ...comment, to: ann.id }, (name) => ({ zh: `${name} 回复了你：oops`, en: '' }));
     await eventually(() => expect(app.notifications).toHaveLength(3));
     await loseNetwork();
-    for (const { message } of [first, second])
-      messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
-    notices.withdraw({ kind: 'reply', from: ben.id, about: 7 });
+    recall(ben, first);
+    recall(ben, second);
+    notices.withdraw(comment);
     app.phone.network = ['wifi'];
     // A notification replaces an earlier one with the same id.
     const shown = () => [...new Map(app.notifications.map(({ id, body }) => [id, body])).values()];
-    await eventually(() => expect(shown()).toEqual(['[消息已撤回]']));
+    await eventually(() => expect(shown()).toEqual([`[${t('messageRecalled')}]`]));
   });
 });
