@@ -432,7 +432,7 @@ describe('a private album', () => {
     expect(await albumUrlFor(ben)).toBe(blurredUrl);
   });
 
-  test('can be saved with the signed URLs that the app displays', async () => {
+  test('can be saved with the signed URLs that the app has received', async () => {
     const displayedUrl = await albumUrlFor(anna);
     await server.client(User, anna.token).updateAlbum({ privateAlbum: [displayedUrl] });
     expect(server.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);

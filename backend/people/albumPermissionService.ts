@@ -24,7 +24,6 @@ export function lockAlbum({ relations, messenger }: Backend, owner: number, gues
     messenger.command(guest, CmdType.SyncProfile, { imUid: imUidOf(owner) });
 }
 
-/** Manages who may see the caller's private album. */
 export function albumPermissionService(backend: Backend): Partial<ServiceImpl<typeof AlbumPermission>> {
   const { users, relations } = backend;
   return {

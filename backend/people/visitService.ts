@@ -12,7 +12,6 @@ import { incognitoAvatarUrl, type Visit } from './visits';
 
 const NEARBY_KM = 50;
 
-/** Returns the visitors of the caller's profile. */
 export function visitService(backend: Backend): Partial<ServiceImpl<typeof VisitService>> {
   const { users, visits, messenger, now } = backend;
 

@@ -63,7 +63,7 @@ export class Visits {
 
   /**
    * The visits to a user's profile, newest first, without those of deleted or blocked users. Incognito
-   * visits always stay: otherwise, the host could identify the visitor by blocking one user after the other.
+   * visits always stay: otherwise, the host could identify the visitor by blocking users one by one.
    */
   of(host: number): Visit[] {
     const { users, relations } = this.backend;

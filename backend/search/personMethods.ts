@@ -23,7 +23,6 @@ type PersonMethods =
   | 'searchUserByKeyword'
   | 'queryUsersByTags';
 
-/** The searches for users. */
 export function personMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, PersonMethods> {
   const { users, posts } = backend;
 

@@ -11,7 +11,6 @@ import { callerFrom, pageByNumber } from './requests';
 import { queryMap } from './searchMap';
 import { sparkleMethods } from './sparkleMethods';
 
-/** Finds users and places. */
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
   const { clubs, media, balances } = backend;
 

@@ -15,7 +15,7 @@ const NEARBY_KM = 40;
 /** If fewer people are near a user, more are created there. */
 const MIN_PEOPLE_NEARBY = 5;
 const NEW_LOCALS = 10;
-/** People who speak another language than the locals. */
+/** These are created in addition, and don't speak the language of the locals. */
 const NEW_FOREIGNERS = 4;
 
 const places: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [

@@ -5,7 +5,6 @@ import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
 import { MAX_ZOOM } from './drawInWorker';
 
-/** The position of a tile on the map. */
 export interface TilePosition {
   z: number;
   x: number;

@@ -8,7 +8,6 @@ import { imageCheckService } from './imageCheck';
 import { messageService } from './message';
 import { userService } from './user';
 
-/** Registers the gateway's services for chats. */
 export function registerImServices(router: ConnectRouter, backend: Backend): void {
   router.service(Message, messageService(backend));
   router.service(User, userService(backend));
