@@ -36,7 +36,7 @@ describe('parseDate', () => {
     expect(parseDate('2026-07-09 20:26')).toEqual(new Date(2026, 6, 9, 20, 26));
   });
 
-  it('returns an invalid date for an empty text', () => {
+  it('returns an invalid date for an empty string', () => {
     expect(parseDate('').getTime()).toBeNaN();
   });
 });

@@ -36,7 +36,7 @@ export function relativeTimeText(time: TimeOrLabel): string {
   if (age < 7 * DAY) return t('daysAgo', { x: Math.floor(age / DAY) });
   const date = new Date(time);
   const isThisYear = date.getFullYear() === new Date().getFullYear();
-  if (texts.language !== 'zh') return calendarDay(date, !isThisYear);
+  if (texts.language !== 'zh') return calendarDay(date, { hasYear: !isThisYear });
   return formatDate(date, isThisYear ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
 }
 
@@ -81,11 +81,11 @@ function dayLabel(time: number): string {
   const date = new Date(time);
   if (isWithinPastWeek(time, serverNow()))
     return date.toLocaleDateString(texts.language, { weekday: 'long' });
-  return calendarDay(date, date.getFullYear() !== new Date().getFullYear());
+  return calendarDay(date, { hasYear: date.getFullYear() !== new Date().getFullYear() });
 }
 
 /** Returns a date in the app's language, such as 05月20日 or 20 May. */
-export function calendarDay(date: Date, hasYear = true): string {
+export function calendarDay(date: Date, { hasYear = true } = {}): string {
   if (texts.language === 'zh') return formatDate(date, hasYear ? 'yyyy年MM月dd日' : 'MM月dd日');
   const year = hasYear ? 'numeric' : undefined;
   return date.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year });

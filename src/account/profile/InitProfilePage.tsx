@@ -42,7 +42,7 @@ export default observer(function InitProfilePage() {
         }
       />
       <Pressable className={styles.birthday} press="none" data-empty={!birthday} onClick={openBirthdaySheet}>
-        {birthday ? calendarDay(birthday, false) : t('birthdayHint')}
+        {birthday ? calendarDay(birthday, { hasYear: false }) : t('birthdayHint')}
       </Pressable>
       <GradientActionButton enabled={profile.submitEnabled} onClick={() => profile.submit()}>
         {t('startJourney')}

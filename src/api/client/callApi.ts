@@ -172,7 +172,7 @@ function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply
   if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
   if (isMissing && onMissing) onMissing();
   else if (Object.hasOwn(expectedErrors, error.rawMessage)) expectedErrors[error.rawMessage]!();
-  else if (!silent) reportRpcError(error, isAwaited(unanswered, isChange));
+  else if (!silent) reportRpcError(error, { isAwaited: isAwaited(unanswered, isChange) });
   if (isRefusal(error)) onRefused?.(error.code);
 }
 

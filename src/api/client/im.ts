@@ -72,7 +72,7 @@ export const ImConversation = {
       { channelId, channelType },
       { guard: channelId !== '', unanswered: 'throw' },
     ),
-  clearUnread: (channelId: string, channelType: schema.ChannelType, throwIfUnanswered = false) =>
+  clearUnread: (channelId: string, channelType: schema.ChannelType, { throwIfUnanswered = false } = {}) =>
     callApi(
       conversation.clearUnread,
       { channelId, channelType },
@@ -81,13 +81,13 @@ export const ImConversation = {
 };
 
 export const ImChannel = {
-  getInfo: (channelId: string, throwIfUnanswered = false) =>
+  getInfo: (channelId: string, { throwIfUnanswered = false } = {}) =>
     callApi(
       channel.getInfo,
       { channelId, channelType },
       { cache: `simple_by_im_${channelId}`, unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
-  syncMsg: (range: MessageRange, throwIfUnanswered = false) =>
+  syncMsg: (range: MessageRange, { throwIfUnanswered = false } = {}) =>
     callApi(
       channel.syncMsg,
       {

@@ -17,7 +17,7 @@ export const Product = {
     return callApi(product.getCoin, {}, { throttle: true, onReply });
   },
   getMemberInfo: () => callApi(product.getMemberInfo, {}, { throttle: true, cache: userKey('_vip_info') }),
-  getShadowList: (throwIfUnanswered = false) =>
+  getShadowList: ({ throwIfUnanswered = false } = {}) =>
     callApi(
       product.getShadowList,
       {},

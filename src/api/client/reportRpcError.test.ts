@@ -66,7 +66,7 @@ it('shows the same error again after each of the user’s own actions', () => {
   const app = fakeApi(() => {});
   const error = new ConnectError('服务器太忙了', Code.Internal);
   reportRpcError(error);
-  reportRpcError(error, true);
+  reportRpcError(error, { isAwaited: true });
   expect(app.toasts).toHaveLength(2);
   app.ui.hasJustTapped = true;
   reportRpcError(error);

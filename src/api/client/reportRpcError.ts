@@ -34,7 +34,7 @@ export function recordCall(): void {
 /**
  * Shows the error of a failed call to the user, and logs the user out if the server has ended the session.
  */
-export function reportRpcError(error: ConnectError, isAwaited = false): void {
+export function reportRpcError(error: ConnectError, { isAwaited = false } = {}): void {
   const { session, ui } = apiEnvironment();
   if (session.loggingOut) return;
   const text = textOf(error);

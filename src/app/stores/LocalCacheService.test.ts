@@ -71,7 +71,7 @@ describe('over time, the cache', () => {
     expect(remaining).toEqual(expect.arrayContaining(['userhome_2', '7_place_draft']));
   });
 
-  it('saves the days on which pages were loaded once a minute, not for each page', async () => {
+  it('saves at most once a minute on which days pages were loaded', async () => {
     const { services, tables } = await startTestApp();
     const write = vi.spyOn(tables.api_cache, 'write');
     const savedDays = () => write.mock.calls.flatMap(([entries]) => entries.get('written') ?? []);

@@ -148,7 +148,7 @@ export class Submissions {
     await kind.rollback?.(this.services, submission.input);
     this.put({ ...submission, needsManualRetry: true });
     if (kind.onUnconfirmed) await kind.onUnconfirmed(this.services, submission.input);
-    else reportRpcError(error, true);
+    else reportRpcError(error, { isAwaited: true });
   }
 
   /**

@@ -27,11 +27,11 @@ const fetchRemoteValue: {
   visible: async (postId) => (await ownPost(postId))?.visible,
   replyPerm: async (postId) => (await ownPost(postId))?.replyPerm,
   alias: async (_userId, { imUid = '' }) => {
-    const info = await ImChannel.getInfo(imUid, true);
+    const info = await ImChannel.getInfo(imUid, { throwIfUnanswered: true });
     return info && { alias: info.remark };
   },
   pinPlace: async (number) => {
-    const pins = await Product.getShadowList(true);
+    const pins = await Product.getShadowList({ throwIfUnanswered: true });
     const pin = pins?.list.find(({ shadowNumber }) => shadowNumber === number);
     return pin && { latitude: pin.latitude, longitude: pin.longitude };
   },

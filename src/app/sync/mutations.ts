@@ -106,7 +106,8 @@ export const mutations = {
    * conversation stays unread if others have written since.
    */
   read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) =>
-    (await hasNews(channelId, newestSeq, reader)) || ImConversation.clearUnread(channelId, channelType, true),
+    (await hasNews(channelId, newestSeq, reader)) ||
+    ImConversation.clearUnread(channelId, channelType, { throwIfUnanswered: true }),
   /** Sends a read receipt for the last message that was read. */
   receipt: (channelId: string, messageId: string) => ImMessage.read(channelId, messageId),
   /** Recalls a message for all participants. */
@@ -152,7 +153,9 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
     limit: 20,
     pullMode: PullMode.PullModeUp,
   };
-  const { messages } = requireReply(await ImChannel.syncMsg({ channelId, ...range }, true));
+  const { messages } = requireReply(
+    await ImChannel.syncMsg({ channelId, ...range }, { throwIfUnanswered: true }),
+  );
   return messages.map(({ fromUid }) => fromUid);
 }
 

@@ -83,7 +83,7 @@ export class ChatPartner {
   async refresh({ throwIfUnanswered = true } = {}): Promise<boolean> {
     const { im, channel } = this.context;
     const requestedAt = nextTimestamp();
-    const info = await ImChannel.getInfo(channel.channelId, throwIfUnanswered);
+    const info = await ImChannel.getInfo(channel.channelId, { throwIfUnanswered });
     if (!info) return false;
     runInAction(() => this.merge(info, requestedAt));
     if (this.isFrozen) return true;

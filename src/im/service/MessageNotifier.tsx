@@ -137,7 +137,9 @@ export class MessageNotifier {
     const name = alias || nickname;
     // The first message of a group arrives before its name.
     const isNameless = !name && channel.channelType === ChannelType.group;
-    const info = isNameless && (await ImChannel.getInfo(channel.channelId, true).catch(() => undefined));
+    const info =
+      isNameless &&
+      (await ImChannel.getInfo(channel.channelId, { throwIfUnanswered: true }).catch(() => undefined));
     return info ? { name: info.name, avatar: info.logo } : { name, avatar };
   }
 

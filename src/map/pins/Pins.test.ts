@@ -72,7 +72,7 @@ describe('a pin', () => {
     expect(placed).toMatchObject({ position: undefined, isOn: false });
   });
 
-  it('counts as near within 500 m', async () => {
+  it('counts as near at a distance of up to 500 m', async () => {
     const { pins } = await openPins();
     expect(pins.hasPinNear({ ...hangzhou, latitude: 30.2505 })).toBe(true);
     expect(pins.hasPinNear(shanghai)).toBe(false);

@@ -145,7 +145,8 @@ describe('the result', () => {
   });
 
   it('is the place nearest to the user if `snapsToNearestPlace` is set', async () => {
-    const chooser = new MapChooserController(undefined, { position: shanghai, locate: async () => {} }, true);
+    const location = { position: shanghai, locate: async () => {} };
+    const chooser = new MapChooserController(undefined, location, { snapsToNearestPlace: true });
     chooser.ready();
     await lastRequest().respond({ pois: [chinaPlace('公园', 31.25), chinaPlace('门口', 31.231)] });
     expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.231 });

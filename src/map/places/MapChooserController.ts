@@ -53,14 +53,16 @@ export class MapChooserController implements PageController {
    * phone may find the user only after the page has opened.
    */
   private start: Position;
+  /** Starts at the place nearest to the user, so that they don't have to share their exact position. */
+  private snapsToNearestPlace: boolean;
   private isLocating = false;
 
   constructor(
     private readonly initialPosition: Position | undefined,
     private readonly location: Location,
-    /** Starts at the place nearest to the user, so that they don't have to share their exact position. */
-    private snapsToNearestPlace = false,
+    { snapsToNearestPlace = false } = {},
   ) {
+    this.snapsToNearestPlace = snapsToNearestPlace;
     this.start = orShanghai(initialPosition ?? location.position);
     this.camera = new MapCamera(this.start, ZOOM, { wrapsAround: true });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

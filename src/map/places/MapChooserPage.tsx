@@ -20,7 +20,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
   const { latCode: latitude, lngCode: longitude, snapsToNearestPlace } = props;
   const chooser = usePageController(({ location }) => {
     const initialPosition = latitude && longitude ? { latitude, longitude } : undefined;
-    return new MapChooserController(initialPosition, location, snapsToNearestPlace);
+    return new MapChooserController(initialPosition, location, { snapsToNearestPlace });
   });
   const { settings } = useServices();
   const close = useClose();

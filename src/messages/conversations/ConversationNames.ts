@@ -37,7 +37,10 @@ export class ConversationNames {
     const { im, signal, groupsBeingFetched } = this;
     if (groupsBeingFetched.has(channelId)) return;
     groupsBeingFetched.add(channelId);
-    const info = await im.retryUntilAnswered(() => ImChannel.getInfo(channelId, true), signal);
+    const info = await im.retryUntilAnswered(
+      () => ImChannel.getInfo(channelId, { throwIfUnanswered: true }),
+      signal,
+    );
     if (info && !signal.aborted) {
       const { name: channelName, logo: avatar } = info;
       await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
