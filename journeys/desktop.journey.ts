@@ -10,7 +10,7 @@ import { newPhone } from './support/phone';
 import { findPostWithVideo, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
-/** A window on a computer with a mouse and a keyboard. */
+/** Browser options for a computer with a mouse and a keyboard. */
 const desktop = { hasTouch: false, deviceScaleFactor: 1, viewport: { width: 1440, height: 900 } };
 
 /** Drags the mouse sideways and keeps its button pressed. */
@@ -35,8 +35,7 @@ it('dragging a horizontal list with the mouse scrolls it without clicking anythi
   // Allow a difference of 5 pixels, because a pressed button shrinks a little.
   expect(await left()).toBeCloseTo(x - 60, -1);
 
-  // If the mouse button is released over a context menu, the page gets no `pointerup` event, only a move
-  // without a pressed button.
+  // After the button is released over a context menu, the page gets no `pointerup`, only a move like this.
   await chip.dispatchEvent('pointermove', { pointerType: 'mouse', buttons: 0, bubbles: true });
   await page.waitForTimeout(300);
   await page.mouse.move(centerX, centerY);
@@ -100,8 +99,7 @@ it('a chat shows each new message once the mouse wheel has scrolled back to the 
   const { page } = await signedInPhone(desktop, ann);
   const list = await openChat(page, ben);
   await list.locator('article').nth(5).waitFor(longTimeout);
-  // Because of rounding, a list can stop a fraction of a pixel before its end. That depends on its width, so
-  // try several.
+  // Because of rounding, a list can stop a fraction of a pixel before its end. Try several widths.
   for (let width = 391; width < 399; width++) {
     await page.setViewportSize({ width, height: 852 });
     await list.hover();

@@ -161,8 +161,7 @@ it('a text that overflows only after its font has loaded can be expanded', async
   });
   const text = page.getByTestId('folded').locator('> span').nth(3);
   const expand = text.getByRole('button', { name: '展开' });
-  // The text is in Latin letters, for which the app has its own font. So the result doesn't depend on the
-  // machine's fonts.
+  // The app has its own font for Latin letters, so the result doesn't depend on the machine's fonts.
   const fontRequest = page.waitForRequest('**/late.woff2');
   await page.addStyleTag({
     content: `

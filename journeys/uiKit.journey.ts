@@ -41,7 +41,7 @@ it('the design units scale with the width and height of the screen', async () =>
   expect(await unitsOnPhone(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await unitsOnPhone(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
   expect(await unitsOnPhone(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
-  // On screens lower than 700 pixels, the units stay the same.
+  // On screens lower than 700 pixels, the units don't shrink any further.
   expect(await unitsOnPhone(375, 667)).toEqual({ w: 1, h: 0.862, r: 0.862 });
   expect(await unitsOnPhone(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
 
@@ -53,10 +53,7 @@ it('the design units scale with the width and height of the screen', async () =>
   expect(await unitsOnDesktop(683, 325)).toEqual({ w: 1, h: 0.862, r: 0.862 });
 });
 
-/**
- * Opens the gallery on a phone and focuses a text field. `resize` can make the window lower than the screen,
- * as an open keyboard does.
- */
+/** Opens the gallery and focuses a text field. `resize` can simulate a keyboard that covers the screen. */
 async function openResizable() {
   const { page } = await openGallery({ isMobile: true });
   const field = page.getByRole('textbox').first();
@@ -119,11 +116,11 @@ it('a list retries a failed page when the user taps on it, and refreshes when it
   const touched = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
   await drag(page, [180, 200], [180, 480], { halfway: () => touched.evaluate((row) => row.remove()) });
   await page.getByText('正在刷新').waitFor();
-  // The first refresh fails.
+  // The gallery's list simulates a failure of the first refresh.
   const failure = page.getByTestId('demo_list').getByText('加载失败');
   await failure.waitFor();
   await failure.waitFor({ state: 'detached' });
-  // The second one succeeds and leaves only the first page.
+  // The second refresh succeeds and leaves only the first page.
   const rowsBefore = await rows.count();
   await drag(page, [180, 200], [180, 480]);
   await expect.poll(() => rows.count()).toBeLessThan(rowsBefore);

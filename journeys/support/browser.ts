@@ -12,8 +12,7 @@ export const launchOptions = (cameraVideo?: string) => ({
     '--disable-component-update',
     '--disable-sync',
     '--use-fake-device-for-media-stream',
-    // Most tests are too short to benefit from optimized WebAssembly code. Only face detection in a video
-    // does.
+    // Only face detection in a video runs long enough to benefit from optimized WebAssembly code.
     cameraVideo ? `--use-file-for-fake-video-capture=${cameraVideo}` : '--js-flags=--liftoff-only',
   ],
 });

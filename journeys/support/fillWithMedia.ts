@@ -14,8 +14,7 @@ export async function fillWithMedia(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + FREE_BYTES });
-  // The browser caches the free space for open IndexedDB databases. Deleting the databases makes it apply the
-  // new quota.
+  // The browser remembers the old quota for open IndexedDB databases, so delete them.
   await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
 }
 

@@ -1,9 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/**
- * Kills the page's process without firing any event, as phones do with apps in the background. Returns a new
- * page with the same URL.
- */
+/** Kills the page's process without any event, as phones do with apps. Returns a new page at the same URL. */
 export async function killPage(page: Page): Promise<Page> {
   const context = page.context();
   const address = page.url();

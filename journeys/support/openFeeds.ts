@@ -2,10 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { longTimeout } from './longTimeout';
 
-/**
- * Opens the Posts tab of the app, which has a feed of all posts and a feed of the people whom the user
- * follows.
- */
+/** Opens the Posts tab, which has a feed of all posts and a feed of the people whom the user follows. */
 export async function openFeeds(page: Page) {
   await page.getByTestId('tab_post').tap();
   const hot = page.getByTestId('public');
@@ -20,7 +17,7 @@ export async function openFeeds(page: Page) {
     follow,
     showHot: () => select('热门', hot),
     showFollow: () => select('关注', follow),
-    /** Switches the first feed between tiles and cards. */
+    /** Switches the feed of all posts between tiles and cards. */
     changeLayout: () => page.getByRole('button', { name: /视图/ }).tap(),
   };
 }

@@ -9,9 +9,7 @@ export interface PhoneOptions extends BrowserContextOptions {
   theme?: 'light' | 'dark';
   /** The app's URL. By default, it is served by the host that all journeys share. */
   address?: string;
-  /**
-   * Preferences that an earlier run of the app has stored. Without them, the app starts for the first time.
-   */
+  /** What an earlier run of the app has stored. By default, the app starts for the first time. */
   preferences?: Record<string, unknown>;
   /** An MJPEG file that the phone's camera shows. */
   cameraVideo?: string;
@@ -31,10 +29,7 @@ export interface Phone {
 
 const screen = { width: 375, height: 812 };
 
-/**
- * Pages of earlier tests with cleared storage, by their options. The app starts faster in them than in new
- * pages.
- */
+/** Pages of earlier tests with empty storage, by their options. The app starts faster than in new pages. */
 const reusablePages = new Map<string, Page[]>();
 
 /** Opens the app on a new phone, which is removed when the test ends. */
@@ -62,8 +57,7 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
         return;
       }
     }
-    // If a page has just closed itself, `close` sometimes never resolves. Don't wait: the page ends with the
-    // test process.
+    // If a page has just closed itself, `close` may never resolve. The page then ends with this process.
     await Promise.race([context.close(), wait(10_000)]);
     if (errors.length > 0) throw new Error(`The app has logged errors:\n${errors.join('\n')}`);
   });
@@ -110,8 +104,7 @@ function collectErrors(context: BrowserContext) {
   const errors: string[] = [];
   const onError = (error: WebError) => errors.push(String(error.error()));
   const onMessage = (message: ConsoleMessage) => {
-    // For a page without an icon, such as a picture, the full browser requests /favicon.ico, which doesn't
-    // exist.
+    // The full browser requests this missing file for a page without an icon, such as a picture.
     if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
     errors.push(`${message.text()} (${message.location().url})`);
   };
@@ -120,10 +113,7 @@ function collectErrors(context: BrowserContext) {
   return { errors, stopCollecting };
 }
 
-/**
- * Returns a function that tells whether the test has changed the page irreversibly, so that no other test may
- * reuse it.
- */
+/** The returned function tells whether a change can't be undone, so that no other test may use the page. */
 function watchPermanentChanges(page: Page): () => boolean {
   const calls = [
     vi.spyOn(page, 'on'),

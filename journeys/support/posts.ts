@@ -13,9 +13,7 @@ import {
 import { control, gateway, newUser } from './backEnd';
 import { login } from './signIn';
 
-/**
- * Publishes an approved post as a new user, who has already published `earlierPhotos` photos in other posts.
- */
+/** Publishes an approved post as a new user, who already has `earlierPhotos` photos in other posts. */
 export async function newPost(content: string, earlierPhotos = 0) {
   const author = await newUser();
   const options = { headers: { Authorization: `Bearer ${author.token}` } };

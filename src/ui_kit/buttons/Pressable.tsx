@@ -3,20 +3,15 @@ import styles from './Pressable.module.css';
 
 /** In design units. */
 export const MIN_TOUCH_SIZE = 24;
-/** In design units. The transparent border of a small button, as in the style sheet. */
+/** In design units. The width of a small button's transparent border, as in the style sheet. */
 export const TOUCH_MARGIN = 5;
 
 export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  /**
-   * What the button does while it is pressed: it shrinks a little, or changes its background like a list row.
-   */
+  /** Whether a pressed button shrinks a little, changes its background like a list row, or does neither. */
   press?: 'shrink' | 'row' | 'none';
   /** The accessible name, for content without text. */
   label?: string;
-  /**
-   * For buttons that look smaller than `MIN_TOUCH_SIZE`: enlarges the touch target without changing the
-   * layout.
-   */
+  /** Enlarges the touch target without changing the layout, for buttons smaller than `MIN_TOUCH_SIZE`. */
   isSmall?: boolean;
   /** Doesn't take the focus when tapped, so that the phone's keyboard stays open. */
   keepsFocus?: boolean;

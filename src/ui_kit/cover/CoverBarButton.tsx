@@ -6,10 +6,7 @@ import styles from './CoverBarButton.module.css';
 
 export interface BarAction {
   label: string;
-  /**
-   * The asset to show while the bar is transparent. It has a dark background, to stand out from the cover
-   * picture.
-   */
+  /** The asset to show while the bar is transparent. Its dark background makes it visible on any cover. */
   iconOnCover: string;
   /** The asset to show while the bar is opaque. */
   icon: string;

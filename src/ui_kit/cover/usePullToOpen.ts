@@ -1,8 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { addPullListener } from '../gestures/addPullListener';
 
-/** In pixels. */
-const OPEN_DISTANCE = 137;
+const OPEN_DISTANCE_PX = 137;
 /** The content moves by this fraction of the finger's distance. */
 const RESISTANCE = 0.55;
 
@@ -27,7 +26,7 @@ export function usePullToOpen(
         const distance = fingerDistance * RESISTANCE;
         style.transition = 'none';
         style.transform = `translateY(${distance}px)`;
-        if (distance <= OPEN_DISTANCE) return;
+        if (distance <= OPEN_DISTANCE_PX) return;
         hasOpened = true;
         moveBack();
         latestOnOpen.current();

@@ -9,7 +9,7 @@ interface SheetHeaderProps {
   onConfirm: () => void;
 }
 
-/** The header of a sheet for an input: Cancel, the title and OK. */
+/** The header of a sheet in which the user enters something: a Cancel button, the title and an OK button. */
 export const SheetHeader = observer(function SheetHeader({ title, onCancel, onConfirm }: SheetHeaderProps) {
   return (
     <header className={styles.header}>

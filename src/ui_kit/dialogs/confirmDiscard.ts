@@ -4,7 +4,7 @@ import { useLayer, useLeaveHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from './showConfirmDialog';
 
-/** Asks whether to leave the page and lose the unsaved changes. */
+/** Asks whether the user wants to leave the page and lose unsaved changes. */
 export const confirmDiscard = () =>
   showConfirmDialog({ title: t('leaveUnsavedQuestion'), confirmText: t('leave') });
 

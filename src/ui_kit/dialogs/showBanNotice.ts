@@ -7,9 +7,7 @@ const NO_END = '2099-12-31';
 
 let openNotice: Promise<void> | undefined;
 
-/**
- * Explains why and until when a feature is restricted. If a notice is already open, no second one is opened.
- */
+/** Explains why and until when a feature is restricted. Shows only one notice at a time. */
 export function showBanNotice({ reason, endTime }: BanInfoItem): Promise<void> {
   const message = t('featureRestrictedUntil', {
     x: reason || t('termsViolated'),

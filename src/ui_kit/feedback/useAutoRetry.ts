@@ -7,8 +7,7 @@ export function useAutoRetry(hasFailed: boolean, retry: () => unknown): void {
   latestRetry.current = retry;
   const hadFailed = useRef(false);
   useEffect(() => {
-    // When the user returns from another page, React runs this effect again although `hasFailed` hasn't
-    // changed.
+    // React also runs this effect when the user returns from another page, without a change of `hasFailed`.
     if (hasFailed && hadFailed.current) void latestRetry.current();
     hadFailed.current = hasFailed;
     return hasFailed ? retryOnReconnect(() => void latestRetry.current()) : undefined;

@@ -23,7 +23,7 @@ new BackButton(() => navigator.back());
 navigator.pages.register([page('/dev_gallery', () => import('./GalleryPage'))]);
 void navigator.replaceAll('/dev_gallery');
 
-/** The few services that the UI kit uses. */
+/** Only the services that the UI kit uses. */
 const services = {
   currentUser: { userId: 7, profile: { userId: 7, nickname: '浩然', avatar: '' } },
   device: { objectUrls: new ObjectUrls() },

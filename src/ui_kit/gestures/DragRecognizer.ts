@@ -20,8 +20,8 @@ export interface DragHandlers {
   onEnd(drag: Drag): void;
 }
 
-/** In pixels. A smaller movement still counts as a tap or a click. */
-const TOUCH_SLOP = 6;
+/** A smaller movement still counts as a tap or a click. */
+const TOUCH_SLOP_PX = 6;
 
 /** Recognizes a drag in the movements of a finger or the mouse. */
 export class DragRecognizer {
@@ -45,7 +45,7 @@ export class DragRecognizer {
   move(event: Event, clientX: number, clientY: number): void {
     if (this.state === 'idle') return;
     this.distance = { x: clientX - this.start.x, y: clientY - this.start.y };
-    const isTap = !this.isDragging && Math.hypot(this.distance.x, this.distance.y) < TOUCH_SLOP;
+    const isTap = !this.isDragging && Math.hypot(this.distance.x, this.distance.y) < TOUCH_SLOP_PX;
     if (!isTap) this.speedMeter.record(this.distance.x, this.distance.y);
     if (this.state === 'pressed') this.state = this.nextState(event, isTap);
     if (!this.isDragging) return;

@@ -1,6 +1,6 @@
 const LONG_PRESS_MS = 500;
-/** In pixels. A finger that moves further is dragging or scrolling. */
-const TOUCH_SLOP = 8;
+/** A finger that moves further than this is dragging or scrolling. */
+const TOUCH_SLOP_PX = 8;
 
 interface LongPressHandlers {
   /** Can return false to ignore the press. */
@@ -43,7 +43,7 @@ export function addLongPressListener(
   const wasLongPress = () => state === 'held' || state === 'released';
 
   const onPointerDown = (event: PointerEvent) => {
-    // A second touch, for example by the palm, doesn't end the long press.
+    // A second touch, for example by the palm of the hand, doesn't end the long press.
     if (state === 'held' && !event.isPrimary) return;
     endPress(false);
     state = 'idle';
@@ -54,7 +54,7 @@ export function addLongPressListener(
   };
   const onPointerMove = ({ pointerId, x, y }: PointerEvent) => {
     if (state !== 'pressed' || pointerId !== down?.pointerId) return;
-    if (Math.hypot(x - down.x, y - down.y) > TOUCH_SLOP) endPress(false);
+    if (Math.hypot(x - down.x, y - down.y) > TOUCH_SLOP_PX) endPress(false);
   };
   const onPointerEnd = ({ pointerId, type }: PointerEvent) => {
     if (pointerId === down?.pointerId) endPress(type === 'pointerup');
@@ -71,8 +71,8 @@ export function addLongPressListener(
   };
   element.addEventListener('touchmove', onTouchMove, { signal, capture: true, passive: false });
 
-  // Many phones also send `contextmenu` for a long press, some only at its end. Count the press once, and
-  // don't open the browser's menu.
+  // Many phones also send `contextmenu` for a long press, some only at its end. Report the press only once,
+  // and don't open the browser's menu.
   const onContextMenu = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
     if (state === 'pressed') startLongPress();

@@ -51,10 +51,7 @@ function classify(tap: Tap): TapKind {
   return tap.target === previousTap.target || isTargetStillThere(previousTap) ? 'double' : 'stray';
 }
 
-/**
- * Suppresses stray taps. Their touch events still get through, so that the user can start a drag immediately.
- * Returns a disposer.
- */
+/** Suppresses stray taps, but not their touch events, which may start a drag. Returns a disposer. */
 export function suppressStrayTaps(): () => void {
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };
@@ -76,10 +73,7 @@ export function suppressStrayTaps(): () => void {
     suppressIfStray(event);
     if (currentKind !== 'stray') previousTap = { ...currentTap, time: event.timeStamp };
   };
-  /**
-   * While Enter is held down, browsers keep clicking the focused button. That would confirm a dialog that has
-   * just opened.
-   */
+  /** While Enter is held down, browsers keep clicking. That would confirm a dialog that has just opened. */
   const ignoreRepeatedEnter = (event: KeyboardEvent) => {
     const isOnButton = (event.target as Element).closest('button, a') !== null;
     if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();

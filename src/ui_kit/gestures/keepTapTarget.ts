@@ -1,7 +1,4 @@
-/**
- * Users need at least this long to react, so an earlier tap after a layout change was meant for the old
- * layout.
- */
+/** Users can't react faster than this, so a tap right after a layout change was meant for the old layout. */
 export const REACTION_TIME_MS = 200;
 
 interface Tap {
@@ -44,10 +41,7 @@ export function keepTapTarget(): () => void {
   return () => listeners.abort();
 }
 
-/**
- * False if another page has covered the control's page. Banners belong to no page, because they lie above all
- * of them.
- */
+/** Also true for banners, which lie above all pages, but not if another page has covered the control. */
 function isOnSamePage(control: Element, clicked: Element): boolean {
   const page = control.closest('[data-route], [role="dialog"]');
   const isCovered = control.closest('[inert]') !== null;

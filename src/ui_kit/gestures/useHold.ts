@@ -17,8 +17,7 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // A primary pointer means that no other finger is down, even if the browser hasn't reported the end of
-      // a touch.
+      // If the pointer is primary, no other finger is down, even if the browser hasn't reported that.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);

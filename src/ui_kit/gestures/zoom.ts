@@ -44,10 +44,7 @@ export function zoomBy(
   };
 }
 
-/**
- * Limits the scale after a gesture, and moves the image so that it leaves no avoidable gap at the edges of
- * its box.
- */
+/** Limits the scale after a gesture, and moves the image back if it has left a gap at an edge of its box. */
 export function limitZoom(zoom: Zoom, box: Size, fittedImage: Size): Zoom {
   const scale = clamp(zoom.scale, 1, MAX_SCALE * fullWidthScale(box, fittedImage));
   const growth = scale / zoom.scale;

@@ -25,10 +25,7 @@ export interface AppImageProps {
   placeholder?: string;
   /** The asset to show if the image fails to load. */
   fallback?: string;
-  /**
-   * For an image that the server has deleted: shown unless the phone has a cached copy. Nothing is
-   * downloaded.
-   */
+  /** For an image that the server has deleted: shown if it isn't cached. Prevents any download. */
   expiredContent?: ReactNode;
   className?: string;
 }
@@ -79,7 +76,7 @@ function LoadedImage(props: ImageProps) {
         {expiredContent || <Substitute asset={fallback} alt={alt} />}
       </Box>
     );
-  // Without a placeholder and an animation, lists scroll faster.
+  // Skip the placeholder and the animation, so that lists scroll faster.
   if (src && picture.isPreloaded) return <PlainImage {...props} src={src} onError={onError} />;
   return (
     <Box className={className} style={style}>
@@ -140,8 +137,7 @@ function FadingImage({ src, alt, fit, placeholder, onError }: FadingImageProps) 
           onLoad={({ currentTarget }) => {
             if (!isShown) currentTarget.dataset.visible = 'fading';
           }}
-          // Removes the placeholder. The image fades in with an animation, because `transitionend` isn't
-          // always sent.
+          // Removes the placeholder. `transitionend` isn't always sent, so the image uses an animation.
           onAnimationEnd={() => setShownSrc(src)}
           onError={onError}
         />

@@ -72,8 +72,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         // biome-ignore lint/a11y/noAutofocus: for pages that open for typing
         autoFocus={props.autoFocus}
         autoComplete="off"
-        // By default, phones start a text with a capital letter, which would be wrong in account names and
-        // passwords.
+        // Keeps phones from starting account names and passwords with a capital letter.
         autoCapitalize={content === 'text' ? undefined : 'none'}
         spellCheck={false}
         data-testid={props.testId}
@@ -90,7 +89,7 @@ const ClearButton = observer(function ClearButton({ onClick }: { onClick: () => 
       label={t('deleteIt')}
       className={styles.clear}
       keepsFocus
-      // The Tab key skips the cross, because a keyboard can clear the field without it.
+      // The Tab key skips the cross, because the user can clear the field with the keyboard itself.
       tabIndex={-1}
       onClick={onClick}
     >

@@ -16,8 +16,8 @@ interface RangeSliderProps {
   label: string;
 }
 
-/** In pixels. If the finger is scrolling the page, the browser takes over the touch before this distance. */
-const DRAG_THRESHOLD = 8;
+/** If the finger is scrolling the page, the browser takes over the touch before this distance. */
+const DRAG_THRESHOLD_PX = 8;
 
 type Handle = 'low' | 'high';
 
@@ -59,7 +59,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     onMove: (event: PointerEvent) => {
       const current = press.current!;
       const distance = event.clientX - current.startX;
-      if (!current.isDragging && Math.abs(distance) > DRAG_THRESHOLD) {
+      if (!current.isDragging && Math.abs(distance) > DRAG_THRESHOLD_PX) {
         current.isDragging = true;
         if (low === high) current.handle = distance < 0 ? 'low' : 'high';
       }
@@ -69,9 +69,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
       if (type === 'pointercancel') press.current = undefined;
     },
   });
-  /**
-   * Taps are handled on `click`, because browsers send no click for a touch that only stops a scrolling page.
-   */
+  /** Handles taps on `click`, which browsers don't send for a touch that only stops a scrolling page. */
   const onClick = (event: MouseEvent) => {
     const isTap = press.current?.isDragging === false;
     if (isTap) moveHandle(press.current!.handle, numberAt(event));

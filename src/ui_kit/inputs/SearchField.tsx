@@ -23,7 +23,7 @@ interface SearchFieldProps extends Pick<AppTextFieldProps, ForwardedProps> {
 /** A text field for searching the list below it. */
 export function SearchField({ maxLength = 20, round = false, onSubmit, ...props }: SearchFieldProps) {
   const closeKeyboardAndSubmit = () => {
-    // The keyboard would cover the results.
+    // Close the keyboard, which would cover the results.
     (document.activeElement as HTMLElement).blur();
     onSubmit?.();
   };

@@ -11,7 +11,7 @@ export function dateWithin({ first, last }: DateRange, year: number, month: numb
   return date;
 }
 
-/** Returns the choices of a date picker: all years, the months of the date's year, the days of its month. */
+/** Returns the choices of a date picker: all years, and the months and days of the date's year and month. */
 export function choicesFor(date: Date, { first, last }: DateRange) {
   const year = date.getFullYear();
   const month = monthOf(date);

@@ -72,10 +72,7 @@ export function useLimitedText(options: LimitedText) {
   };
 }
 
-/**
- * Whether `format` removes a typed character. Such a character isn't inserted at all, so that the caret stays
- * in place.
- */
+/** Whether `format` would remove a typed character. If so, it isn't even inserted, and the caret stays. */
 function isRejected(typed: string, element: TextElement, format: (text: string) => string): boolean {
   const { value, selectionStart, selectionEnd } = element;
   const before = value.slice(0, selectionStart ?? 0);

@@ -19,7 +19,7 @@ export const spokenLanguages = computed((): SpokenLanguage[] => {
     .map(({ id, code, name, english, also = '' }) => ({
       id,
       aliases: also,
-      // `english` is set where browsers don't know a name for the code.
+      // `english` is set for languages whose English name browsers don't know.
       name: language === 'zh' ? name : (english ?? names.of(code) ?? name),
     }))
     .sort((one, other) => compare(one.name, other.name));
@@ -34,7 +34,7 @@ export function findLanguages(query: string, languages: readonly SpokenLanguage[
   );
 }
 
-/** "英文" and "英语" mean the same. */
+/** Languages can end in 文 or 语: "英文" and "英语" both mean English. */
 const normalize = (text: string) => foldForSearch(text).replaceAll('文', '语');
 
 export function languageNames(ids: readonly number[]): string[] {

@@ -74,8 +74,7 @@ type Motion = 'enter' | 'leave' | 'cover' | 'uncover';
 function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
   const wasBelowPage = useRef(false);
   wasBelowPage.current ||= isBelowPage;
-  // A replaced page slides away below the new one. Sheets and dialogs always play their own closing
-  // animation.
+  // A replaced page slides away below the new one. Sheets and dialogs have their own closing animation.
   const isReplaced = layer.kind === 'page' && isBelowPage;
   if (layer.isClosed && !isReplaced) return 'leave';
   if (isBelowPage) return 'cover';

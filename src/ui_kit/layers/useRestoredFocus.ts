@@ -23,8 +23,7 @@ export function useRestoredFocus(layer: RefObject<HTMLElement | null>, isTopmost
     const focus = (element: HTMLElement | null) => {
       // A text field isn't focused, because that would open the phone's keyboard.
       if (!element || !box.contains(element) || element.matches(TEXT_FIELD)) return;
-      // Without `focusVisible`, a tapped element would get a focus ring if the user has used the keyboard
-      // since.
+      // Without `focusVisible`, a tapped element could get a focus ring after the user has typed something.
       element.focus({ preventScroll: true, focusVisible: hadFocusRing.current });
     };
     const hasFocus = () => box.contains(document.activeElement);

@@ -51,7 +51,7 @@ function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
   const [isScrolled, setScrolled] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onScroll = (scroller: HTMLElement) => {
-    // Lists change their rows while they scroll. Measuring at each event would cause a reflow in every frame.
+    // Lists change their rows while they scroll. Measuring on each event would cause a reflow in every frame.
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
       if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);

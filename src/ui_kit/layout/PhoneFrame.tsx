@@ -32,10 +32,7 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   );
 });
 
-/**
- * Sets `--full-height` to the screen's height, including the part that an open keyboard covers. Returns a
- * disposer.
- */
+/** Sets `--full-height` to the screen's height without an open keyboard. Returns a disposer. */
 function keepFullHeight(desk: HTMLElement): () => void {
   let fullHeight = 0;
   let last = { width: 0, height: 0 };

@@ -1,6 +1,4 @@
-/**
- * Returns the innermost element around `touched` that a drag by `x` pixels can scroll sideways.
- */
+/** Returns the innermost element around `touched` that a sideways drag by `x` pixels can scroll. */
 export function findHorizontalScroller(touched: Element, x: number, phone: Element): HTMLElement | undefined {
   for (let element: Element | null = touched; element && element !== phone; element = element.parentElement) {
     const { scrollLeft, scrollWidth, clientWidth } = element;

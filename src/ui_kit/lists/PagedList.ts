@@ -54,9 +54,7 @@ export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
 /** A list that loads page by page. Responses to requests from before the latest refresh are ignored. */
 export class PagedList<Item, Cursor = number> {
-  /**
-   * False until the first page arrives from the cache or the server. Until then, the list shows a skeleton.
-   */
+  /** Whether the first page has arrived from the cache or the server. Until then, a skeleton is shown. */
   loaded = false;
   /** Whether the latest refresh failed. If nothing is loaded either, the list shows a retry button. */
   failed = false;
@@ -80,10 +78,7 @@ export class PagedList<Item, Cursor = number> {
     return select(this.received);
   }
 
-  /**
-   * True only once the last page is loaded: if all items so far are hidden, the next page may have visible
-   * ones.
-   */
+  /** False while more pages remain: if all items so far are hidden, the next page may have visible ones. */
   get empty(): boolean {
     return this.loaded && this.items.length === 0 && this.more === 'ended';
   }
@@ -145,10 +140,7 @@ export class PagedList<Item, Cursor = number> {
     return this.refresh();
   }
 
-  /**
-   * Adds new items on top and keeps the loaded ones. All calls during a pending request share a single
-   * further request.
-   */
+  /** Adds new items on top and keeps the loaded ones. Calls during a pending request share the next one. */
   prependNew(): Promise<boolean> {
     if (this.firstPageRequest) {
       this.queuedPrepend ??= this.firstPageRequest.then(() => {
@@ -208,10 +200,7 @@ export class PagedList<Item, Cursor = number> {
     return request;
   }
 
-  /**
-   * Loads pages until `isEnough` returns true, and merges them into one. Resolves to undefined if one of them
-   * fails.
-   */
+  /** Merges pages into one until `isEnough` returns true. Resolves to undefined if a request fails. */
   private async loadPagesUntil(
     isEnough: (page: Page<Item, Cursor>) => boolean,
     maxPages: number,

@@ -99,7 +99,7 @@ function useReloadOnLanguageChange(list: RefreshableList): void {
   });
 }
 
-/** The rows, or what is shown while there are none. */
+/** The rows, or a skeleton, an error or a placeholder while there are none. */
 const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RefreshListViewProps) {
   if (list.loaded === false) {
     if (list.failed) return <FailedPlaceholder onRetry={() => void list.refresh?.()} />;

@@ -7,19 +7,13 @@ interface VirtualListProps<Row> extends RowList<Row> {
   scroller: RefObject<HTMLElement | null>;
   /** The distance in pixels from the top of the scrolled content to the list. */
   offset?: number;
-  /**
-   * Keeps the visible rows in place even at the top of the list, where new rows would otherwise push them
-   * down.
-   */
+  /** Keeps the visible rows in place even at the top of the list, where new rows normally push them down. */
   holdsAtTop?: boolean;
   /** The indexes of rows that are rendered even if they are far from the viewport. */
   keepMounted?: readonly number[];
 }
 
-/**
- * A virtualized list. When rows are added or removed above the viewport, the visible ones stay where they are
- * on the screen.
- */
+/** A virtualized list. The visible rows stay in place when rows above the viewport are added or removed. */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const { rows, scroller, offset = 0, holdsAtTop = false, keepMounted, children } = props;
   const list = useRef<VirtualizerHandle>(null);
@@ -32,10 +26,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
   const showsNewRows = isAtTop && !holdsAtTop;
   const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
-  /**
-   * Whether the virtualizer itself keeps the visible rows in place, which it supports only for rows added
-   * above.
-   */
+  /** Whether the virtualizer can keep the visible rows in place itself. It supports only rows added above. */
   const isShifted = movedRow?.isPushedDown ?? false;
 
   const scrollRowTo = ({ index, above }: RowPosition) => {

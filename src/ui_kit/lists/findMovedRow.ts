@@ -13,9 +13,7 @@ export interface RowPosition {
 }
 
 interface MovedRow extends RowPosition {
-  /**
-   * Whether all new rows are above this one: the row has moved down by as many rows as the list has grown.
-   */
+  /** Whether all new rows are above this one, because it has moved down by their number. */
   isPushedDown: boolean;
 }
 

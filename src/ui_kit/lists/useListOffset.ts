@@ -29,10 +29,7 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
   return offset;
 }
 
-/**
- * Returns the elements whose height determines where the list starts: those before the list and its
- * ancestors.
- */
+/** Returns all elements whose height moves the list: those before the list or before one of its ancestors. */
 function elementsAbove(list: Element, scroller: Element): Element[] {
   const above: Element[] = [];
   for (let parent = list; parent !== scroller; parent = parent.parentElement!) {

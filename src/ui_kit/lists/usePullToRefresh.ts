@@ -10,13 +10,9 @@ const HEADER_HEIGHT = 63;
 const MAX_PULL = 160;
 /** The larger this is, the less the content moves with the finger. */
 const RESISTANCE = 1.6;
-/**
- * Browsers don't report the end of a wheel gesture, so it counts as ended after this long without an event.
- */
+/** Browsers don't report the end of a wheel gesture. It counts as ended after this long without an event. */
 const WHEEL_END_MS = 120;
-/**
- * How long the header shows a failure. Without this message, users would think that the list is up to date.
- */
+/** How long the header shows a failure, so that users don't believe that the list is up to date. */
 const FAILURE_SHOWN_MS = 1200;
 
 /**
@@ -127,9 +123,7 @@ class PullToRefresh {
     this.content.style.transform = distance > 0 ? `translateY(${distance}px)` : '';
   }
 
-  /**
-   * A wheel gesture pulls the content only if it started at the top. Otherwise it just scrolls to the top.
-   */
+  /** A wheel gesture pulls the content only if it started at the top. Otherwise, it stops at the top. */
   private readonly onWheel = ({ deltaY }: WheelEvent) => {
     if (this.isRefreshing) return;
     const isNewGesture = this.wheelTimer === undefined;

@@ -19,8 +19,7 @@ export function useScrollAnchor(
     const view = scroller.current;
     if (!view) return;
     const savePosition = () => {
-      // Don't save the position to which the browser itself has scrolled after a resize: the observer below
-      // restores the old one.
+      // After a resize, the browser itself may scroll. Keep the old position, which the observer restores.
       const isResized = view.clientWidth !== last.current.width;
       if (!isResized) last.current.scrollTop = view.scrollTop;
     };

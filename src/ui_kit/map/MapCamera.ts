@@ -3,7 +3,7 @@ import type { Position } from '@/device/positioning';
 import { clamp } from '../gestures/clamp';
 import { nearestCopy, toPosition, toWorld, type WorldPoint } from './mercator';
 
-/** The width of a tile in pixels at a whole zoom level. */
+/** The width of a tile in pixels if the zoom level is an integer. */
 export const TILE_SIZE = 256;
 
 export interface View {

@@ -2,19 +2,17 @@ import { SpeedMeter } from '../gestures/SpeedMeter';
 import type { MapCamera, View } from './MapCamera';
 import type { WorldPoint } from './mercator';
 
-/** In pixels. A smaller movement still counts as a tap. */
-const TOUCH_SLOP = 6;
-/** The second tap of a double tap follows within this time and this distance in pixels. */
+/** A smaller movement still counts as a tap. */
+const TOUCH_SLOP_PX = 6;
+/** The second tap of a double tap follows within this time and distance. */
 const DOUBLE_TAP_MS = 300;
-const DOUBLE_TAP_DISTANCE = 40;
+const DOUBLE_TAP_DISTANCE_PX = 40;
 /** In pixels. If the user holds the second tap and drags down this far, the map zooms in by one level. */
 const TAP_DRAG_PER_ZOOM = 120;
 /** The `deltaY` that zooms by one level. A pinch on a trackpad reports smaller values than a mouse wheel. */
 const WHEEL_PER_ZOOM = 300;
 const TRACKPAD_PER_ZOOM = 100;
-/**
- * Browsers don't report the end of a wheel gesture, so it counts as ended after this long without an event.
- */
+/** Browsers don't report the end of a wheel gesture. It counts as ended after this long without an event. */
 const WHEEL_END_MS = 200;
 /** After a fast drag, the map continues to glide. Within this time, it loses two thirds of its speed. */
 const GLIDE_SECONDS = 0.3;
@@ -61,7 +59,7 @@ export class MapGestures {
   private hasMoved = false;
   private lastTap = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
   private readonly speedMeter = new SpeedMeter();
-  /** The end of the latest gesture that must not click a marker. */
+  /** When the latest gesture ended that wasn't a tap. The browser's click after it is ignored. */
   private ignoreClickSince = Number.NEGATIVE_INFINITY;
   private wheelTimer?: ReturnType<typeof setTimeout>;
   /** Measured once for each gesture, because measuring can cause a reflow. */
@@ -92,8 +90,7 @@ export class MapGestures {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    // A primary pointer means that no other finger is down, even if the browser hasn't reported the end of a
-    // touch.
+    // If the pointer is primary, no other finger is down, even if the browser hasn't reported that.
     if (event.isPrimary) this.fingers.clear();
     this.fingers.set(event.pointerId, event);
     this.startGesture();
@@ -120,7 +117,7 @@ export class MapGestures {
   };
 
   private readonly onTouchMove = (event: TouchEvent) => {
-    // Tells drag listeners around the map that the map handles this drag.
+    // Drag listeners around the map ignore a drag whose default is prevented.
     if (this.isActive && event.cancelable) event.preventDefault();
   };
 
@@ -144,7 +141,7 @@ export class MapGestures {
     const { x, y } = this.takeGrip();
     const isDoubleTap =
       performance.now() - this.lastTap.time < DOUBLE_TAP_MS &&
-      Math.hypot(x - this.lastTap.x, y - this.lastTap.y) < DOUBLE_TAP_DISTANCE;
+      Math.hypot(x - this.lastTap.x, y - this.lastTap.y) < DOUBLE_TAP_DISTANCE_PX;
     this.isTapDrag = isDoubleTap && this.fingers.size === 1;
     if (this.fingers.size > 1) this.setActive(true);
   }
@@ -154,7 +151,7 @@ export class MapGestures {
     if (!grip) return;
     const { x, y, distance } = this.locate(...this.fingers.values());
     if (!this.isActive) {
-      const hasLeftSlop = Math.hypot(x - grip.x, y - grip.y) >= TOUCH_SLOP;
+      const hasLeftSlop = Math.hypot(x - grip.x, y - grip.y) >= TOUCH_SLOP_PX;
       if (!hasLeftSlop) return;
       this.moveGripToSlopEdge(grip, x, y);
       this.setActive(true);
@@ -170,11 +167,11 @@ export class MapGestures {
   }
 
   /**
-   * Starts the drag where the finger exceeded `TOUCH_SLOP`, so that the map doesn't jump. By now, the finger
-   * may be much further away.
+   * Starts the drag `TOUCH_SLOP_PX` from where the touch began, so that the map doesn't jump. The finger may
+   * already be much further away.
    */
   private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
-    const share = TOUCH_SLOP / Math.hypot(x - grip.x, y - grip.y);
+    const share = TOUCH_SLOP_PX / Math.hypot(x - grip.x, y - grip.y);
     grip.x += (x - grip.x) * share;
     grip.y += (y - grip.y) * share;
     grip.point = this.camera.pointAt(grip.x, grip.y);

@@ -1,13 +1,10 @@
 import { type MapCamera, roundToDevicePixels } from './MapCamera';
 import { nearestCopy, type WorldPoint } from './mercator';
 
-/**
- * In pixels. Markers this close to the view are rendered as well, so that they don't appear late when the map
- * moves.
- */
-const VISIBLE_MARGIN = 100;
-/** In pixels. Browsers position elements inaccurately if their transform is larger than this. */
-const MAX_OFFSET = 100_000;
+/** Markers this close to the view are shown as well, so that they don't appear late when the map moves. */
+const VISIBLE_MARGIN_PX = 100;
+/** Browsers position elements inaccurately if their transform is larger than this. */
+const MAX_OFFSET_PX = 100_000;
 const FADE_OUT_MS = 200;
 
 interface Marker extends WorldPoint {
@@ -54,11 +51,11 @@ export class MarkerLayer {
   /** Moves the layer, which contains all markers, to the camera's current view. */
   draw(layer: HTMLElement): void {
     const { centre, worldSize, width, height } = this.camera;
-    const isAnchorTooFar = Math.abs(centre.x - this.anchor.x) * worldSize > MAX_OFFSET;
+    const isAnchorTooFar = Math.abs(centre.x - this.anchor.x) * worldSize > MAX_OFFSET_PX;
     const mustPlaceAll = isAnchorTooFar || worldSize !== this.worldSize;
     if (mustPlaceAll) Object.assign(this, { anchor: centre, worldSize });
-    const maxDistanceX = (width / 2 + VISIBLE_MARGIN) / worldSize;
-    const maxDistanceY = (height / 2 + VISIBLE_MARGIN) / worldSize;
+    const maxDistanceX = (width / 2 + VISIBLE_MARGIN_PX) / worldSize;
+    const maxDistanceY = (height / 2 + VISIBLE_MARGIN_PX) / worldSize;
     for (const marker of this.markers) {
       const isVisible =
         Math.abs(nearestCopy(marker.x, centre.x) - centre.x) < maxDistanceX &&

@@ -17,10 +17,7 @@ export class TileLevel {
   private readonly shownImages = new Map<string, HTMLElement>();
   private visibleRange = '';
 
-  /**
-   * Tiles are positioned relative to the tile at `originX` and `originY`, because the world is too large for
-   * a CSS transform.
-   */
+  /** The world is too large for a CSS transform, so the tiles are positioned relative to an origin. */
   constructor(
     readonly zoom: number,
     private readonly originX: number,

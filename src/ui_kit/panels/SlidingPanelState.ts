@@ -6,10 +6,7 @@ export const DRAWER_WIDTH = 299;
 /** The state of the drawer beside the main content. */
 export class SlidingPanelState {
   isOpen = false;
-  /**
-   * Set by the view. Returns the current position of the drawer, even during its animation: 0 is open, 1 is
-   * closed.
-   */
+  /** Set by the view. Returns the drawer's position, even during an animation: 0 is open, 1 is closed. */
   getPosition?: () => number;
 
   constructor() {

@@ -24,8 +24,8 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     strip.current!.scrollTo({ left, behavior: isShown.current ? 'smooth' : 'instant' });
     isShown.current = true;
   }, [selected]);
-  // React runs this cleanup when the page is hidden, so that the strip jumps to the selected tab, without
-  // scrolling, when the page is shown again.
+  // React runs this cleanup when the page is hidden. When the page is shown again, the strip then jumps to
+  // the selected tab without an animation.
   useLayoutEffect(
     () => () => {
       isShown.current = false;
@@ -43,8 +43,7 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     isAutoScrolling.current = false;
     const isHidden = clientWidth === 0;
     if (isHidden || tab === selected) return;
-    // If the selection changed just as the strip arrived at the previously selected tab, the strip has to
-    // scroll on.
+    // The selection may have changed just as the strip arrived at the previously selected tab.
     if (wasAutoScrolling) currentTarget.scrollTo({ left: selected * clientWidth, behavior: 'smooth' });
     else onSelect(tab);
   };

@@ -5,10 +5,7 @@ import { DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
 
 /** The drawer moves a little faster than the finger. */
 const SPEED_FACTOR = 1.107;
-/**
- * The main content moves less than the drawer, because it must stay visible behind the drawer's round
- * corners.
- */
+/** The main content moves less than the drawer, so that it is visible behind the drawer's round corners. */
 const CONTENT_SHIFT = (DRAWER_WIDTH - 20) / DRAWER_WIDTH;
 
 /** Lets the user close the open drawer by dragging it to the left. Returns a disposer. */

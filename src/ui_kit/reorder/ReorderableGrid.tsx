@@ -10,10 +10,7 @@ interface ReorderableGridProps {
   gap?: number;
   /** The width of a cell divided by its height. */
   aspectRatio?: number;
-  /**
-   * Called when a cell is dropped. The caller must reorder its data. `from` equals `to` if the cell hasn't
-   * moved.
-   */
+  /** Called when a cell is dropped. Must reorder the data. `from` equals `to` if the cell hasn't moved. */
   onReorder: (from: number, to: number) => void;
 }
 

@@ -62,7 +62,7 @@ export class RichInputState {
     return parseRichText(this.text, { mentions: this.mentions });
   }
 
-  /** Whether an input method is composing a word, such as Pinyin that becomes Chinese characters. */
+  /** Whether an input method is composing a word, for example Chinese characters from Latin letters. */
   get isComposing(): boolean {
     return this.beforeComposition !== undefined;
   }
@@ -168,8 +168,7 @@ export class RichInputState {
   }
 
   private applyTypedChange(change: Change): void {
-    // If text is replaced that isn't selected, the keyboard has corrected it. Corrections may change a part
-    // of a token.
+    // Only autocorrection replaces text that isn't selected. It may change a part of a token.
     const isCorrection = this.start === this.end && change.insert !== '';
     this.applyEdit(change, isCorrection ? [] : this.tokens);
   }

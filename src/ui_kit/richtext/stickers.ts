@@ -15,10 +15,7 @@ export interface StickerGroup {
   items: Sticker[];
 }
 
-/**
- * The ids are assigned in this order, and messages refer to stickers by id. So add new stickers only at the
- * end of a group.
- */
+/** Add new stickers only at the end of a group: ids are assigned in this order, and messages contain them. */
 export const StickerTable: readonly StickerGroup[] = [
   {
     kind: 'emoji',

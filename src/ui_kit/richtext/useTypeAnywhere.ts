@@ -3,7 +3,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { useLayer } from '@/app/navigation/useLayer';
 import type { RichInputState } from './RichInputState';
 
-/** Focuses an input when the user types or pastes outside any field, while the input's page is on top. */
+/** Focuses an input when the user types or pastes while its page is on top and no field has the focus. */
 export function useTypeAnywhere(input: RichInputState): void {
   const layer = useLayer();
   useEffect(() => {

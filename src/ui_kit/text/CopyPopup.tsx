@@ -13,8 +13,8 @@ interface CopyPopupProps {
   children: ReactNode;
 }
 
-/** In pixels. If the text is closer to the top of the screen, the popup opens below it. */
-const MIN_SPACE_ABOVE = 100;
+/** If the text is closer than this to the top of the screen, the popup opens below the text. */
+const MIN_SPACE_ABOVE_PX = 100;
 
 /** A text that shows a Copy button when the user taps it. */
 export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPopupProps) {
@@ -23,7 +23,7 @@ export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPop
   useBackHandler(place && close);
   const toggle = ({ currentTarget }: MouseEvent) => {
     if (place || text.trim() === '') close();
-    else setPlace(currentTarget.getBoundingClientRect().top < MIN_SPACE_ABOVE ? 'below' : 'above');
+    else setPlace(currentTarget.getBoundingClientRect().top < MIN_SPACE_ABOVE_PX ? 'below' : 'above');
   };
   const copy = async () => {
     close();

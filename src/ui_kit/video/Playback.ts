@@ -26,10 +26,7 @@ interface PlaybackOptions {
   start?: number;
 }
 
-/**
- * Controls a video element, called the player. The player is disconnected while another page covers it, and
- * connected again afterwards.
- */
+/** Controls a video element, the "player", which is disconnected while another page covers it. */
 export class Playback {
   /** Whether the user wants the video to play. It is paused anyway while the app is hidden, for example. */
   shouldPlay = true;
@@ -39,7 +36,7 @@ export class Playback {
   /** The played share of the video, from 0 to 1. */
   progress = 0;
   hasFailed = false;
-  /** Whether enough is loaded to play. */
+  /** Whether enough of the video is loaded to play it. */
   private isReady = false;
   private isCovered = false;
   private isAppHidden = false;
@@ -112,8 +109,7 @@ export class Playback {
   /** Starts to control a player. Returns a disposer. */
   connect(player: Player): () => void {
     this.player = player;
-    // After another page has covered this one, React connects the same player again. The player may have
-    // failed earlier.
+    // A player is connected again after another page has covered it. It may have failed earlier.
     if (player.error) void this.onError();
     else this.hasFailed = false;
     this.restartStallTimer();

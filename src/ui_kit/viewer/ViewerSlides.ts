@@ -4,11 +4,11 @@ import type { Drag } from '../gestures/DragRecognizer';
 import { thumbnailKeyframes } from './thumbnailKeyframes';
 import type { Viewer, ViewerMotion } from './Viewer';
 
-/** The distance between two slides in pixels, as in the style sheet. */
-const GAP = 16;
+/** The distance between two slides. It must be the same as in the style sheet. */
+const GAP_PX = 16;
 
-/** A longer (in pixels) or faster (in pixels per second) vertical drag closes the viewer. */
-const CLOSE_DISTANCE = 100;
+/** A longer or faster vertical drag closes the viewer. The speed is in pixels per second. */
+const CLOSE_DISTANCE_PX = 100;
 const CLOSE_SPEED = 900;
 /** Dragging the first slide to the right closes the viewer after this share of the width. */
 const SWIPE_BACK_SHARE = 0.4;
@@ -19,9 +19,9 @@ const TURN_SPEED = 400;
 /** During a drag that closes the viewer, the background fades over this share of the height or width. */
 const VERTICAL_FADE_SHARE = 0.5;
 const HORIZONTAL_FADE_SHARE = 0.8;
-/** In pixels. The controls fade over this shorter distance. */
-const CONTROLS_FADE_DISTANCE = 100;
-/** Beyond the last slide, the slides move by the finger's distance divided by this. */
+/** The controls fade sooner than the background. */
+const CONTROLS_FADE_DISTANCE_PX = 100;
+/** Beyond the last slide, the finger has to move this many times as far as the slides. */
 const RESISTANCE = 3;
 
 const MOVE_EASING = 'cubic-bezier(0.215, 0.61, 0.355, 1)';
@@ -31,8 +31,8 @@ const FADE_IN_MS = 150;
 const FADE_OUT_MS = 200;
 const MOVE_BACK_MS = 220;
 const SLIDE_OUT_MS = 260;
-/** In pixels. How far a slide moves beyond the edge of the screen. */
-const SLIDE_OUT_MARGIN = 80;
+/** How far a slide moves beyond the edge of the screen when it slides out. */
+const SLIDE_OUT_MARGIN_PX = 80;
 
 /** Returns the element that shows an item on the page below the viewer. */
 export type ThumbnailOf = (index: number) => Element | null | undefined;
@@ -108,13 +108,13 @@ export class ViewerSlides implements ViewerMotion {
     const { style } = this.track;
     style.transition = durationMs ? `transform ${durationMs}ms ${MOVE_EASING}` : 'none';
     // The percentage keeps the slide in place when the phone is rotated.
-    style.transform = `translate3d(calc(${x}px - ${this.viewer.index} * (100% + ${GAP}px)), ${y}px, 0)`;
+    style.transform = `translate3d(calc(${x}px - ${this.viewer.index} * (100% + ${GAP_PX}px)), ${y}px, 0)`;
   }
 
   /** The current offset, also in the middle of an animation. */
   private getOffset(): { x: number; y: number } {
     const { m41, m42 } = new DOMMatrix(getComputedStyle(this.track).transform);
-    return { x: m41 + this.viewer.index * (this.width + GAP), y: m42 };
+    return { x: m41 + this.viewer.index * (this.width + GAP_PX), y: m42 };
   }
 
   private setOpacity(opacity: { background: number; controls: number }, durationMs = 0): void {
@@ -137,7 +137,7 @@ export class ViewerSlides implements ViewerMotion {
     const previous = viewer.index;
     viewer.show(index);
     // The offset is now relative to another slide. Set it so that nothing moves on the screen.
-    this.setOffset(x + (viewer.index - previous) * (this.width + GAP), y);
+    this.setOffset(x + (viewer.index - previous) * (this.width + GAP_PX), y);
     // Reading the layout makes the browser apply the offset, so that the next animation starts from there.
     this.track.getBoundingClientRect();
     this.moveBack();
@@ -163,13 +163,13 @@ export class ViewerSlides implements ViewerMotion {
       this.setOffset(0, y);
       this.setOpacity({
         background: 1 - Math.abs(y) / (this.height * VERTICAL_FADE_SHARE),
-        controls: 1 - Math.abs(y) / CONTROLS_FADE_DISTANCE,
+        controls: 1 - Math.abs(y) / CONTROLS_FADE_DISTANCE_PX,
       });
     } else if (this.dragAction === 'swipeBack') {
       this.setOffset(Math.max(x, 0), 0);
       this.setOpacity({
         background: 1 - x / (this.width * HORIZONTAL_FADE_SHARE),
-        controls: 1 - x / CONTROLS_FADE_DISTANCE,
+        controls: 1 - x / CONTROLS_FADE_DISTANCE_PX,
       });
     } else {
       const isBeyondLast = this.viewer.index === this.viewer.items.length - 1 && x < 0;
@@ -188,7 +188,7 @@ export class ViewerSlides implements ViewerMotion {
     }
     const isDraggedOut =
       this.dragAction === 'close'
-        ? Math.abs(y) > CLOSE_DISTANCE || Math.abs(drag.speedY) > CLOSE_SPEED
+        ? Math.abs(y) > CLOSE_DISTANCE_PX || Math.abs(drag.speedY) > CLOSE_SPEED
         : x > this.width * SWIPE_BACK_SHARE;
     if (isDraggedOut) {
       void this.viewer.close();
@@ -211,8 +211,8 @@ export class ViewerSlides implements ViewerMotion {
   private async slideOut(): Promise<void> {
     const { x, y } = this.getOffset();
     this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
-    if (this.dragAction === 'swipeBack') this.setOffset(this.width + SLIDE_OUT_MARGIN, y, SLIDE_OUT_MS);
-    else this.setOffset(x, Math.sign(y) * (this.height + SLIDE_OUT_MARGIN), SLIDE_OUT_MS);
+    if (this.dragAction === 'swipeBack') this.setOffset(this.width + SLIDE_OUT_MARGIN_PX, y, SLIDE_OUT_MS);
+    else this.setOffset(x, Math.sign(y) * (this.height + SLIDE_OUT_MARGIN_PX), SLIDE_OUT_MS);
     await new Promise((resolve) => setTimeout(resolve, SLIDE_OUT_MS));
   }
 
