@@ -15,18 +15,20 @@ afterEach(() => {
 
 async function start() {
   const requests: string[][] = [];
-  const pendingReplies: ((isError: boolean) => void)[] = [];
+  const pendingReplies: ((reply: 'success' | 'error') => void)[] = [];
   const backEnd = (router: ConnectRouter) =>
     router.service(User, {
       async getMetaByImUids({ imUids }) {
         requests.push(imUids);
-        if (await new Promise<boolean>((resolve) => pendingReplies.push(resolve))) throw new Error('Down');
+        const reply = await new Promise((resolve) => pendingReplies.push(resolve));
+        if (reply === 'error') throw new Error('Down');
         const known = imUids.filter((uid) => uid !== 'nobody');
         return { userMetaMap: Object.fromEntries(known.map((uid) => [uid, { nickname: `name of ${uid}` }])) };
       },
     });
   const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
   const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
+  /** Creates the object as at a start of the app. */
   const make = () => {
     const people = new People({ userId: 7 });
     const session = new AbortController();
@@ -39,15 +41,17 @@ async function start() {
     };
     return Object.assign(users, { logOut, nameOf: (uid: string) => people.getByImUid(uid).nickname });
   };
-  const reply = async (isError = false) => {
+  /** Answers all requests. */
+  const reply = async (result: 'success' | 'error' = 'success') => {
     await vi.waitFor(() => expect(pendingReplies).not.toEqual([]));
-    for (const resolve of pendingReplies.splice(0)) resolve(isError);
+    for (const resolve of pendingReplies.splice(0)) resolve(result);
   };
-  return { requests, reply, make, users: make(), cached: (uid: string) => services.cache.readImUser(uid) };
+  const readCached = (uid: string) => services.cache.readImUser(uid);
+  return { requests, reply, make, users: make(), readCached };
 }
 
-it('people are loaded with one request for many rows, and after a restart from the cache, with one refresh', async () => {
-  const { requests, reply, make, users } = await start();
+it('people in many rows of a list are loaded with one request', async () => {
+  const { requests, reply, users } = await start();
   const loads = [users.loadSoon(['a', 'b'])];
   await vi.advanceTimersByTimeAsync(900);
   loads.push(users.loadSoon(['b', 'c', '']));
@@ -58,13 +62,21 @@ it('people are loaded with one request for many rows, and after a restart from t
   await Promise.all(loads);
   expect(requests).toEqual([['a', 'b', 'c']]);
   expect(users.nameOf('c')).toBe('name of c');
+});
+
+it('people are loaded from the cache after a restart, and refreshed once', async () => {
+  const { requests, reply, make, users } = await start();
+  const load = users.load(['a', 'b']);
+  await reply();
+  await load;
+  requests.length = 0;
 
   const afterRestart = make();
-  await afterRestart.load(['a', 'c']);
+  await afterRestart.load(['a', 'b']);
   expect(afterRestart.nameOf('a')).toBe('name of a');
   await reply();
-  await afterRestart.load(['c', 'a']);
-  expect(requests.slice(1)).toEqual([['a', 'c']]);
+  await afterRestart.load(['b', 'a']);
+  expect(requests).toEqual([['a', 'b']]);
 });
 
 it('thousands of people are loaded in requests of up to 1000', async () => {
@@ -78,20 +90,28 @@ it('thousands of people are loaded in requests of up to 1000', async () => {
   expect(uids.map(users.nameOf)).toEqual(uids.map((uid) => `name of ${uid}`));
 });
 
-it('load does not wait for the debounced batch, and resolves with an empty name for an unknown person', async () => {
+it('load also loads the people for whom loadSoon is waiting', async () => {
   const { reply, users } = await start();
   void users.loadSoon(['a']);
-  const nobody = users.load(['nobody']);
+  const load = users.load(['b']);
   await reply();
-  await nobody;
-  expect(users.nameOf('nobody')).toBe('');
+  await load;
   expect(users.nameOf('a')).toBe('name of a');
+  expect(users.nameOf('b')).toBe('name of b');
+});
+
+it('load resolves for a person whom the server doesn’t know', async () => {
+  const { reply, users } = await start();
+  const load = users.load(['nobody']);
+  await reply();
+  await load;
+  expect(users.nameOf('nobody')).toBe('');
 });
 
 it('people are loaded later if the server returns an error', async () => {
   const { reply, users } = await start();
   const load = users.load(['a']);
-  await reply(true);
+  await reply('error');
   await load;
   expect(users.nameOf('a')).toBe('');
   await vi.advanceTimersByTimeAsync(3000);
@@ -100,11 +120,11 @@ it('people are loaded later if the server returns an error', async () => {
 });
 
 it('a reply that arrives after the logout is not cached', async () => {
-  const { requests, reply, users, cached } = await start();
+  const { requests, reply, users, readCached } = await start();
   const load = users.load(['a']);
   await vi.waitFor(() => expect(requests).toHaveLength(1));
   users.logOut();
   await reply();
   await load;
-  expect(await cached('a')).toBeUndefined();
+  expect(await readCached('a')).toBeUndefined();
 });

@@ -6,7 +6,7 @@ import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import type { MessageRecord } from '@/im/client/store/records';
+import { ChannelType, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
@@ -31,6 +31,10 @@ afterEach(async () => {
   await world.end();
 });
 
+const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
+/** Sends a text to Ann, and returns the id of the message. */
+const say = (from: Person, text: string) => String(world.say(from, ann, text).message!.id);
+/** Sends a command to Ann's phone. */
 const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(ann.id, cmd, param);
 
 /** The moderators confirm that Ann's profile picture shows her face. */
@@ -41,48 +45,57 @@ function approveFace(): void {
 }
 
 /** Opens a fake chat page, which stores the messages that it gets. */
-function openChat({ im }: TestApp, { uid }: Person) {
+function openChat({ im }: TestApp, partner: Person) {
   const messages = new Map<string, MessageRecord>();
   const put = (message: MessageRecord) => messages.set(message.clientMsgNo, message);
   const chat = {
-    only: () => [...messages.values()][0],
+    oldest: () => [...messages.values()][0],
     onNewMessages: (arrived: readonly MessageRecord[]) => arrived.forEach(put),
     onMessageRefreshed: put,
     onMessageDeleted: (clientMsgNo: string) => messages.delete(clientMsgNo),
     onHistoryCleared: () => messages.clear(),
   };
-  im.openChats.add({ channelId: uid, channelType: 1 }, chat);
+  im.openChats.add(chatWith(partner), chat);
   return chat;
 }
 
 describe('an open chat', () => {
-  it('is updated when its message is sent and read, but not when messages of other chats are', async () => {
-    const app = await world.startApp(ann);
-    const chat = openChat(app, ben);
-    const other = openChat(app, world.person());
-    const { actions } = world.backend.messenger;
-    await app.im.messages.sendMessage(TextContent.create({ text: 'hi' }), {
-      channelId: ben.uid,
-      channelType: 1,
-    });
-    await eventually(() => expect(chat.only()?.status).toBe(1));
-    actions.markRead(ben.uid, ann.uid, chat.only()!.messageId);
-    await eventually(() => expect(chat.only()?.extra.readed).toBe(true));
+  let app: TestApp;
+  let chat: ReturnType<typeof openChat>;
 
-    expect(other.only()).toBeUndefined();
+  beforeEach(async () => {
+    app = await world.startApp(ann);
+    chat = openChat(app, ben);
   });
 
-  it('is updated when a received message is recalled or deleted', async () => {
-    const app = await world.startApp(ann);
-    const chat = openChat(app, ben);
-    const { actions } = world.backend.messenger;
-    const { message } = world.say(ben, ann, 'oops');
-    const id = String(message!.id);
-    await eventually(() => expect(chat.only()?.messageId).toBe(id));
-    actions.revoke(ben.uid, ann.uid, id);
-    await eventually(() => expect(chat.only()?.extra.revoke).toBe(true));
-    actions.deleteMessages(ann.uid, ben.uid, [id]);
-    await eventually(() => expect(chat.only()).toBeUndefined());
+  const sendHi = () => app.im.messages.sendMessage(TextContent.create({ text: 'hi' }), chatWith(ben));
+
+  it('shows that a message was sent, and later that it was read', async () => {
+    await sendHi();
+    await eventually(() => expect(chat.oldest()?.status).toBe(MessageStatus.sent));
+    world.backend.messenger.actions.markRead(ben.uid, ann.uid, chat.oldest()!.messageId);
+    await eventually(() => expect(chat.oldest()?.extra.readed).toBe(true));
+  });
+
+  it('receives no messages of other chats', async () => {
+    const other = openChat(app, world.person());
+    await sendHi();
+    await eventually(() => expect(chat.oldest()).toBeDefined());
+    expect(other.oldest()).toBeUndefined();
+  });
+
+  it('shows that a received message was recalled', async () => {
+    const id = say(ben, 'oops');
+    await eventually(() => expect(chat.oldest()?.messageId).toBe(id));
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, id);
+    await eventually(() => expect(chat.oldest()?.extra.revoke).toBe(true));
+  });
+
+  it('removes a message that the user deletes on another device', async () => {
+    const id = say(ben, 'hello');
+    await eventually(() => expect(chat.oldest()?.messageId).toBe(id));
+    world.backend.messenger.actions.deleteMessages(ann.uid, ben.uid, [id]);
+    await eventually(() => expect(chat.oldest()).toBeUndefined());
     expect((await app.im.conversations.getAll())[0]?.lastMessage).toBeUndefined();
   });
 });
@@ -99,7 +112,7 @@ it('the cached file of an opened snap is deleted', async () => {
   await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 
-it('recalling a reply to a photo does not delete the cached photo, but recalling the photo does', async () => {
+it('the cached file of a photo is deleted when the photo is recalled, but not with a reply to it', async () => {
   const app = await world.startApp(ann);
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
@@ -120,26 +133,31 @@ it('recalling a reply to a photo does not delete the cached photo, but recalling
   await eventually(() => expect(removed).toEqual(['chat/image/20260514/lake.jpg']));
 });
 
-it('a follow and an unfollow update the person’s record, by user id and by IM uid', async () => {
+it('a follow and an unfollow by another user are shown wherever that user appears', async () => {
   const { services } = await world.startApp(ann);
   const people = peopleOf(services);
   const userId = ben.id;
   people.merge({ userId, nickname: '本', isFollower: false });
-  const isFollower = () => [people.get(userId).isFollower, people.getByImUid(ben.uid).isFollower];
+  const isFollower = () => ({
+    byUserId: people.get(userId).isFollower,
+    byImUid: people.getByImUid(ben.uid).isFollower,
+  });
   command(CmdType.SyncFollow, { imUid: ben.uid });
-  await eventually(() => expect(isFollower()).toEqual([true, true]));
+  await eventually(() => expect(isFollower()).toEqual({ byUserId: true, byImUid: true }));
   command(CmdType.SyncUnFollow, { imUid: ben.uid });
-  await eventually(() => expect(isFollower()).toEqual([false, false]));
+  await eventually(() => expect(isFollower()).toEqual({ byUserId: false, byImUid: false }));
 });
 
-it('a chat that was read on another device is marked as read, and its notifications are removed', async () => {
+it('the unread count and notifications of a chat disappear when it is read on another device', async () => {
   const app = await world.startApp(ann);
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
-  world.say(ben, ann, 'one');
-  world.say(ben, ann, 'two');
-  await eventually(() => expect([app.im.totalUnread, app.notifications.length > 0]).toEqual([2, true]));
-  await ImConversation.clearUnread(ben.uid, 1);
-  await eventually(() => expect([app.im.totalUnread, app.shown.badge]).toEqual([0, 0]));
+  say(ben, 'one');
+  say(ben, 'two');
+  await eventually(() => expect(app.im.totalUnread).toBe(2));
+  await eventually(() => expect(app.notifications).not.toEqual([]));
+  await ImConversation.clearUnread(ben.uid, ChannelType.person);
+  await eventually(() => expect(app.im.totalUnread).toBe(0));
+  await eventually(() => expect(app.shown.badge).toBe(0));
   await eventually(() => expect(app.notifications).toEqual([]));
 });
 
@@ -157,36 +175,42 @@ it('a message that arrives while the phone reports its chat as read stays unread
   };
   const app = await world.startApp(ann, { interceptors: [delayClearUnread] });
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
-  const listener = vi.fn();
-  app.im.events.command.add('test', listener);
-  world.say(ben, ann, 'one');
-  await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]));
-  const chat = { channelId: ben.uid, channelType: 1 };
-  const reading = app.im.markRead(chat, 1);
-  await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([0, 0]));
+  const onCommand = vi.fn();
+  app.im.events.command.add('test', onCommand);
+  const counts = () => ({ unread: app.im.totalUnread, notifications: app.notifications.length });
+  say(ben, 'one');
+  await eventually(() => expect(counts()).toEqual({ unread: 1, notifications: 1 }));
+
+  const reading = app.im.markRead(chatWith(ben), 1);
+  await eventually(() => expect(counts()).toEqual({ unread: 0, notifications: 0 }));
   await eventually(() => expect(onClearUnread).toHaveBeenCalled());
-  world.say(ben, ann, 'two');
-  await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]));
+  say(ben, 'two');
+  await eventually(() => expect(counts()).toEqual({ unread: 1, notifications: 1 }));
   sendClearing();
   await reading;
-  await eventually(() =>
-    expect(listener).toHaveBeenCalledWith(expect.objectContaining({ cmd: 'UnreadClear' })),
-  );
+
+  // The server reports to all devices that the chat was read, also to this one.
+  const report = expect.objectContaining({ cmd: 'UnreadClear' });
+  await eventually(() => expect(onCommand).toHaveBeenCalledWith(report));
   await new Promise((resolve) => setTimeout(resolve, 100));
-  expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]);
+  expect(counts()).toEqual({ unread: 1, notifications: 1 });
 });
 
-it('a verified face and a new membership update the user’s profile, also in the cache', async () => {
+it('the user’s profile is verified when the moderators approve the face, also in the cache', async () => {
   const { services } = await world.startApp(ann);
-  const { currentUser } = services;
-  const cachedProfile = () => cachedReply(User.getProfile);
   approveFace();
-  await eventually(async () => expect(await cachedProfile()).toMatchObject({ isVerified: true }));
-  expect(currentUser.profile.isVerified).toBe(true);
+  await eventually(async () =>
+    expect(await cachedReply(User.getProfile)).toMatchObject({ isVerified: true }),
+  );
+  expect(services.currentUser.profile.isVerified).toBe(true);
+});
+
+it('a new membership appears in the user’s profile, also in the cache', async () => {
+  const { services } = await world.startApp(ann);
   world.backend.memberships.extend(ann.id, 1, 1, 'month');
   command(CmdType.PayMember);
-  await eventually(async () => expect(await cachedProfile()).toMatchObject({ vipLevel: 1 }));
-  expect(currentUser.membership.vipLevel).toBe(1);
+  await eventually(async () => expect(await cachedReply(User.getProfile)).toMatchObject({ vipLevel: 1 }));
+  expect(services.currentUser.membership.vipLevel).toBe(1);
 });
 
 describe('commands that were sent while the phone was offline', () => {
@@ -237,7 +261,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
-  it('make a new phone load the profile and the purchases again, which may have changed during the login', async () => {
+  it('make a new phone load the profile and the purchases again', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
@@ -265,13 +289,15 @@ describe('commands that were sent while the phone was offline', () => {
     await eventually(() => expect(currentUser.profile.isVerified).toBe(false));
   });
 
-  it('are executed once, and separately for each account', async () => {
+  it('are executed only once', async () => {
     const phoneStorage = new PhoneStorage();
     // Ann's previous phone has already executed this command.
     command(CmdType.NewVisitor);
     const first = await world.startApp(ann, { phoneStorage });
-    const version = () => first.services.store.getInt(`${ann.id}_sync_cmd_version`);
-    await eventually(() => expect([first.im.syncCount, version() > 0]).toEqual([1, true]));
+    await eventually(() => expect(first.im.syncCount).toBe(1));
+    await eventually(() =>
+      expect(first.services.store.getInt(`${ann.id}_sync_cmd_version`)).toBeGreaterThan(0),
+    );
     command(CmdType.NewVisitor);
     await eventually(() => expect(first.im.visits.count).toBe(1));
     await first.im.connection.disconnect(false);
@@ -279,15 +305,21 @@ describe('commands that were sent while the phone was offline', () => {
     const second = await world.startApp(ann, { phoneStorage });
     command(CmdType.NewVisitor);
     await eventually(() => expect(second.im.visits.count).toBe(2));
-
-    await second.services.currentUser.logout({ isAccountDeleted: true });
-    await second.logIn(ben);
-    expect(second.im.visits.count).toBe(0);
-    await second.im.ensureStarted();
-    await eventually(() => expect(second.im.syncCount).toBe(2));
-    world.backend.messenger.command(ben.id, CmdType.NewVisitor);
-    await eventually(() => expect(second.im.visits.count).toBe(1));
   });
+});
+
+it('the number of new visitors is separate for each account', async () => {
+  const { im, services, logIn } = await world.startApp(ann);
+  await eventually(() => expect(im.syncCount).toBe(1));
+  command(CmdType.NewVisitor);
+  await eventually(() => expect(im.visits.count).toBe(1));
+  await services.currentUser.logout({ isAccountDeleted: true });
+  await logIn(ben);
+  expect(im.visits.count).toBe(0);
+  await im.ensureStarted();
+  await eventually(() => expect(im.syncCount).toBe(2));
+  world.backend.messenger.command(ben.id, CmdType.NewVisitor);
+  await eventually(() => expect(im.visits.count).toBe(1));
 });
 
 it('a second newcomer does not replace the banner of the first one', async () => {
