@@ -4,13 +4,17 @@ import { LazyIm } from './LazyIm';
 
 it('a logout loads the IM client if the phone has chats, so that drafts can be saved', async () => {
   const controller = { end: vi.fn() } as unknown as ImSession;
-  const ended = async (hasChats: boolean) => {
-    const load = vi.fn(async () => controller);
-    await new LazyIm(load, () => hasChats).end();
-    return load.mock.calls.length;
-  };
-  expect([await ended(false), await ended(true)]).toEqual([0, 1]);
+  await new LazyIm(
+    async () => controller,
+    () => true,
+  ).end();
   expect(controller.end).toHaveBeenCalledOnce();
+});
+
+it('a logout does not load the IM client if the phone has no chats', async () => {
+  const load = vi.fn();
+  await new LazyIm(load, () => false).end();
+  expect(load).not.toHaveBeenCalled();
 });
 
 it('the session starts when the network returns if its code could not be loaded', async () => {

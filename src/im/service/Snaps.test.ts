@@ -1,42 +1,64 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImMessage } from '@/api/client/im';
-import type { FlameContent } from '@/im/contents';
-import { AppWorld, eventually } from './testWorld';
+import { isOpened } from '@/im/client/store/records';
+import { FlameContent } from '@/im/contents';
+import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
 
 let world: AppWorld;
+let ann: Person;
+let ben: Person;
+let app: TestApp;
+/** The keys of the cached pictures that were deleted. */
+let removed: string[];
+/** The id of Ben's snap on the server. */
+let snapId: string;
 
 vi.setConfig({ testTimeout: 30_000 });
+
 beforeEach(async () => {
   world = await AppWorld.start();
+  ann = world.person('Ann');
+  ben = world.person('Ben');
+  app = await world.startApp(ann);
+  removed = [];
+  const remove = async (key: string) => void removed.push(key);
+  Object.assign(app.services.device, { mediaCache: { remove } });
+  const flame = { url: 'https://media.quon.test/flame/1.jpg' };
+  const sent = world.backend.messenger.sendAs(ben.uid, ann.uid, { type: FlameContent.type, flame });
+  snapId = String(sent.message!.id);
+  await eventually(async () => expect(await readSnap()).toBeDefined());
 });
-afterEach(() => world.end());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.end();
+});
 
-it('a snap can be opened once, on one device, and is then deleted from the phone', async () => {
-  const [ann, ben] = [world.person('安'), world.person('本')];
-  const app = await world.startApp(ann);
-  const removed = vi.fn(async (_: string) => {});
-  Object.assign(app.services.device, { mediaCache: { remove: removed } });
-  const { actions } = world.backend.messenger;
-  const snaps = ['1', '2'].map((name) => {
-    const flame = { url: `https://media.quon.test/flame/${name}.jpg` };
-    return world.backend.messenger.sendAs(ben.uid, ann.uid, { type: 17, flame }).message!;
+const readSnap = async () => (await app.im.messages.syncChannelMessages({ channelId: ben.uid })).messages[0]!;
+
+describe('a snap', () => {
+  it('is deleted from the phone when it is opened', async () => {
+    expect(await app.im.snaps.open(await readSnap())).toBe(true);
+    await eventually(async () => expect((await readSnap()).body).toMatchObject({ url: '' }));
+    expect(removed).toHaveLength(1);
   });
-  const read = async () => (await app.im.messages.syncChannelMessages({ channelId: ben.uid })).messages;
-  await eventually(async () => expect(await read()).toHaveLength(2));
-  const [first, second] = await read();
 
-  vi.spyOn(ImMessage, 'flame').mockResolvedValueOnce(false);
-  expect(await app.im.snaps.open(first!)).toBe(false);
-  expect(await read()).toEqual([first, second]);
+  it('stays unchanged if the server can’t be reached', async () => {
+    const snap = await readSnap();
+    vi.spyOn(ImMessage, 'flame').mockResolvedValueOnce(false);
+    expect(await app.im.snaps.open(snap)).toBe(false);
+    expect(await readSnap()).toEqual(snap);
+  });
 
-  expect(await app.im.snaps.open(first!)).toBe(true);
-  await eventually(async () => expect(((await read())[0]!.body as FlameContent).url).toBe(''));
-  expect(removed).toHaveBeenCalledOnce();
-  // An outdated reply of the server doesn't make the snap available again.
-  const { channelId, channelType, messageId } = first!;
-  await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);
-  expect((await read())[0]!.extra.revoker).toBe('1');
+  it('stays opened if an outdated reply of the server arrives later', async () => {
+    const { channelId, channelType, messageId } = await readSnap();
+    await app.im.snaps.open(await readSnap());
+    await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);
+    expect(isOpened(await readSnap())).toBe(true);
+  });
 
-  actions.openSnap(ann.uid, ben.uid, String(snaps[1]!.id), 'another phone');
-  expect(await app.im.snaps.open(second!)).toBe(false);
+  it('can’t be opened if another device of the user has opened it', async () => {
+    const snap = await readSnap();
+    world.backend.messenger.actions.openSnap(ann.uid, ben.uid, snapId, 'another phone');
+    expect(await app.im.snaps.open(snap)).toBe(false);
+  });
 });

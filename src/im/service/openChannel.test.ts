@@ -38,12 +38,15 @@ it.each<[channelId: string, channelType: number, RouteName]>([
   expect(navigator.currentRouteName).toBe(route);
 });
 
-it('opening the same chat again changes nothing, and opening another one replaces it', () => {
-  const open = (channelId: string) => openChannel({ channelId, channelType: 1 });
-  void open('quon-8');
+it('opening a chat that is already open changes nothing', () => {
+  void openChannel({ channelId: 'quon-8', channelType: 1 });
   const { top } = navigator;
-  void open('quon-8');
+  void openChannel({ channelId: 'quon-8', channelType: 1 });
   expect(navigator.top).toBe(top);
-  void open('quon-9');
+});
+
+it('opening another chat replaces the open one', () => {
+  void openChannel({ channelId: 'quon-8', channelType: 1 });
+  void openChannel({ channelId: 'quon-9', channelType: 1 });
   expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, 'quon-9']);
 });

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { texts } from '@/app/texts/texts';
-import { type MessageContent, TextContent } from '../contents';
+import { TextContent } from '../contents';
 import * as kinds from '../contents/kinds';
 import { listPreview, previewText, quotePreview } from './previews';
 
@@ -16,20 +16,23 @@ describe('listPreview', () => {
     [kinds.ImageContent.create(), '[Image]', ''],
     [kinds.SharePostContent.create(), '[Share]', 'Posts'],
     [kinds.OperationContent.create({ text: 'passed' }), '[Service Notice]', 'passed'],
-    [kinds.ExchangeContent.create(), '', 'Sent you a photo to swap'],
     [kinds.UnknownContent.create(), '', '[Unsupported Message]'],
   ])('returns the label and text for %j', (body, label, text) => {
     expect(listPreview({ body, extra: unchanged }, false)).toEqual({ label, text });
   });
 
-  it('hides the text of a recalled message, and shows the state of a photo swap', () => {
-    const previewOf = (body: MessageContent, isOwn: boolean, extra: object) =>
-      listPreview({ body, extra: { ...unchanged, ...extra } }, isOwn).text;
-    expect(previewOf(TextContent.create({ text: 'secret' }), true, { revoke: true })).toBe(
-      'Message Recalled',
-    );
-    expect(previewOf(kinds.ExchangeContent.create(), true, {})).toBe('Sent a photo swap request');
-    expect(previewOf(kinds.ExchangeContent.create(), true, { revoker: '17' })).toBe('Swapped photos back');
+  it('hides the text of a recalled message', () => {
+    const message = { body: TextContent.create({ text: 'secret' }), extra: { ...unchanged, revoke: true } };
+    expect(listPreview(message, true)).toEqual({ label: '', text: 'Message Recalled' });
+  });
+
+  it.each([
+    ['received', { isOwn: false, revoker: '' }, 'Sent you a photo to swap'],
+    ['sent', { isOwn: true, revoker: '' }, 'Sent a photo swap request'],
+    ['answered', { isOwn: true, revoker: '17' }, 'Swapped photos back'],
+  ])('says that a photo swap was %s', (_, { isOwn, revoker }, text) => {
+    const message = { body: kinds.ExchangeContent.create(), extra: { ...unchanged, revoker } };
+    expect(listPreview(message, isOwn).text).toBe(text);
   });
 });
 
@@ -40,5 +43,6 @@ it.each([
   [kinds.OperationContent.create({ title: 'News' }), '[Service Notice]', 'News'],
   [kinds.UnknownContent.create(), '[Unsupported Message]', '[Unsupported Message]'],
 ])('previewText and quotePreview return the texts for %j', (content, notice, quote) => {
-  expect([previewText(content), quotePreview(content)]).toEqual([notice, quote]);
+  expect(previewText(content)).toBe(notice);
+  expect(quotePreview(content)).toBe(quote);
 });

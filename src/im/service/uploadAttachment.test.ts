@@ -8,6 +8,7 @@ import { respondToUploads, stubUploads, uploads } from '@/media/upload/fakeUploa
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { MessageRecord } from '../client/store/records';
+import { systemAccounts } from '../client/systemAccounts';
 import {
   ExchangeContent,
   FlameContent,
@@ -78,50 +79,53 @@ async function startChat() {
   };
 }
 
-const address = (folder: string, ending: string) =>
+const urlIn = (folder: 'media' | 'flame', ending: string) =>
   expect.stringMatching(
     new RegExp(`^https://media.quon.test/${folder}/20250618/7_\\d{13}_\\d\\d?\\.${ending}$`),
   );
 
-it('uploads the files of all kinds of messages, and returns their URLs', async () => {
-  const { path: localPath, send } = await startChat();
-  expect(await send(ImageContent.create({ localPath }))).toMatchObject({
-    localPath,
-    url: address('media', 'jpg'),
-  });
-  expect(await send(VoiceContent.create({ localPath }))).toMatchObject({
-    localPath,
-    url: address('media', 'm4a'),
-  });
-  expect(await send(VideoContent.create({ localPath, coverLocalPath: localPath }))).toMatchObject({
-    coverUrl: address('media', 'jpg'),
-    url: address('media', 'mp4'),
-  });
-  expect(await send(FlameContent.create({ localPath }))).toMatchObject({ url: address('flame', 'jpg') });
-  expect(await send(ExchangeContent.create({ localPath }))).toMatchObject({
-    id: 'exchange with 8',
-    url: address('flame', 'jpg'),
-  });
+it.each<[string, (path: string) => MessageContent, object]>([
+  ['photo', (localPath) => ImageContent.create({ localPath }), { url: urlIn('media', 'jpg') }],
+  ['voice message', (localPath) => VoiceContent.create({ localPath }), { url: urlIn('media', 'm4a') }],
+  [
+    'video and its cover',
+    (localPath) => VideoContent.create({ localPath, coverLocalPath: localPath }),
+    { coverUrl: urlIn('media', 'jpg'), url: urlIn('media', 'mp4') },
+  ],
+  ['snap', (localPath) => FlameContent.create({ localPath }), { url: urlIn('flame', 'jpg') }],
+  [
+    'photo to swap',
+    (localPath) => ExchangeContent.create({ localPath }),
+    { id: 'exchange with 8', url: urlIn('flame', 'jpg') },
+  ],
+])('uploads a %s, and returns the URL', async (_, makeContent, expected) => {
+  const { path, send } = await startChat();
+  expect(await send(makeContent(path))).toMatchObject({ localPath: path, ...expected });
 });
 
-it('limits the shorter side of photos to 3000 pixels, and the width of panoramas to 4000', async () => {
+it.each([
+  ['a photo', { width: 6120, height: 8160 }, { width: 3000, height: 3000 }],
+  ['a panorama', { width: 16_000, height: 3800 }, { width: 3000, height: 950 }],
+  ['a long screenshot', { width: 1080, height: 20_000 }, { width: 1080, height: 3000 }],
+])('limits the size of %s', async (_, size, bounds) => {
   const { path: localPath, send } = await startChat();
   compressImageToSize.mockClear();
-  await send(ImageContent.create({ localPath, width: 6120, height: 8160 }));
-  await send(ImageContent.create({ localPath, width: 16_000, height: 3800 }));
-  await send(ImageContent.create({ localPath, width: 1080, height: 20_000 }));
+  await send(ImageContent.create({ localPath, ...size }));
   // A picture is reduced until one side reaches its bound. The other side may be longer.
-  expect(compressImageToSize.mock.calls.map(([, , bounds]) => bounds)).toEqual([
-    { width: 3000, height: 3000 },
-    { width: 3000, height: 950 },
-    { width: 1080, height: 3000 },
-  ]);
+  expect(compressImageToSize.mock.calls.map(([, , used]) => used)).toEqual([bounds]);
 });
 
-it('uploads nothing if the message can’t be sent, such as a photo swap in a group or a video without cover', async () => {
+it('uploads nothing for a photo swap in a group, which the server doesn’t support', async () => {
   const { path: localPath, send } = await startChat();
-  await expect(send(ExchangeContent.create({ localPath }), 'a group')).rejects.toThrow();
-  await expect(send(VideoContent.create({ localPath, coverLocalPath: 'gone' }))).rejects.toThrow();
+  const sent = send(ExchangeContent.create({ localPath }), 'a group');
+  await expect(sent).rejects.toThrow('The server did not start the photo swap');
+  expect(uploads).toEqual([]);
+});
+
+it('uploads nothing for a video whose cover is missing', async () => {
+  const { path: localPath, send } = await startChat();
+  const sent = send(VideoContent.create({ localPath, coverLocalPath: 'deleted' }));
+  await expect(sent).rejects.toThrow('The file is no longer on the phone');
   expect(uploads).toEqual([]);
 });
 
@@ -139,20 +143,38 @@ it('stops the compression of a video when its message is deleted', async () => {
   await expect(sent).rejects.toThrow('Taken back');
 });
 
-it('checks pictures until five were accepted, except those for the customer service', async () => {
-  const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
-  await send(ImageContent.create({ localPath }), 'quon-30');
-  expect(checkRequests).toEqual([]);
+it('asks the server to check a photo', async () => {
+  const { path: localPath, send, checkRequests } = await startChat();
   const { url } = (await send(ImageContent.create({ localPath })))!;
   const objectKey = url.replace('https://media.quon.test/', '');
   expect(checkRequests).toEqual([
     { objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' },
   ]);
-  for (let count = 2; count <= 4; count++) await send(FlameContent.create({ localPath }));
+});
+
+it('does not check photos for the customer service', async () => {
+  const { path: localPath, send, checkRequests } = await startChat();
+  await send(ImageContent.create({ localPath }), systemAccounts.support);
+  expect(checkRequests).toEqual([]);
+});
+
+it('checks pictures until five were accepted', async () => {
+  const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
+  const sendSnaps = async (count: number) => {
+    for (let n = 1; n <= count; n++) await send(FlameContent.create({ localPath }));
+  };
+  await sendSnaps(4);
   setCheckResult(ImageCheckResult.REJECT);
-  await send(ImageContent.create({ localPath }));
-  expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: address('media', 'jpg') });
+  await sendSnaps(1);
+  setCheckResult(ImageCheckResult.PASS);
+  await sendSnaps(2);
   expect(checkRequests).toHaveLength(6);
+});
+
+it('uploads a photo although the check rejects it', async () => {
+  const { path: localPath, send, setCheckResult } = await startChat();
+  setCheckResult(ImageCheckResult.REJECT);
+  expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });
 });
 
 it('shows no error if an uploaded photo can’t be checked', async () => {
