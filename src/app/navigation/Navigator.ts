@@ -9,12 +9,16 @@ export interface PageOptions {
   replaceCurrent?: boolean;
 }
 
-/**
- * Why a page doesn't open: its route isn't registered, its code couldn't be loaded,
- * or teen mode locks the page. `replaceFailed` also means that the code couldn't be
- * loaded, but for a page that replaces all others, so the user can only retry.
- */
-export type OpenFailure = 'notFound' | 'loadFailed' | 'replaceFailed' | 'locked';
+/** Why a page doesn't open. */
+export type OpenFailure =
+  /** Its route isn't registered. */
+  | 'notFound'
+  /** Its code couldn't be loaded. The user stays on the current page. */
+  | 'loadFailed'
+  /** The code of a page that replaces all others couldn't be loaded. The user can only retry. */
+  | 'replaceFailed'
+  /** Teen mode locks the page. */
+  | 'locked';
 
 /**
  * The stack of all open pages, sheets, dialogs and viewers. It has no

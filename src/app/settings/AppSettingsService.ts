@@ -60,8 +60,8 @@ export class AppSettingsService {
   /** Pass undefined to follow the phone's language. */
   async setLanguage(language: Language | undefined): Promise<void> {
     this.chosenLanguage = language;
-    // Stored before the texts load, so that quick changes are stored in the order in which the user made
-    // them.
+    // Stored before the texts load, because the user may choose
+    // another language meanwhile, which must be stored last.
     const stored = language
       ? this.store.setString('language_code', language)
       : this.store.remove('language_code');

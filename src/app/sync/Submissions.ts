@@ -42,8 +42,8 @@ export class Submissions {
   private readonly pending = new Map<string, PendingSubmission>();
   private readonly running = new Map<string, Promise<unknown>>();
   /**
-   * Submissions whose item turned out to exist after the user was told that they had failed, with the time
-   * when they were first sent. The user may be about to submit the same input again.
+   * Submissions that succeeded although the user was told that they had failed, with the times when they were
+   * first sent. The user may be about to submit the same input again.
    */
   private readonly foundLater = new Map<string, number>();
 
