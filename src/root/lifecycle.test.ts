@@ -56,7 +56,7 @@ describe('when the user returns to the app', () => {
   });
 });
 
-it('connects the next account after a logout in the background', async () => {
+it('connects the next account to the IM server after a logout in the background', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   const world = await AppWorld.start();
   onTestFinished(() => world.end());

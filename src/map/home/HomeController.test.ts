@@ -69,7 +69,7 @@ describe('when the user returns to the app, the home tab', () => {
     expect(countCalls('QueryNearbyUser')).toBe(1);
   });
 
-  it('still shows the place that the user was looking at, even if nobody is left there', async () => {
+  it('stays at the place that the user was looking at, even if nobody is left there', async () => {
     const { home, leaveFor, countCalls } = await openHome({
       backEnd: (router) => router.service(Search, { queryMapHome: () => ({}) }),
     });

@@ -49,7 +49,6 @@ export class MapMarkers {
   showsPlaces: boolean;
   /** At a lower zoom, fewer people are shown, so that they don't overlap. */
   zoom = 13;
-  /** Whether the latest request has failed. */
   hasFailed = false;
   private people: readonly MapPerson[] = [];
   private places: readonly MapPlace[] = [];

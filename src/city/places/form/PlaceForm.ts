@@ -121,7 +121,6 @@ export class PlaceForm {
     }
   }
 
-  /** Discards the user's changes. */
   reset(): void {
     this.removeFiles();
     this.place = withContactRow(this.original);
