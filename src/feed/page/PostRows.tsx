@@ -25,7 +25,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
   const rows = useRowsWithAds(list.items, hasAds);
   return (
     <div ref={box} className={styles.rows} data-content-above={hasContentAbove}>
-      <VirtualList rows={rows} scroller={scroller} offset={offset} holdsAtTop={list.newIds?.size === 0}>
+      <VirtualList rows={rows} scroller={scroller} offset={offset} holdsAtTop={list.holdsAtTop}>
         {(row) => (isAd(row) ? <AdSlot key={row} /> : <PostCard key={row} postId={row} {...cardOptions} />)}
       </VirtualList>
     </div>

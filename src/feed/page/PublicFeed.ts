@@ -53,6 +53,11 @@ export class PublicFeed implements RefreshableList {
     return this.loadedIds.filter((postId) => !this.posts.isRemovedFromLists(postId));
   }
 
+  /** Only animated posts push the visible ones down. */
+  get holdsAtTop(): boolean {
+    return this.newIds.size === 0;
+  }
+
   get empty(): boolean {
     return this.loaded && this.items.length === 0;
   }

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useReducer, useRef } from 'react';
 import { openMenuOnLongPress } from '@/ui_kit/gestures/addLongPressListener';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { OVERSCAN, STEP, useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
@@ -11,11 +11,10 @@ import type { Tile, WaterfallLayout } from './WaterfallLayout';
 
 export interface PostIdList {
   readonly items: readonly number[];
-  /**
-   * Posts that a refresh has just added, and that appear with an animation. In a list with this set, only
-   * they push the visible posts down when the list is scrolled to its top.
-   */
+  /** Posts that a refresh has just added. They appear with an animation. */
   readonly newIds?: ReadonlySet<number>;
+  /** Keeps the visible posts in place when others are added above them, even if the list is at its top. */
+  readonly holdsAtTop?: boolean;
 }
 
 interface WaterfallProps {
@@ -26,13 +25,12 @@ interface WaterfallProps {
 /** A virtualized list of posts in two columns. */
 export const Waterfall = observer(function Waterfall({ list, scroller }: WaterfallProps) {
   const posts = usePostStore();
-  const [computedTiles] = useState(() => computedLayout(list, posts));
-  const layout = computedTiles.get();
+  const layout = useMemo(() => computedLayout(list, posts), [list, posts]).get();
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => openMenuOnLongPress(box.current!), []);
   const { top, bottom, updateRange } = useVisibleRange(scroller, box);
   const viewport = { top: top + OVERSCAN, bottom: bottom - OVERSCAN };
-  const holdsAtTop = list.newIds?.size === 0;
+  const { newIds, holdsAtTop = false } = list;
   useTileAnchor({ scroller, layout, visibleTop: viewport.top, updateRange, holdsAtTop });
   const tiles = useGradualRendering(
     layout.tilesBetween(top, bottom),
@@ -41,7 +39,7 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   return (
     <div ref={box} className={styles.waterfall} style={{ height: w(layout.height) }}>
       {tiles.map((tile) => (
-        <WaterfallItem key={tile.id} tile={tile} isNew={list.newIds?.has(tile.id) ?? false} />
+        <WaterfallItem key={tile.id} tile={tile} isNew={newIds?.has(tile.id) ?? false} />
       ))}
     </div>
   );
@@ -72,7 +70,6 @@ interface TileAnchorOptions {
   /** The top of the viewport within the waterfall, in design units. */
   visibleTop: number;
   updateRange: RefObject<() => void>;
-  /** Keeps the visible tiles in place even if the list is scrolled to its top. */
   holdsAtTop: boolean;
 }
 
