@@ -175,6 +175,18 @@ describe('a stored comment draft', () => {
     expect(draft.image).toBeUndefined();
   });
 
+  it('keeps a new image that the user attaches while the app searches for the stored one', async () => {
+    const preferences = { [DRAFT_KEY]: await storeDraft() };
+    const { services } = await openLoadedPost({ postId: POST_ID + 1, preferences });
+    const newImage = await services.device.files.add(new Blob(['another picture']));
+    const draft = new CommentDraft(services, DRAFT_KEY);
+    const disposers = draft.ready();
+    draft.attachImage(newImage);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(draft.image).toBe(newImage.path);
+    for (const dispose of disposers) dispose();
+  });
+
   it.each([
     { where: 'under another post', options: { postId: POST_ID + 1 } },
     { where: 'for another user', options: { userId: 8 } },

@@ -100,11 +100,18 @@ export class CommentDraft {
     const { key, snapshot, image, services } = this;
     const input = { ...comment, draft: { key, text: snapshot } };
     const sending = submissionsOf(services).submit(commentSubmission, input);
-    // `restore` clears the input when the stored draft is removed.
-    void services.store.remove(key);
+    this.clear();
     const commentId = await sending;
     if (commentId && image) void services.device.files.remove(image);
     return commentId;
+  }
+
+  /** Keeps `replyTo`, so that the next comment replies to the same one. */
+  private clear(): void {
+    this.input.reset();
+    this.image = undefined;
+    this.uploadedPath = undefined;
+    this.save('');
   }
 
   private get snapshot(): string {
@@ -127,11 +134,13 @@ export class CommentDraft {
     this.lastSnapshot = snapshot;
     const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
     this.input.reset(stored.text, stored.mentions);
-    // After a comment was sent, the next one replies to the same comment.
+    // The stored draft can be empty or damaged. A quick reply must still go to the same comment.
     this.replyTo = stored.answered ?? this.replyTo;
     this.image = stored.image;
     this.uploadedPath = stored.uploaded;
-    // The image may have been deleted from the phone in the meantime.
-    if (stored.image && !(await device.files.find(stored.image))) this.removeImage();
+    if (!stored.image) return;
+    const isImageMissing = !(await device.files.find(stored.image));
+    // The user may have attached another image in the meantime.
+    if (isImageMissing && this.image === stored.image) this.removeImage();
   }
 }
