@@ -1,4 +1,3 @@
-import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
@@ -15,46 +14,59 @@ setUpPostTests();
 /** Longer than the app tries to send a comment. */
 const RETRIES_MS = 60_000;
 
-const neverRespond = () => new Promise<never>(() => {});
-const throwUnavailable = () => {
-  throw new ConnectError('', Code.Unavailable);
-};
+type Method = 'publish' | 'getCommentList';
 
-/** Opens a post whose server publishes each comment. Tests can replace the server's responses. */
+/** A server that publishes comments even while the app doesn't receive its responses. */
+class UnreliableServer {
+  readonly published: { commentId: number; content: string }[] = [];
+  private readonly unansweredMethods = new Set<Method>();
+
+  loseResponses(...methods: Method[]): void {
+    for (const method of methods) this.unansweredMethods.add(method);
+  }
+
+  recover(): void {
+    this.unansweredMethods.clear();
+  }
+
+  publish({ content, image }: { content: string; image: string }) {
+    const comment = { commentId: 300 + this.published.length, author: self, content, image };
+    this.published.unshift(comment);
+    return this.respond('publish', { commentId: comment.commentId });
+  }
+
+  getCommentList() {
+    return this.respond('getCommentList', { list: this.published });
+  }
+
+  private respond<Reply>(method: Method, reply: Reply): Reply | Promise<Reply> {
+    return this.unansweredMethods.has(method) ? new Promise(() => {}) : reply;
+  }
+}
+
 async function openUnreliablePost() {
-  const published: { commentId: number; content: string }[] = [];
-  const server = {
-    published,
-    respondToPublish: (commentId: number): object | Promise<object> => ({ commentId }),
-    respondToList: (): object | Promise<object> => ({ list: published }),
-  };
+  const server = new UnreliableServer();
   const opened = await openLoadedPost({
     service: {
-      publish({ content, image }) {
-        const comment = { commentId: 300 + published.length, author: self, content, image };
-        published.unshift(comment);
-        return server.respondToPublish(comment.commentId);
-      },
-      getCommentList: () => server.respondToList(),
+      publish: (request) => server.publish(request),
+      getCommentList: () => server.getCommentList(),
     },
   });
-  const { respondToPublish, respondToList } = server;
-  const repairServer = () => Object.assign(server, { respondToPublish, respondToList });
-  return { ...opened, server, repairServer };
+  return { ...opened, server };
 }
 
 describe('a comment with an image whose response got lost', () => {
   async function sendWithoutResponse() {
     vi.mocked(uploadImage).mockReset().mockResolvedValueOnce('quon-audit-test/ci/1.jpg');
-    const { panel, services, server, repairServer } = await openUnreliablePost();
+    const { panel, services, server } = await openUnreliablePost();
     panel.draft.input.append('看这朵云');
     panel.draft.attachImage(await services.device.files.add(new Blob(['a picture'])));
-    Object.assign(server, { respondToPublish: neverRespond, respondToList: neverRespond });
+    server.loseResponses('publish', 'getCommentList');
     const sent = panel.send();
     await vi.advanceTimersByTimeAsync(RETRIES_MS);
     await sent;
     expect(server.published).toHaveLength(1);
-    repairServer();
+    server.recover();
     return { server, services };
   }
 
@@ -90,7 +102,7 @@ describe('a comment whose response got lost', () => {
   it('appears once in the list if the app finds it there', async () => {
     const { server, commentIds, commentCount, sendComment } = await openUnreliablePost();
     const countBefore = commentCount();
-    server.respondToPublish = neverRespond;
+    server.loseResponses('publish');
     const sent = sendComment('早');
     await vi.advanceTimersByTimeAsync(RETRIES_MS);
     await sent;
@@ -100,7 +112,7 @@ describe('a comment whose response got lost', () => {
 
   it('does not replace the text that the user has typed in the meantime', async () => {
     const { server, panel, sendComment } = await openUnreliablePost();
-    server.respondToPublish = neverRespond;
+    server.loseResponses('publish');
     const sent = sendComment('早');
     await vi.waitFor(() => expect(server.published).toHaveLength(1));
     panel.draft.input.append('还有');
@@ -111,12 +123,12 @@ describe('a comment whose response got lost', () => {
   });
 
   it('appears beside the corrected version that the user sends later', async () => {
-    const { server, repairServer, panel, list, comments, sendComment } = await openUnreliablePost();
-    Object.assign(server, { respondToPublish: throwUnavailable, respondToList: throwUnavailable });
+    const { server, panel, list, comments, sendComment } = await openUnreliablePost();
+    server.loseResponses('publish', 'getCommentList');
     const sent = sendComment('早按');
     await vi.advanceTimersByTimeAsync(RETRIES_MS);
     await sent;
-    repairServer();
+    server.recover();
     panel.draft.input.reset('早安');
     await panel.send();
     const contents = () => list.items.map((thread) => comments.comment(thread).content);
