@@ -101,7 +101,7 @@ describe('without a network', () => {
     await showFollow();
     await showHot();
     await expectVisible(hot.getByRole('article').first());
-    // The browser reports the requests that failed without a network.
+    // Ignore the browser's errors about requests that failed without a network.
     errors.length = 0;
   });
 
@@ -143,7 +143,7 @@ it('pictures that failed to load are requested again until they load', async () 
   expect(await brokenPictures.count()).toBeGreaterThan(0);
   await page.unroute('**/fetch?*');
   await expect.poll(() => brokenPictures.count(), longTimeout).toBe(0);
-  // The browser reports the requests that failed.
+  // Ignore the browser's errors about the failed requests.
   errors.length = 0;
 });
 
@@ -163,6 +163,6 @@ it('a feed that failed to load is requested again when the user returns to its t
   isDown = false;
   await page.getByTestId('tab_post').tap();
   await hot.getByRole('article').first().waitFor({ timeout: 3000 });
-  // The browser reports the requests that failed.
+  // Ignore the browser's errors about the failed requests.
   errors.length = 0;
 });

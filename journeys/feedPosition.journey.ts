@@ -16,7 +16,7 @@ const scrollTopOf = (feed: Locator) => feed.evaluate((view) => view.scrollTop);
 const topOf = async (element: Locator) => (await element.boundingBox())!.y;
 
 describe('the tiles of a feed', () => {
-  it('show a whole text that is short enough, also after a change from cards to tiles', async () => {
+  it('show short texts in full, also after a switch from cards to tiles', async () => {
     const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
     const { page } = await signedInPhone();
     const { hot, changeLayout } = await openFeeds(page);
@@ -65,7 +65,7 @@ it('the next page of a feed is added below the visible posts, both as tiles and 
   }
 });
 
-/** Lets the app believe that it was in the background for hours. */
+/** Makes the app believe that it was in the background for hours. */
 const returnAfterHours = (page: Page) =>
   page.evaluate(() => {
     document.dispatchEvent(new Event('freeze'));
@@ -96,7 +96,7 @@ it('after hours in the background, new posts are added above the visible one', a
   await expect.poll(() => topOf(visibleCard)).toBeCloseTo(cardTopBefore, -1);
   await scrollTo(hot, 0);
   await expectVisible(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
-  // The browser reports the requests that failed without a network.
+  // Ignore the browser's errors about requests that failed without a network.
   errors.length = 0;
 });
 

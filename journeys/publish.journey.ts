@@ -12,9 +12,7 @@ import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
 
-/**
- * Adds the time to a text, so that each post has another one. A longer number could contain a blocked word.
- */
+/** Appends the time to make the text of each post unique. A longer number could contain a blocked word. */
 const uniqueText = (text: string) => `${text} ${new Date().toTimeString().slice(0, 8)}`;
 
 /** Opens the form for a new post from the Posts tab. */
@@ -104,7 +102,7 @@ it('a long video can be cut to 30 seconds, published with a cover, and played', 
   const account = await newUser();
   const { page, screenshot } = await signedInPhone({}, account);
   const { form, write, submit, waitUntilPublished } = await openPublishForm(page);
-  // The video has 63.6 seconds. The photo library rounds this up to 64.
+  // The video is 63.6 seconds long. The photo library rounds this up to 64.
   const buffer = await repeatVideo('backend/seed/videos/brook.mp4', 7);
   await chooseMedia(page, { name: 'brook.mp4', mimeType: 'video/mp4', buffer });
 
@@ -116,7 +114,7 @@ it('a long video can be cut to 30 seconds, published with a cover, and played', 
   await page.getByTestId('album').getByRole('checkbox').tap();
   await page.getByTestId('album').getByRole('button', { name: '完成 (1)' }).tap();
 
-  // The selection always has 30 seconds, so dragging its end to the right moves its start to second 34.
+  // The selection is always 30 seconds long, so dragging its end to the right moves its start to second 34.
   const endHandle = trimPage.locator('[data-handle=end]');
   await endHandle.hover();
   const { x, y } = (await endHandle.boundingBox())!;
@@ -127,7 +125,7 @@ it('a long video can be cut to 30 seconds, published with a cover, and played', 
     trimPage.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
   await expect.poll(async () => Math.floor(await currentTime())).toBe(34);
   await trimPage.getByRole('button', { name: '下一步' }).tap();
-  // The selection can't be changed any more once the video is being cut.
+  // The selection can no longer be changed while the video is being cut.
   await drag(page, [367, y + 20], [250, y + 20], { steps: 4 });
 
   const coverPage = page.getByTestId('video_cover');
@@ -159,7 +157,7 @@ it.each([
 ])('a post is published exactly once if the app is killed $moment', async ({ lastRequest, uploadCount }) => {
   const account = await newUser();
   const { page, restart, errors } = await signedInPhone({}, account);
-  /** The phone receives no responses any more. */
+  /** While this is set, the phone receives no responses. */
   let isConnectionLost = false;
   let uploads = 0;
   await page.routeWebSocket('**/rpc', (phone) => {

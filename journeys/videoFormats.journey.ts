@@ -26,7 +26,7 @@ it('a video whose first request fails is requested again, not converted', async 
   await openLink(page, `quonapp://post/video?id=${postId}`);
   await expect.poll(() => readVideo(page, 'currentTime'), longTimeout).toBeGreaterThan(0);
   expect(converterRequests).toBe(0);
-  // The browser reports the failed request.
+  // The only errors are the browser's own ones about the failed request.
   expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
 });
 

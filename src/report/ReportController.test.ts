@@ -58,7 +58,7 @@ describe('a report', () => {
     expect(server.reports).toEqual([{ postId: POST_ID, category: '欺诈 / 诈骗', opinion: '假的' }]);
   });
 
-  it('is sent only once if the user submits an identical one', async () => {
+  it('is not sent if the user has just sent an identical one', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     const repeated = await submitReport(POST_ID, fraud);
@@ -73,7 +73,7 @@ describe('a report', () => {
     expect(server.reports).toMatchObject([{ category: '欺诈 / 诈骗' }, { category: '人身攻击 / 辱骂侮辱' }]);
   });
 
-  it('is sent again after ten other ones', async () => {
+  it('is sent again once ten others have followed it', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     for (let other = 1; other <= 10; other++) await submitReport(POST_ID + other, fraud);

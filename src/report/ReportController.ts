@@ -18,7 +18,7 @@ export interface ReportSubject {
   isBlocked?: boolean;
 }
 
-/** A report that repeats one of the last ten on the same day isn't sent again. */
+/** A report isn't sent if it is identical to one of this many latest reports from the same day. */
 const MAX_REMEMBERED_REPORTS = 10;
 
 type Step = 'chooseReason' | 'describe' | 'submitted';
@@ -129,7 +129,7 @@ export class ReportController implements PageController {
     return this.services.store.getStringList(this.sentFingerprintsKey);
   }
 
-  /** Identifies a report by everything that the user has entered. */
+  /** Two reports have the same fingerprint if the user enters the same things on the same day. */
   private createFingerprint({ title }: Reason): string {
     const { subject, description, evidence } = this;
     const today = formatDate(new Date(), 'yyyy-M-d');

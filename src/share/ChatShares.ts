@@ -18,7 +18,7 @@ export class ChatShares {
     this.recent = new RecentPeople(services, 'share_to_list', MAX_RECIPIENTS);
   }
 
-  /** Resolves to false if the card can't be delivered, after the user was told why. */
+  /** If the card can't be delivered, shows the reason and resolves to false. */
   async send(user: ChatPartner, card: MessageContent): Promise<boolean> {
     const hasArrived = await sendWithErrorToast(this.services, user, card);
     if (hasArrived) void this.recent.add(user);

@@ -76,7 +76,7 @@ export class ShareController implements PageController {
     return link !== undefined && (options.canShareLink?.(link) ?? true);
   }
 
-  /** Waits for the link. If it can't be shared, the user is told why and the result is undefined. */
+  /** Waits for the link. If it can't be shared, shows the reason and resolves to undefined. */
   async loadShareableLink(): Promise<SharedLink | undefined> {
     if (!this.link || this.linkRequest.isRunning) await this.action.run(() => this.linkRequest.run());
     if (this.canShareLink) return this.link;

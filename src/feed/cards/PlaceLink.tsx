@@ -6,7 +6,7 @@ import type { PostPlace } from '../store/Post';
 interface PlaceLinkProps {
   place: PostPlace;
   className?: string;
-  /** For the element with the name and the address. */
+  /** The CSS class of the element that contains the name and the address. */
   textsClassName?: string;
 }
 

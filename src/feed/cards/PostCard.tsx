@@ -19,9 +19,9 @@ import { useLikeBursts } from './useLikeBursts';
 export interface PostCardOptions {
   /** Whether tapping the heart of a liked post removes the like. By default, it opens the post. */
   canUnlike?: boolean;
-  /** The user whose profile shows the list. */
+  /** Set if the list is on the profile of this user. */
   profileUserId?: number;
-  /** The list shows the signed-in user's own posts. They have their date in place of the author. */
+  /** Whether these are the signed-in user's own posts. They show their date instead of their author. */
   isOwnList?: boolean;
 }
 
@@ -99,7 +99,7 @@ function PostDate({ releaseTime }: { releaseTime: string }) {
 interface ForwardHeaderProps {
   post: Post;
   forward: Forward;
-  /** Names the post's author instead of the forwarder: "Forwarded Ann" instead of "Ann Forwarded". */
+  /** Shows the post's author ("Forwarded Ann") instead of the forwarder ("Ann Forwarded"). */
   namesAuthor: boolean;
   isPostHidden: boolean;
 }

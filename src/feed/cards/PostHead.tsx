@@ -12,13 +12,11 @@ import styles from './PostCard.module.css';
 interface PostHeadProps {
   post: Post;
   releaseTime: string;
-  /** The author's own profile has a follow button already. */
+  /** Hides the follow button, because the author's profile already has one. */
   isOnAuthorProfile: boolean;
 }
 
-/**
- * The post's author, distance, time and region. Has a follow button if the user doesn't follow the author.
- */
+/** A post's author, distance, time and region, and a follow button unless the user follows the author. */
 export const PostHead = observer(function PostHead(props: PostHeadProps) {
   const { post, releaseTime, isOnAuthorProfile } = props;
   const { store } = useServices();

@@ -15,7 +15,7 @@ interface WaterfallCoverProps {
   picture?: Cover;
 }
 
-/** The upper part of a tile. */
+/** The upper part of a tile: the post's picture or its text. */
 export function WaterfallCover({ post, picture }: WaterfallCoverProps) {
   const { place, type, images } = post;
   const placeTag = place && <PlaceTag place={place} />;

@@ -18,7 +18,7 @@ import styles from './WaterfallItem.module.css';
 
 interface WaterfallItemProps {
   tile: Tile;
-  /** The post was added by a refresh just now. Its tile appears with an animation. */
+  /** Whether a refresh has just added the post. Its tile then appears with an animation. */
   isNew: boolean;
 }
 

@@ -8,7 +8,7 @@ interface Size {
 const SHORT_SIDE = 150;
 const MAX_HEIGHT = 200;
 
-/** Returns the size of a post's only photo. Very high and very wide photos are cropped. */
+/** Returns the size of a post's only photo. Very tall or very wide photos are cropped. */
 export function singlePhotoSize({ width, height }: Size, maxWidth: number): Size {
   if (width === height) return { width: SHORT_SIDE, height: SHORT_SIDE };
   const ratio = width / height;
@@ -21,7 +21,7 @@ const GAP = 1;
 /** Keeps rounding errors from moving the last photo of a row to the next row. */
 const TOLERANCE = 0.1;
 
-// The sides of squares that fill a row with two, three or four photos.
+// The side lengths of square photos, of which two, three or four fill a row.
 const HALF = 154.5;
 const THIRD = 102.67;
 const QUARTER = 76.75;
@@ -37,8 +37,8 @@ const sidesByCount: Record<number, number[]> = {
   9: Array(9).fill(THIRD),
 };
 
-/** Returns the side of each photo's square, for two to nine photos. */
+/** Returns the side length of each photo. Two to nine photos are shown as squares. */
 export const squareSides = (count: number): readonly number[] => sidesByCount[count] ?? [];
 
-/** Returns the width at which the squares wrap into rows. Four photos form two rows of two. */
+/** Returns the width of the grid. It makes four photos wrap into two rows of two. */
 export const gridWidth = (count: number) => (count === 4 ? 2 * THIRD + GAP : ROW_WIDTH) + TOLERANCE;

@@ -8,7 +8,7 @@ export interface Cover {
   height: number;
 }
 
-/** Returns the first photo of a post or the cover of its video, unless it has none that the user may see. */
+/** Returns the first photo of a post or the cover of its video, if the user may see it. */
 export function coverOf({ type, images, video }: Post, isOwnPost: boolean): Cover | undefined {
   const canSee = (url: string) => url !== '' && (isOwnPost || !isUnderReview(url));
   const [image] = images;
@@ -22,7 +22,7 @@ const COVER_WIDTH = 180;
 const MIN_COVER_HEIGHT = 125;
 const MAX_COVER_HEIGHT = 240;
 
-/** Returns the height of a cover in a tile, in design units. Very high and very wide pictures are cropped. */
+/** Returns the height of a cover in a tile, in design units. Very tall or very wide ones are cropped. */
 export function coverHeight({ width, height }: Cover): number {
   if (width === 0 || height === 0) return COVER_WIDTH;
   const fullHeight = (COVER_WIDTH * height) / width;

@@ -3,7 +3,7 @@
  * a tile, and scrolling would stutter. All widths are relative to the font size.
  */
 
-/** Matches the parts between which a line may break: a Chinese character with its punctuation, or a word. */
+/** Matches a part of a text that can't be broken: a Chinese character with its punctuation, or a word. */
 const UNBREAKABLE_PARTS = /[\u2e80-\uffef][、。，．：；！？”’）》」』…～]*\s*|[^\s\u2e80-\uffef]+\s*/gu;
 const CHINESE = /^[\u2e80-\uffef]/;
 
@@ -38,7 +38,7 @@ export function fitFontSize(
   return smallest;
 }
 
-/** Returns infinity if a part is too wide for a line. */
+/** Returns infinity if a part is wider than a line. */
 function countLines(partWidths: readonly number[], maxWidth: number): number {
   let lines = 1;
   let lineWidth = 0;

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { LikeBurst } from '@/ui_kit/motion/LikeBurst';
 
-/** The parts of React's and the browser's mouse events that a burst needs. */
+/** What `burst` needs from a mouse event, either React's or the browser's own. */
 export interface TapEvent {
   currentTarget: EventTarget | null;
   clientX: number;
@@ -15,8 +15,8 @@ interface Burst {
 }
 
 /**
- * Returns a function that shows a heart animation where the user tapped. The component renders `hearts` in a
- * positioned element with the attribute `data-card`.
+ * `burst` shows a heart animation where the user tapped. Render `hearts` in a positioned element that has the
+ * attribute `data-card`.
  */
 export function useLikeBursts(): { hearts: ReactNode[]; burst: (event: TapEvent) => void } {
   const [bursts, setBursts] = useState<readonly Burst[]>([]);

@@ -86,21 +86,21 @@ describe('the follow feed', () => {
     expect(shownIds()).toEqual([]);
   });
 
-  it('shows the posts of an unfollowed user again, without a request, when they are followed again', async () => {
+  it('restores the posts of an unfollowed user without a request when they are followed again', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.unfollow(ANN);
     void people.follow(ANN);
     expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]);
   });
 
-  it('stays without the posts of a user who was blocked and unblocked', async () => {
+  it('does not restore the posts of a blocked user when they are unblocked', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.block(ANN);
     void people.unblock(ANN);
     expect(shownIds()).toEqual([]);
   });
 
-  it('loads as soon as the server has processed the first follow, if it was empty', async () => {
+  it('is reloaded once the server has processed the first follow, if it was empty', async () => {
     const followResponse = createDeferred();
     let isFollowing = false;
     const post = makePostPublicInfo({ postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } });

@@ -13,7 +13,7 @@ import { PublicFeed } from './PublicFeed';
 export const HOT = 0;
 export const FOLLOW = 1;
 
-/** The Posts tab of the app, with a feed of all public posts and one of the people whom the user follows. */
+/** The Posts tab of the app. It has a feed of all public posts and a feed of posts by followed users. */
 export class CommunityController implements PageController {
   currentTab = HOT;
   /** Whether the hot feed is shown as a list instead of a waterfall. */
@@ -21,7 +21,8 @@ export class CommunityController implements PageController {
   readonly hot: PublicFeed;
   readonly follow: PagedList<number>;
   /**
-   * The user was away for hours, or has followed, unfollowed or blocked somebody since `follow` was loaded.
+   * True if the user has been away for hours, or has followed, unfollowed or blocked somebody since `follow`
+   * was loaded.
    */
   private isFollowStale = false;
   /** The ids of users who were unfollowed since the app started. */
@@ -100,15 +101,15 @@ export class CommunityController implements PageController {
     const { currentTab, follow } = this;
     const isStale = this.isFollowStale || follow.empty;
     if (currentTab !== FOLLOW || !follow.loaded || !isStale) return;
-    // The server needs the latest follows to select the posts.
+    // The server selects the posts by the user's follows, so it must know the latest ones.
     await mutationQueueOf(this.services).flush('follow', 'block');
     this.isFollowStale = false;
     if (!(await follow.prependNew())) this.isFollowStale = true;
   }
 
   /**
-   * Hides posts and forwards of unfollowed users at once. They stay in the list, so that they reappear in the
-   * same place if the user follows the person again.
+   * Posts and forwards of unfollowed users are hidden at once, but stay in the loaded list. If the user
+   * follows the person again, they reappear in the same place.
    */
   private isFollowed(postId: number): boolean {
     const { forward, post } = this.posts.entry(postId) ?? {};

@@ -13,7 +13,7 @@ interface PostRowsProps {
   scroller: RefObject<HTMLElement | null>;
   cardOptions?: PostCardOptions;
   hasAds?: boolean;
-  /** Other parts of the page are above the list in the same scroller. */
+  /** Whether the scroller contains other content above the list. */
   hasContentAbove?: boolean;
 }
 

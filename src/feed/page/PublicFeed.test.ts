@@ -26,9 +26,9 @@ const RETRIES_MS = 2000;
 interface FakeServer {
   /** The server's pages by cursor. Requests with other cursors fail. */
   pages: Record<number, PostPage>;
-  /** The page that the phone has cached on the last visit. */
+  /** The page that the phone has cached during the last visit. */
   cachedPage?: PostPage;
-  /** The stored cursors of the last visit: that of its last page, and that of the next one. */
+  /** The stored cursors of the cached page (`from`) and of the page after it (`last`). */
   cachedCursors?: JsonObject;
 }
 
@@ -86,7 +86,7 @@ describe('a feed', () => {
     expect(feed.more).toBe('ended');
   });
 
-  it('loads several pages at once if they are short', async () => {
+  it('loads several pages when it starts if they are short', async () => {
     const pages = { 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -110,7 +110,7 @@ describe('a feed', () => {
 });
 
 describe('a refresh', () => {
-  it('adds the newest posts on top after the last page was loaded', async () => {
+  it('adds the newest posts on top once the last page has been loaded', async () => {
     const pages = { 0: pageOf([1, 2], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -155,7 +155,7 @@ describe('a reload', () => {
     expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
   });
 
-  it('allows the feed to load further pages again after it had ended', async () => {
+  it('lets a feed that had ended load further pages again', async () => {
     const { feed } = createFeed({ pages });
     await feed.start();
     await feed.loadMore();
@@ -168,7 +168,7 @@ describe('a reload', () => {
   });
 });
 
-it('a feed that has added the newest posts on top continues at its end from the same cursor', async () => {
+it('a feed continues at its end from the same cursor after the newest posts were added on top', async () => {
   const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) };
   const { feed } = createFeed({ pages });
   await feed.start();
@@ -206,7 +206,7 @@ describe('after a restart, a feed', () => {
     expect(posts.post(2)!.like).toBe(true);
   });
 
-  it('updates the cached page even if the last visit had also loaded a page that was too short to cache', async () => {
+  it('updates the cached page even if the page after it was too short to cache', async () => {
     const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], END) };
     const { feed, restartApp } = createFeed({ pages });
     await feed.start();
@@ -226,7 +226,7 @@ describe('after a restart, a feed', () => {
 });
 
 describe('a failed request', () => {
-  it('is reported each time, so that the page retries each time', async () => {
+  it('is reported again after every failed attempt, so that the page keeps retrying', async () => {
     const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
     const { feed } = createFeed({ pages });
     await feed.start();

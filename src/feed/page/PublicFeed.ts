@@ -14,14 +14,15 @@ const MAX_REQUESTS = 3;
 /** Slightly longer than the animation of new posts. */
 const NEW_POSTS_ANIMATION_MS = 400;
 /**
- * The cached page contains the cursor of the next page. This key stores the cursor of the cached page itself.
+ * The cached page contains only the cursor of the next page. This key stores the cursor of the page itself,
+ * so that the app can request it again.
  */
 const CACHED_PAGE_CURSOR_KEY = 'public_post_list_from';
 
 interface PublicFeedOptions {
   /** Loads the page at a cursor. The cursor of the first page is 0. */
   load: (cursor: number) => Promise<PostPage | undefined>;
-  /** Stores the cursor between runs of the app. */
+  /** Keeps the cursor for the next start of the app. */
   cache?: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>;
 }
 
@@ -53,7 +54,7 @@ export class PublicFeed implements RefreshableList {
     return this.loadedIds.filter((postId) => !this.posts.isRemovedFromLists(postId));
   }
 
-  /** Only animated posts push the visible ones down. */
+  /** At the top of the list, only animated posts push the visible ones down. */
   get holdsAtTop(): boolean {
     return this.newIds.size === 0;
   }
@@ -114,7 +115,7 @@ export class PublicFeed implements RefreshableList {
     if (page.list.length === 0) return;
     runInAction(() => {
       this.show(page);
-      // Blocks `loadMore`, because revalidating replaces the list, including what `loadMore` adds.
+      // Blocks `loadMore`: revalidating replaces the whole list, so the added posts would disappear again.
       this.more = 'loading';
     });
     await this.revalidate(page);
@@ -154,7 +155,7 @@ export class PublicFeed implements RefreshableList {
       if (!page) return found.length > 0 ? found : undefined;
       this.cursor = page.last;
       found.push(...page.list);
-      // If the end of the feed brings no more posts, the loop continues with the newest ones.
+      // If the feed ends without new posts, the loop continues with the newest page.
       const isLastPage = page.last === 0;
       if (isLastPage && (isNewestPage || found.length > 0)) break;
     }

@@ -5,9 +5,7 @@ import { canBeAfter } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
-/**
- * Forwards a post to the user's own profile. The input is the id of the post, the result that of the forward.
- */
+/** Forwards a post to the user's own profile. Takes the id of the post and returns the id of the forward. */
 export const forwardSubmission: SubmissionKind<number, number> = {
   name: 'forward',
   send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,

@@ -3,7 +3,7 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { parseTimeLabel, type TimeOrLabel } from '@/app/timeLabels';
 import type { Person } from '@/people/Person';
 
-/** These fields have the same names in lists, in the details of a post, and in `Post`. */
+/** These fields have the same names in list entries, in post details and in `Post`. */
 const sharedFields = [
   'content',
   'images',
@@ -69,7 +69,6 @@ export function postFromListed(info: PostPublicInfo, known?: Post): Post {
   };
 }
 
-/** Converts the details of a post. */
 export function postFromDetail(detail: GetDetailReply, known?: Post): Post {
   return {
     ...pickSharedFields(detail),

@@ -2,8 +2,9 @@ import { retryOnReconnect } from '@/api/client/untilReachable';
 import type { PostStore } from './PostStore';
 
 /**
- * Asks the server whether posts still exist and may still be seen. For pages with copies of posts, such as
- * the cards in a chat. Each page has its own instance, which checks each post only once.
+ * Checks with the server whether posts still exist and the user may still see them. Pages that show copies of
+ * posts need this, such as a chat with post cards. Each page has its own instance, which checks each post
+ * only once.
  */
 export class PostRevalidator {
   private readonly checkedIds = new Set<number>();

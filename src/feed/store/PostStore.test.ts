@@ -134,14 +134,14 @@ describe('a like', () => {
     expect(toasts).toEqual(['不行']);
   });
 
-  it('stays when a list is loaded before the like is sent', async () => {
+  it('is not overwritten by a list that is loaded before the like is sent', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await list.refresh();
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('stays when a list that was requested before the like was sent arrives afterwards', async () => {
+  it('is not overwritten by a list that was requested before the like and arrives after it', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     const response = createDeferred<{ list: PostPublicInfo[] }>();
@@ -152,7 +152,7 @@ describe('a like', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('is replaced by the state in a list that is requested after the like was sent', async () => {
+  it('is overwritten by a list that is requested after the like was sent', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
@@ -252,7 +252,7 @@ describe('a post that the server no longer finds', () => {
   });
 });
 
-it('a new post shows no error when its details fail to load', async () => {
+it('publishing a post shows no error message if its details fail to load afterwards', async () => {
   const { posts, toasts } = await createFilledStore({ getDetail: failRequest });
   posts.addPublished(makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: OWN_ID } }));
   await vi.advanceTimersByTimeAsync(1000);
@@ -274,7 +274,7 @@ describe('the time of a post', () => {
 
   beforeEach(() => texts.use('zh'));
 
-  it('advances without a new response, for forwards as well', async () => {
+  it('advances without a new response, also on a forward', async () => {
     const { posts } = await createRecentStore();
     const shownTimes = () => ({
       post: relativeTimeText(posts.post(POST)!.releasedAt),
@@ -285,7 +285,7 @@ describe('the time of a post', () => {
     expect(shownTimes()).toEqual({ post: '1天前', forward: '1天前' });
   });
 
-  it('does not change, so that no card re-renders, when the same list arrives half a minute later', async () => {
+  it('does not change, and no card re-renders, when the same list arrives half a minute later', async () => {
     const { posts } = await createRecentStore();
     const { post, forward } = posts.entry(FORWARD)!;
     letTimePass(30_000);

@@ -32,7 +32,7 @@ export interface Published {
 }
 
 /**
- * Stores each post that the app has loaded once, by id. Lists hold only ids. A card re-renders only when its
+ * Stores a single copy of every loaded post, by id. Lists hold only ids, so a card re-renders only when its
  * own post changes. The authors are stored in `people`.
  */
 export class PostStore {
@@ -83,7 +83,7 @@ export class PostStore {
   /** Whether lists leave out a post: the user has deleted it, or its author or forwarder is hidden. */
   isRemovedFromLists(postId: number): boolean {
     const { deleted, people } = this;
-    // Usually nothing is hidden. Then lists don't have to observe each of their posts.
+    // Usually nothing is hidden. Returning early then saves lists from observing each of their posts.
     if (deleted.size + people.hidden.size === 0) return false;
     const sourceId = this.sourceIdOf(postId);
     if (deleted.has(postId) || deleted.has(sourceId)) return true;
@@ -122,7 +122,7 @@ export class PostStore {
     return checkPostVisibility(post, this.people.get(post.authorId));
   }
 
-  /** Merges a page of posts: `posts.load(FeedPost.getListByUser(userId, last))`. */
+  /** Waits for a page of posts and merges it, as in `posts.load(FeedPost.getListByUser(userId, last))`. */
   async load<Page extends { list: PostPublicInfo[] }>(
     request: Promise<Page | undefined>,
   ): Promise<Page | undefined> {

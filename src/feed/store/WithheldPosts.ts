@@ -7,14 +7,14 @@ import type { HiddenReason, Visibility } from './permissions';
 const MAX_STORED = 500;
 
 interface WithheldStorage extends PersistedValue<[postId: number, reason: HiddenReason][]> {
-  /** Removes copies of a post that the phone stores elsewhere, such as its footprint. */
+  /** Removes copies of a post that the phone stores elsewhere, such as in the browsing history. */
   removeCopies(postId: number): unknown;
 }
 
 const noStorage: WithheldStorage = { initialValue: [], save() {}, removeCopies() {} };
 
 /**
- * The posts that the user may not see according to the server, with the reasons. They are stored, because
+ * The posts that, according to the server, the user may not see, with the reasons. They are stored, because
  * cached lists and chats still contain copies of these posts, which must stay hidden when the app starts
  * without a network.
  */
@@ -22,9 +22,7 @@ export class WithheldPosts {
   /** Increases whenever a post is withheld or shown again. */
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
-  /**
-   * The logical time of the latest request whose response told whether the user may see a post, by post id.
-   */
+  /** The logical time at which the current answer about each post was requested, by post id. */
   private readonly requestedAt = new Map<number, number>();
 
   constructor(private readonly storage = noStorage) {
@@ -36,7 +34,8 @@ export class WithheldPosts {
   }
 
   /**
-   * Merges a response. `requestedAt` is the timestamp from before its request. Older responses are ignored.
+   * Merges the server's answer to a request. `requestedAt` is the logical time from before the request. The
+   * answer is ignored if a later request has already been answered.
    */
   merge(postId: number, visibility: Visibility, requestedAt: number): void {
     if (requestedAt <= (this.requestedAt.get(postId) ?? FROM_CACHE)) return;

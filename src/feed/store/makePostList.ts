@@ -4,7 +4,7 @@ import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { PostStore, Published } from './PostStore';
 
-/** A page of posts. All requests for posts return it. */
+/** A page of posts, as all requests for lists of posts return it. */
 export type PostPage = Pick<GetListByPublicReply, 'last' | 'list'>;
 
 interface PostListOptions {
@@ -19,7 +19,7 @@ interface PostListOptions {
 /** Creates a list of post ids, from the newest post to the oldest. */
 export function makePostList(posts: PostStore, options: PostListOptions): PagedList<number> {
   const { load, includes = () => true, includesPublished = () => false } = options;
-  /** How many of `posts.published` the first page already contains. The list itself adds the later ones. */
+  /** How many of `posts.published` the server's first page already includes. `select` adds the later ones. */
   const syncedCount = observable.box(0);
   return new PagedList({
     async load(cursor = 0) {

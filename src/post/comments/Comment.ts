@@ -11,10 +11,7 @@ export interface Comment
     'author' | 'content' | 'image' | 'mentions' | 'releaseTime' | 'ipRegion' | 'like' | 'likeCount'
   > {
   readonly id: number;
-  /**
-   * For replies: the author of the comment that the reply responds to. Undefined if people reply to
-   * themselves.
-   */
+  /** The user to whom this reply responds. Undefined for comments, and for replies to one's own comment. */
   readonly replyTo?: CommentAuthor;
   /** Whether the author of the post likes the comment. Undefined for replies. */
   readonly likedByAuthor?: boolean;
@@ -32,9 +29,7 @@ export function createReply({ subCommentId: id, user: author, replyUser, ...info
   return { ...info, id, author, replyTo, isDeleted: false };
 }
 
-/**
- * Returns the store that holds each loaded comment and reply once, by id. Threads and drafts hold only ids.
- */
+/** The store holds a single copy of every loaded comment and reply, by id. Threads hold only ids. */
 export const commentStoreOf = sessionScoped(
   (services) =>
     new EntityStore<number, Comment>(mutationQueueOf(services), {

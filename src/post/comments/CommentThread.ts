@@ -7,11 +7,11 @@ import { type Comment, createComment, createReply } from './Comment';
 
 interface ThreadReply {
   info: CommentInfo;
-  /** The logical time of the request that `info` comes from. */
+  /** The logical time at which `info` was requested. */
   requestedAt: number;
   /**
-   * The user's own replies from before the request. `info` contains only the first replies, so they may be
-   * missing.
+   * Replies that the user sent before the request. They may be missing from `info`, which contains only the
+   * first replies.
    */
   ownReplyIds: readonly number[];
 }

@@ -10,7 +10,7 @@ interface OwnReply {
   threadId: number;
   /** The logical time when the reply was sent. Responses to earlier requests don't contain it. */
   addedAt: number;
-  /** Milliseconds since 1970. */
+  /** Unix time in milliseconds. */
   writtenAt: number;
 }
 

@@ -25,8 +25,8 @@ import { FastReply } from '../reply/FastReply';
 setUpPostTests();
 
 /**
- * Fake methods of a server where the newest comment has these replies. As usual, a list contains only two of
- * them.
+ * Fakes a server whose newest comment has the given replies. As on the real server, the list of comments
+ * contains only two of them.
  */
 const serviceWithReplies = (replies: readonly object[]) => ({
   getCommentList: () => ({
@@ -198,7 +198,7 @@ it('a new reply stays visible with its current age, even if the server sends onl
 });
 
 describe('the button for more replies', () => {
-  it('stays after the user has deleted a loaded reply, if another one isn’t loaded', async () => {
+  it('stays when the user deletes a loaded reply while another one isn’t loaded yet', async () => {
     const { comments, list, repliesToFirst } = await openLoadedPost({
       service: serviceWithReplies(replyInfos.slice(0, 3)),
     });
@@ -227,7 +227,7 @@ describe('deleting', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1);
   });
 
-  it('a comment lowers the number of comments also by the number of its replies', async () => {
+  it('a comment also subtracts its replies from the number of comments', async () => {
     const { comments, commentIds, commentCount, commentAt } = await openLoadedPost();
     await comments.remove(commentAt(0));
     expect(commentIds()[0]).toBe(NEWEST_COMMENT_ID - 1);
@@ -260,7 +260,7 @@ describe('deleting', () => {
   });
 });
 
-describe('a like of a comment', () => {
+describe('a like on a comment', () => {
   const liked = { like: true, likeCount: 1 };
 
   it('is rolled back if the server refuses it', async () => {

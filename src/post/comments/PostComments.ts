@@ -23,7 +23,7 @@ export class PostComments {
   highlightedId?: number = undefined;
   /** The list scrolls to this comment as soon as the comment is rendered. */
   scrollTargetId?: number = undefined;
-  /** The comment from the notice while the app still searches for it. */
+  /** The comment to which a notice leads, while the app is still searching for it. */
   private searchedId?: number = undefined;
   /** Threads that are shown above all others: the user's new comments, and the one opened from a notice. */
   private topThreads: readonly CommentThread[] = [];
@@ -59,7 +59,7 @@ export class PostComments {
     return shownIds.map((id) => this.comments.get(id)!);
   }
 
-  /** Corrects the server's number by the replies that the user has written or deleted since the request. */
+  /** Adjusts the server's number for replies that the user has written or deleted since the request. */
   replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
     const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
     const deleted = replies.filter((replyId) => this.comments.get(replyId)!.isDeleted);
@@ -76,8 +76,8 @@ export class PostComments {
   }
 
   /**
-   * Loads the comments. If the user has opened a certain comment, it is moved to the top. This works only if
-   * the comment is on the first two pages or a reply to a comment on them.
+   * Loads the comments. If `commentId` is set, that comment is moved to the top. This works only if it is on
+   * the first two pages or replies to a comment there.
    */
   async start(commentId = 0): Promise<void> {
     this.searchedId = commentId;
@@ -206,7 +206,7 @@ export class PostComments {
   }
 
   private async searchInReplies(replyId: number): Promise<void> {
-    // Newer comments have higher ids, and a reply is newer than its comment. Searching the other threads as
+    // A reply is newer than its comment, and newer comments have higher ids. Searching the other threads as
     // well could load hundreds of pages.
     const threads = this.list.items.filter(({ id }) => id < replyId);
     const isNeeded = () => this.searchedId === replyId;
@@ -244,7 +244,7 @@ export class PostComments {
     if (!thread) return;
     void this.posts.loadDetail(this.postId, { silent: true });
     if (!(await this.list.refetchLoaded())) return;
-    // The refetched list still contains the thread if it exists. `topThreads` would also keep a deleted one.
+    // If the thread still exists, the refetched list contains it. `topThreads` would also keep a deleted one.
     runInAction(() => {
       this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);
     });

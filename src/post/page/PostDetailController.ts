@@ -50,7 +50,7 @@ export class PostDetailController implements PageController {
     void this.comments.start(this.props.commentId);
     return [
       ...this.panel.ready(),
-      // The server sends neither the text nor the comments of a post that the user may not see.
+      // While the user may not see a post, the server sends neither its text nor its comments.
       reaction(() => this.posts.expectedVisibility(this.props.postId), this.reloadIfVisible),
       // The server sends times as texts in the app's language.
       reaction(() => texts.language, this.refresh),
@@ -58,7 +58,7 @@ export class PostDetailController implements PageController {
     ];
   }
 
-  /** The user has opened a notice or a link to this post. What it announces may not be loaded yet. */
+  /** Called when a notice or link leads to this open page. It may be about content that isn't loaded yet. */
   onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
       this.refresh();

@@ -53,7 +53,7 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
 const SHORT_SIDE = 112;
 const MAX_LONG_SIDE = 150;
 
-/** Returns the size of a video's cover. Very high and very wide covers are cropped. */
+/** Returns the size of a video's cover. Very tall or very wide covers are cropped. */
 function coverSize(width: number, height: number) {
   const ratio = Math.max(width, height) / Math.min(width, height);
   const longSide = Math.min(SHORT_SIDE * ratio, MAX_LONG_SIDE);

@@ -34,7 +34,7 @@ export class MediaCompressor {
       abortController.abort();
       this.tasks.delete(path);
     }
-    // An error is reported when the post is published, which tries to compress the file again.
+    // Errors are ignored here. Publishing the post compresses the file again, and reports the error then.
     for (const file of files) void this.compress(file).catch(() => {});
   }
 

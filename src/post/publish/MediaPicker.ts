@@ -59,7 +59,7 @@ export class MediaPicker {
     await this.take(toggle(this.draft.media, asset, MAX_PHOTOS));
   }
 
-  /** Opens the album. Pasted or dropped `files` are added there, too. */
+  /** Opens the album. If the user has pasted or dropped `files`, they are added to it first. */
   async pickFromAlbum(files?: readonly File[]): Promise<void> {
     const { draft, services } = this;
     this.closeAlbumStrip();
@@ -88,7 +88,7 @@ export class MediaPicker {
     return this.editVideo(this.draft.media[0]!);
   }
 
-  /** Replaces a photo in the post by a cropped copy. The original stays in the gallery. */
+  /** Replaces a photo in the post with a cropped copy. The original stays in the gallery. */
   async crop(photo: GalleryAsset): Promise<void> {
     const result = await cropImageForUpload({ picture: photo });
     if (!result) return;

@@ -26,7 +26,7 @@ export class PostDraft {
   replyPerm = PostReplyPerm.UNLIMITED;
   freeDownload = true;
   hiddenInMap = false;
-  // The publisher sets these fields in the stored draft. The form only has to keep them.
+  // `PostPublisher` sets these fields in the stored draft. The form only preserves them.
   private arrived?: StoredPostDraft['arrived'] = undefined;
   private sent?: StoredPostDraft = undefined;
 
@@ -101,7 +101,7 @@ export class PostDraft {
   }
 
   /**
-   * Restores a stored draft. `media` are those of its photos and videos that are still on the phone. The
+   * Restores a stored draft. `media` contains its photos and videos that are still on the phone. The
    * place of a check-in isn't restored, because it depends on where the publish page was opened.
    */
   restore(stored: StoredPostDraft, media: readonly GalleryAsset[]): void {

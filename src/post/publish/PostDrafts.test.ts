@@ -55,7 +55,7 @@ describe('a restored draft with a video', () => {
     return { ...app, trimmedVideo };
   }
 
-  it('is restored completely again after the user has removed its video and its text', async () => {
+  it('returns with its video and text on the next visit after the user has only emptied it', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { page, draft, leave } = await openPage();
     page.media.remove(draft.media[0]!);
@@ -68,12 +68,12 @@ describe('a restored draft with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('is not a check-in any more unless the page is opened from a place', async () => {
+  it('is no longer a check-in unless the page is opened from a place', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });
 
-  it('takes its trimmed video and cover with it when the user discards it', async () => {
+  it('is deleted together with its trimmed video and cover when the user discards it', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { files } = services.device;
     const findTrimmedFiles = () =>

@@ -9,11 +9,11 @@ import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
 /** An unpublished post as it is stored on the phone. */
 export interface StoredPostDraft {
-  /** When the user started the post, in ms. */
+  /** When the user started the post, as a Unix time in milliseconds. */
   id: number;
   text: string;
   mentions: Mentions;
-  /** Photos in order, or one video, by their paths in the gallery. */
+  /** The gallery paths of the photos, in order, or of one video. */
   media: LocalPath[];
   video?: StoredVideo;
   place?: PickedLocation;
@@ -22,16 +22,16 @@ export interface StoredPostDraft {
   freeDownload: boolean;
   hiddenInMap: boolean;
   clubId?: number;
-  /** Files that are already uploaded: their paths on the server by their local paths. */
+  /** The paths of uploaded files on the server, by their paths on the phone. */
   arrived?: Record<string, string>;
-  /** The version that was sent without getting an answer. It may have been published. */
+  /** The version that was sent last, if the server didn't answer. It may have been published. */
   sent?: StoredPostDraft;
 }
 
 /**
- * Returns the place that the author has chosen. Without a choice, a submitted draft contains only their
- * position, which may be outdated at the next attempt. A hidden location has neither an address nor a
- * position.
+ * Returns the place that the author has chosen. If they chose none, a submitted draft contains only their
+ * position, which may be outdated at the next attempt. If they have hidden their location, the place has
+ * neither an address nor a position.
  */
 export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLocation | undefined {
   const isPositionOnly = place !== undefined && !place.address && place.latitude !== 0;

@@ -57,8 +57,8 @@ export class PostPublisher {
   }
 
   /**
-   * Uploads the files of a post, then publishes it. Resolves to undefined if that fails, after the user was
-   * told why. Throws a `ConnectError` if the server doesn't answer.
+   * Uploads the files of a post, then publishes it. If that fails, shows the reason and resolves to
+   * undefined. Throws a `ConnectError` if the server doesn't answer.
    */
   async send(id: number): Promise<PostPublicInfo | undefined> {
     const job = this.jobs.get(id) ?? (await this.restoreJob(id));
@@ -138,7 +138,7 @@ export class PostPublisher {
   }
 
   onAbandoned(id: number): void {
-    // Without a draft the post was published, but the app was closed before it could remove the submission.
+    // If there is no draft, the post was published, but the app was closed before it removed the submission.
     if (this.drafts.find(id)) showPublishError('postKeptAsDraft');
   }
 

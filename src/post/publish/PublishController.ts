@@ -47,9 +47,7 @@ export class PublishController implements PageController {
    * the post, the restored draft still needs its files.
    */
   private readonly usedFiles = new Set<LocalPath>();
-  /**
-   * The post was submitted, saved or discarded, and the page is about to close. It saves nothing any more.
-   */
+  /** Whether the post was submitted, saved or discarded. The page is about to close and must not save it. */
   private isFinished = false;
 
   constructor(
@@ -81,7 +79,7 @@ export class PublishController implements PageController {
     ];
   }
 
-  /** The page was opened again from another place, or not from a place. The check-in moves there. */
+  /** Called when the open page is opened again, from another place or without one. The check-in follows. */
   onReopen({ clubId: placeId }: PageProps<'/community_publish'>): void {
     this.draft.checkInPlaceId = placeId;
   }
@@ -153,7 +151,7 @@ export class PublishController implements PageController {
     this.page.close();
   }
 
-  /** Returns whether the post can be submitted. If a ban or a blocked word prevents it, the user is told. */
+  /** Returns whether the post can be submitted. If a ban or a blocked word prevents it, shows the reason. */
   private async checkPost(): Promise<boolean> {
     const { draft, media } = this;
     await media.pendingSelection;

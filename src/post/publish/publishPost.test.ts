@@ -92,7 +92,7 @@ describe('publishing a post', () => {
 });
 
 describe('a post whose upload fails', () => {
-  it('is uploaded again after a delay, because phones interrupt uploads when they switch networks', async () => {
+  it('is uploaded again after a delay', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
@@ -182,7 +182,7 @@ describe('a post that gets no answer from the server', () => {
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
   });
 
-  it('is not published again from the open draft when the app has found it on the server', async () => {
+  it('is not published again from the open draft once the app has found it on the server', async () => {
     const { services, server, openPage } = await publishWithoutAnswer();
     const { page, close } = await openPage();
     server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
@@ -247,7 +247,7 @@ describe('a post with a video whose compressor fails to load', () => {
     return { ...app, trimmedVideo, originalPath: draft.media[0]!.path };
   }
 
-  it('shows a network error, not an unreadable file, and is saved as a draft', async () => {
+  it('is saved as a draft, with a message that blames the network instead of the file', async () => {
     const { services, originalPath } = await publishVideo();
     expect(overlay.toast?.text).toContain('请检查网络');
     expect(postDraftsOf(services).latest?.media).toEqual([originalPath]);

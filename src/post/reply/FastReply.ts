@@ -33,10 +33,10 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // The user has confirmed that leaving the page discards the text. A session that ends keeps it.
+      // Leaving the page discards the text, which the user has confirmed. An expired session keeps it.
       () => services.currentUser.token && draft.input.reset(),
       ...draft.ready(),
-      // Restores a text that an older version of the app has stored in another format.
+      // Older versions of the app stored the text in another format.
       autosaveText(services, key, () => '', this.write),
     ];
   }

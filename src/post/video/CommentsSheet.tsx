@@ -12,7 +12,7 @@ import type { VideoPostController } from './VideoPostController';
 const MIN_OPEN_SHARE = 0.6;
 /** In pixels per second. A faster downward swipe closes the sheet. */
 const CLOSING_SPEED = 700;
-/** Above the open sheet, the video always shrinks at least to this share of its size. */
+/** While the sheet is open, the video is never larger than this share of its normal size. */
 const MAX_VIDEO_SCALE = 0.95;
 
 interface CommentsSheetProps {
@@ -50,8 +50,8 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
 });
 
 /**
- * Moves the sheet so that a share of it from 0 to 1 is visible, and the video into the space above it. A
- * dragged sheet moves without a transition.
+ * Moves the sheet until the given share of it is visible, from 0 to 1, and the video into the space above it.
+ * While the user drags the sheet, it moves without a transition.
  */
 function moveSheet(sheet: HTMLElement, stage: HTMLElement, openShare: number, isDragged = false): void {
   const transition = isDragged ? 'none' : '';
@@ -72,7 +72,7 @@ function stageTransform(sheet: HTMLElement, stage: HTMLElement, openShare: numbe
   return `translateY(${openShare * openOffset}px) scale(${scale})`;
 }
 
-/** The page's header has a padding as high as the phone's status bar. */
+/** Measures the phone's status bar by the padding of the page's header, which has the same height. */
 function statusBarHeight(sheet: HTMLElement): number {
   const header = sheet.parentElement!.querySelector('header')!;
   return Number.parseFloat(getComputedStyle(header).paddingTop);

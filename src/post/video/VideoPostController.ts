@@ -10,7 +10,7 @@ export class VideoPostController implements PageController {
   readonly detail: PostDetailController;
   readonly playback: Playback;
   areCommentsOpen = false;
-  /** The post's whole text is shown over the video, which is darkened meanwhile. */
+  /** Whether the post's whole text is shown over the video, which is darkened meanwhile. */
   isTextExpanded = false;
 
   constructor(services: Services, props: PageProps<'/community_post_video'>) {

@@ -100,7 +100,7 @@ const MIN_HEIGHT = 190;
 const MAX_HEIGHT = 738;
 
 /**
- * Returns the height of a video that is as wide as the screen. Very high and very wide videos are cropped.
+ * Returns the height of a video that is as wide as the screen. Very tall or very wide videos are cropped.
  */
 function videoHeight(width: number, height: number): number {
   if (width === 0) return MAX_HEIGHT;

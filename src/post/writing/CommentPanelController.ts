@@ -122,7 +122,7 @@ export class CommentPanelController {
   }
 
   async send(): Promise<void> {
-    // The user has confirmed `replyTo`, so `hide` must not reset it, even if sending fails.
+    // By sending, the user confirms `replyTo`. `hide` must not reset it then, even if sending fails.
     this.draftAtOpening = undefined;
     if (this.draft.isEmpty || (await this.isBanned())) return;
     const word = findBlockedWord(this.draft.input.textWithoutMentions);

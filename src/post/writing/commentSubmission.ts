@@ -85,7 +85,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
     const sentDraft: StoredCommentDraft = JSON.parse(draft.text);
     const { answered } = sentDraft;
     const isAnsweredDeleted = answered && commentStoreOf(services).get(answered.id)?.isDeleted;
-    // The draft becomes a comment on the post.
+    // Nobody can reply to a deleted comment, so the draft becomes a comment on the post.
     if (isAnsweredDeleted) delete sentDraft.answered;
     return restoreDraft(services.store, draft, sentDraft);
   },
@@ -101,9 +101,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   onAbandoned: () => showToast(t('commentUnsent')),
 };
 
-/**
- * Stores the draft of an unsent comment again. What the user has typed in the meantime is added to its text.
- */
+/** Restores the draft of an unsent comment, and appends the text that the user has typed in the meantime. */
 function restoreDraft(
   store: Services['store'],
   { key, text: sentText }: DraftBackup,
