@@ -6,6 +6,7 @@ import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/us
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
+import type { ImClient } from '@/im/client/ImClient';
 import { ChannelType, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ImageContent } from '@/im/contents';
 import { eventually, PhoneStorage, type TestApp } from '@/im/service/testWorld';
@@ -94,6 +95,16 @@ describe('Composer', () => {
     await eventually(() =>
       expect(messages.all.map(({ body, messageSeq }) => ({ text: textOf(body), messageSeq }))).toEqual(sent),
     );
+  });
+
+  it('sends a text after another window has closed the database', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.history.noMore).toBe(true));
+    const { client } = app.im as unknown as { client: ImClient };
+    await client.database.currentDb!.close();
+    await send(chat, 'hello');
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   });
 
   it('sends a text that was written offline when the network returns', async () => {
