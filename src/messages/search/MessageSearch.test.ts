@@ -103,6 +103,24 @@ describe('MessageSearch', () => {
     });
   });
 
+  it('shows the first chats while it still searches for others', async () => {
+    vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
+    await receive('山路');
+    const hits = await app.im.messages.search('山');
+    const finished = createDeferred<typeof hits>();
+    const findChats = vi.spyOn(app.im.messages, 'search').mockReturnValue(finished.promise);
+    const searching = searchFor('山');
+    await eventually(() => expect(findChats).toHaveBeenCalled());
+    const [[, showFirst]] = findChats.mock.calls as [Parameters<typeof app.im.messages.search>];
+    showFirst!([]);
+    expect(foundTexts()).toBeUndefined();
+    showFirst!(hits);
+    expect(foundTexts()).toEqual(['山路']);
+    finished.resolve([]);
+    await searching;
+    expect(foundTexts()).toEqual([]);
+  });
+
   it('removes a message from the results when it is deleted', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
     await receive('山路');

@@ -17,7 +17,9 @@ const PEOPLE_PER_PAGE = 15;
 /** Searches for a keyword in all messages on the phone, and in the names of all people on the server. */
 export class MessageSearch implements PageController {
   text = '';
-  readonly chats = new DebouncedSearch((keyword: string) => this.findChats(keyword));
+  readonly chats = new DebouncedSearch<string, readonly MessageSearchHit[]>((keyword, showFirst) =>
+    this.findChats(keyword, showFirst),
+  );
   readonly people = new DebouncedSearch((keyword: string) => this.findPeople(keyword));
 
   constructor(private readonly services: Services) {
@@ -79,14 +81,27 @@ export class MessageSearch implements PageController {
     return chats.query === people.query && chats.results.length === 0 && people.results.empty;
   }
 
-  private async findChats(keyword: string): Promise<readonly MessageSearchHit[] | undefined> {
+  private async findChats(
+    keyword: string,
+    showFirst: (hits: readonly MessageSearchHit[]) => void,
+  ): Promise<readonly MessageSearchHit[] | undefined> {
     const im = imOf(this.services);
     if (!(await im.untilStoreOpen())) return undefined;
-    const results = await im.messages.search(keyword);
-    const people = results.map(({ channel }) => channel).filter(isWithPerson);
-    // Show the results immediately, even if the names of the people are still loading.
-    im.users.load(people.map(({ channelId }) => channelId)).catch(this.services.reportError);
-    return results;
+    const hits = await im.messages.search(keyword, (firstHits) => {
+      // An empty list would tell the user that there are no results.
+      if (firstHits.length === 0) return;
+      this.loadNames(firstHits);
+      showFirst(firstHits);
+    });
+    this.loadNames(hits);
+    return hits;
+  }
+
+  /** The results are shown immediately, even if the names of the people are still loading. */
+  private loadNames(hits: readonly MessageSearchHit[]): void {
+    const people = hits.map(({ channel }) => channel).filter(isWithPerson);
+    const { users } = imOf(this.services);
+    users.load(people.map(({ channelId }) => channelId)).catch(this.services.reportError);
   }
 
   private async findPeople(keyword: string): Promise<PagedList<UserInfo> | undefined> {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { action, makeAutoObservable, runInAction } from 'mobx';
 
 /** Searches while the user types, or immediately on request. Ignores the results of outdated searches. */
 export class DebouncedSearch<Query, Results> {
@@ -10,8 +10,14 @@ export class DebouncedSearch<Query, Results> {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
-    /** Resolves to undefined if the server doesn't respond. */
-    private readonly find: (query: Query) => Promise<Results | undefined>,
+    /**
+     * Resolves to undefined if the server doesn't respond. A search that takes long can pass its first results
+     * to `showFirst`.
+     */
+    private readonly find: (
+      query: Query,
+      showFirst: (results: Results) => void,
+    ) => Promise<Results | undefined>,
     private readonly delayMs = 1000,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -28,7 +34,10 @@ export class DebouncedSearch<Query, Results> {
   /** Resolves to false if another search has started in the meantime. */
   async search(query: Query): Promise<boolean> {
     this.begin(query);
-    const results = await this.find(query);
+    const showFirst = (results: Results) => {
+      if (query === this.latestQuery) this.found = { query, results };
+    };
+    const results = await this.find(query, action(showFirst));
     if (query !== this.latestQuery) return false;
     runInAction(() => {
       this.isSearching = false;

@@ -135,6 +135,17 @@ describe('the first sync', () => {
     await restartAfterSync();
     expect(await im.messages.search('message 1')).toHaveLength(CHAT_COUNT);
   });
+
+  it('lets a search show its first results before all histories are stored', async () => {
+    await restartAfterSync();
+    // So much time passes that the database stores only one history per call.
+    let now = 0;
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
+    const showFirst = vi.fn();
+    await im.messages.search('message 1', showFirst);
+    clock.mockRestore();
+    expect(showFirst.mock.calls).toMatchObject([[[{ searchableWord: '' }]]]);
+  });
 });
 
 it('marking an unread conversation as read refreshes it once', async () => {

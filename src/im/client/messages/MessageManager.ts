@@ -35,7 +35,6 @@ export class MessageManager {
   private readonly outbox: Outbox;
   /** Increases whenever the user clears a chat, so that replies from before can be ignored. */
   private clearings = 0;
-  private historiesStored: Promise<void> = Promise.resolve();
 
   constructor(private readonly context: ManagerContext) {
     this.results = new SendResults(context);
@@ -116,22 +115,28 @@ export class MessageManager {
    */
   storeHistories(): Promise<void> {
     const { database, ports } = this.context;
-    const storeAll = async () => {
+    return logFailure(ports.log, 'Storing histories failed: ', async () => {
       while (await database.call('unpackHistories'));
-    };
-    this.historiesStored = this.historiesStored.then(() =>
-      logFailure(ports.log, 'Storing histories failed: ', storeAll),
-    );
-    return this.historiesStored;
+    });
   }
 
   /**
    * Returns at most 100 chats with matching messages, newest first. Right after the first login on a phone,
-   * waits until all histories are stored.
+   * not all histories are stored yet. Then `showFirst` gets the results so far, and the search waits for the
+   * other histories.
    */
-  async search(keyword: string): Promise<MessageSearchHit[]> {
-    await this.storeHistories();
-    return (await this.context.database.call('search', keyword)) ?? [];
+  async search(
+    keyword: string,
+    showFirst?: (hits: readonly MessageSearchHit[]) => void,
+  ): Promise<readonly MessageSearchHit[]> {
+    const { database } = this.context;
+    const find = async () => (await database.call('search', keyword)) ?? [];
+    const areHistoriesMissing = await database.call('unpackHistories');
+    if (areHistoriesMissing) {
+      showFirst?.(await find());
+      await this.storeHistories();
+    }
+    return find();
   }
 
   /** Changes the content of a stored message, for example after an upload. */

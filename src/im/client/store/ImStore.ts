@@ -75,12 +75,12 @@ export class ImStore {
     return this.inbox.saveConversations(infos);
   }
 
-  /** Stores histories for a short time, so that other calls can run. Returns false if none is left. */
+  /** Stores histories for a short time, so that other calls can run. Returns false once none is left. */
   unpackHistories(): boolean {
     const end = performance.now() + UNPACKING_MS;
     for (let channel = this.packed.next(); channel; channel = this.packed.next()) {
-      if (performance.now() > end) return true;
       this.inbox.unpackHistory(channel);
+      if (performance.now() > end) return true;
     }
     return false;
   }

@@ -48,11 +48,10 @@ export class Inbox {
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
     arrivals.isBeforeSync = !this.conversations.hasSynced();
-    const hasPackedHistories = this.packed.next() !== undefined;
     for (const packet of packets) {
       const message = this.withOrderSeq(messageFromPacket(packet, this.uid));
       // The history may already contain this message. It would be counted and announced twice.
-      if (hasPackedHistories) this.unpackHistory(message);
+      this.unpackHistory(message);
       if (message.type === CmdContent.type)
         arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
       else if (message.isDeleted) continue;
