@@ -188,6 +188,30 @@ describe('sendMessage', () => {
     expect(await stored()).toEqual([]);
   });
 
+  it('never sends a message that is deleted while the database stores the one before it', async () => {
+    const messages: MessageRecord[] = [];
+    im.events.messageStored.add('test', (message) => messages.push(message));
+    await im.database.closeImDatabase();
+    for (const _ of [1, 2]) await im.messages.sendMessage(hello, chat);
+    await im.database.openImDatabase();
+    const resuming = im.messages.resumeSending();
+    await im.messages.deleteWithClientMsgNo(messages[1]!.clientMsgNo);
+    await resuming;
+    expect(await stored()).toMatchObject([{ clientMsgNo: messages[0]!.clientMsgNo }]);
+  });
+
+  it('keeps the draft from an earlier run if a text is sent before the database opens', async () => {
+    await im.channels.saveChannel(chat);
+    await im.channels.updateChannelExtra(chat, { draftText: 'half a sent' });
+    await im.database.closeImDatabase();
+    await im.messages.sendMessage(hello, chat, true);
+    await im.database.openImDatabase();
+    await im.messages.resumeSending();
+    expect(await im.channels.getChannel(chat)).toMatchObject({ extra: { draftText: 'half a sent' } });
+    await im.messages.sendMessage(hello, chat, true);
+    expect(await im.channels.getChannel(chat)).toMatchObject({ extra: null });
+  });
+
   it('sends unsent messages after a restart of the app', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
     void send(photo);

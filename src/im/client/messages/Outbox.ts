@@ -71,10 +71,12 @@ export class Outbox {
     const { uid } = options();
     if (uid === '') throw new Error('IM account is not ready');
     const message = this.newMessage(content, channel, uid);
-    const entry: LogEntry = [message, wasDraft];
-    this.log.add(entry);
     const store = database.currentDb;
-    if (!store || store !== this.readyStore) {
+    const isStoreReady = store !== undefined && store === this.readyStore;
+    // A draft that is in the database before it opens is an older one, which the user hasn't seen yet.
+    const entry: LogEntry = [message, wasDraft && isStoreReady];
+    this.log.add(entry);
+    if (!isStoreReady) {
       // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a number from the server.
       this.lastLoggedOrderSeq += 2;
       events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
@@ -107,7 +109,8 @@ export class Outbox {
     const { uid } = options();
     const store = database.currentDb;
     if (!store) return;
-    for (const entry of this.log.entriesOf(uid)) {
+    // Reads the log again for each message, because the user can delete messages from it in the meantime.
+    for (let [entry] = this.log.entriesOf(uid); entry; [entry] = this.log.entriesOf(uid)) {
       const [{ clientMsgNo }] = entry;
       // This fails if the app was killed after the message was stored, but before it was removed from the
       // log.
