@@ -1,5 +1,5 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
-import { FROM_CACHE } from '@/app/sync/logicalClock';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import type { MutationQueue } from '@/app/sync/MutationQueue';
 import { serverNow } from '@/device/serverClock';
 import type { ImClient } from '@/im/client/ImClient';
@@ -22,8 +22,8 @@ const MAX_ECHO_DELAY_MS = 10_000;
 export class ChatMutations {
   /** When the server confirmed that a chat was read on this device, by `channelId`. */
   private readonly readConfirmedAt = new Map<string, number>();
-  /** When the user last marked all chats as read, in ms since 1970. */
-  private allReadAt = 0;
+  /** When the user last marked all chats as read: by the logical clock, and in ms since 1970. */
+  private allRead = { timestamp: 0, timeMs: 0 };
 
   constructor(
     private readonly mutationQueue: MutationQueue,
@@ -82,7 +82,7 @@ export class ChatMutations {
 
   /** Marks the chats as read, and also those that a running sync will bring. */
   markAllRead(chats: readonly ConversationRecord[], reader: string): void {
-    this.allReadAt = serverNow();
+    this.allRead = { timestamp: nextTimestamp(), timeMs: serverNow() };
     for (const chat of chats) void this.markRead(chat, chat.lastMsgSeq, reader);
   }
 
@@ -109,8 +109,9 @@ export class ChatMutations {
   /** A chat in a sync reply, with everything that the user has done to it since the request. */
   reconcileSync(info: ConversationInfo, requestedAt: number, reader: string): ConversationInfo {
     const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages, timestamp } = info;
-    if (unread > 0 && Number(timestamp) * 1000 <= this.allReadAt)
-      void this.markRead(info, lastMsgSeq, reader);
+    const wasReadMeanwhile =
+      requestedAt < this.allRead.timestamp && Number(timestamp) * 1000 <= this.allRead.timeMs;
+    if (unread > 0 && wasReadMeanwhile) void this.markRead(info, lastMsgSeq, reader);
     const reading = this.mutationQueue.reconcile('read', channelId, undefined, requestedAt);
     const isRead = reading && reading.newestSeq >= lastMsgSeq;
     const clearedTo = Math.max(

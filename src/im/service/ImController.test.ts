@@ -305,6 +305,20 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   },
 );
 
+it('marking all chats as read offline leaves messages unread that the phone does not have yet', async () => {
+  const app = await world.startApp(ann);
+  world.say(ben, ann, 'hello');
+  await eventually(() => expect(app.im.totalUnread).toBe(1));
+  await app.im.connection.disconnect(false);
+  world.say(ben, ann, 'are you there?');
+  await app.im.markAllRead(await app.im.conversations.getAll());
+  await eventually(() => expect(app.im.totalUnread).toBe(0));
+  const { syncCount } = app.im;
+  await app.im.ensureStarted();
+  await eventually(() => expect(app.im.syncCount).toBeGreaterThan(syncCount));
+  expect(await listOf(app)).toEqual([[ben.uid, 'are you there?', 1]]);
+});
+
 it('opening an empty chat offline does not mark messages as read that arrive in the meantime', async () => {
   const app = await world.startApp(ann);
   app.network.fault = 'offline';
