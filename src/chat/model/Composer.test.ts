@@ -100,11 +100,11 @@ describe('Composer', () => {
   it('sends a text after another window has closed the database', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
-    await eventually(() => expect(chat.history.noMore).toBe(true));
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
     const { client } = app.im as unknown as { client: ImClient };
     await client.database.currentDb!.close();
     await send(chat, 'hello');
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    await newestHasStatus(chat, MessageStatus.sent);
   });
 
   it('sends a text that was written offline when the network returns', async () => {
