@@ -285,7 +285,7 @@ async function publishWithoutReply(fault: NetworkFault) {
     const { signal } = new AbortController();
     const page = new PublishController(services, signal, undefined, {
       close() {},
-      askToSave: async () => 'discard',
+      confirmLeave: async () => 'discard',
     });
     page.ready();
     await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));

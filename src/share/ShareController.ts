@@ -62,7 +62,7 @@ export class ShareController implements PageController {
     return this.recipientIds.has(userId);
   }
 
-  /** Sends the card after a confirmation. */
+  /** Sends the card to a person after the user has confirmed it. */
   async sendTo(user: Person): Promise<void> {
     if (this.isSentTo(user)) return;
     const name = user.alias || user.nickname;

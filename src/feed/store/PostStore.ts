@@ -68,7 +68,7 @@ export class PostStore {
     return this.posts.get(postId);
   }
 
-  /** Returns what a list shows for the id of a post or forward. */
+  /** Returns the post or forward with this id, as lists show it. */
   entry(postId: number): PostEntry | undefined {
     const forward = this.forwards.get(postId);
     const post = this.posts.get(this.sourceIdOf(postId));

@@ -8,7 +8,7 @@ import type { Comment } from './Comment';
 interface OwnReply {
   id: number;
   threadId: number;
-  /** The logical time when the reply was sent. Responses to earlier requests don't contain it. */
+  /** The logical time when the reply was sent. Responses to earlier requests don't contain the reply. */
   addedAt: number;
   /** Unix time in milliseconds. */
   writtenAt: number;
@@ -39,8 +39,8 @@ export class OwnReplies {
   }
 
   /**
-   * Updates texts such as "5 min ago". A refresh doesn't do this for all replies, because the server sends
-   * only the first ones with each comment.
+   * Updates relative times such as "5 min ago". A refresh may not include these replies, because the server
+   * sends only the first ones with each comment.
    */
   updateTimes(threadId: number): void {
     for (const { id, writtenAt } of this.in(threadId))

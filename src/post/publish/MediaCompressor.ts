@@ -75,7 +75,7 @@ export class MediaCompressor {
   ): Promise<Blob> {
     const file = await this.services.device.files.find(path);
     signal.throwIfAborted();
-    if (!file) throw new Error('The file has left the phone');
+    if (!file) throw new Error('The file is no longer on the phone');
     if (kind === 'video') return compressVideoToSize(file, MAX_VIDEO_MEGABYTES, { signal, onProgress });
     return compressForUpload(file, kind);
   }

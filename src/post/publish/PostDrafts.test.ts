@@ -55,7 +55,7 @@ describe('a restored draft with a video', () => {
     return { ...app, trimmedVideo };
   }
 
-  it('returns with its video and text on the next visit after the user has only emptied it', async () => {
+  it('is still complete on the next visit if the user removes its video and text', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { page, draft, leave } = await openPage();
     page.media.remove(draft.media[0]!);

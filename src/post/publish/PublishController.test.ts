@@ -90,7 +90,7 @@ describe('a user who is banned from publishing', () => {
   it('sees no notice if they have left the page before the server answers', async () => {
     const { services } = await startPublishing({ bans });
     const closing = new AbortController();
-    const links = { close: vi.fn(), askToSave: async () => undefined };
+    const links = { close: vi.fn(), confirmLeave: async () => undefined };
     new PublishController(services, closing.signal, undefined, links).ready();
     closing.abort();
     await vi.advanceTimersByTimeAsync(1000);

@@ -29,8 +29,8 @@ export type LeaveChoice = 'save' | 'discard';
 
 interface PageLinks {
   close: () => void;
-  /** Asks the user what to do with the post. Resolves to undefined if they want to stay on the page. */
-  askToSave: () => Promise<LeaveChoice | undefined>;
+  /** Lets the user choose what to do with the post. Resolves to undefined if they stay on the page. */
+  confirmLeave: () => Promise<LeaveChoice | undefined>;
 }
 
 /** The page for writing a post. Submitting closes it at once, and the upload continues in the background. */
@@ -107,7 +107,7 @@ export class PublishController implements PageController {
   /** Runs when the user taps the back arrow or the phone's back button. */
   async leave(): Promise<void> {
     if (this.draft.isEmpty) return this.leaveEmpty();
-    const choice = await this.page.askToSave();
+    const choice = await this.page.confirmLeave();
     if (choice === 'save') await this.saveAndClose();
     if (choice === 'discard') await this.discardAndClose();
   }

@@ -16,14 +16,14 @@ import { ChosenPhotos } from './ChosenPhotos';
 import { ChosenVideo } from './ChosenVideo';
 import { PublishController } from './PublishController';
 import styles from './PublishPage.module.css';
-import { askToSave, chooseVisibility, openPublishSettings, visibilityLabels } from './publishSheets';
+import { chooseVisibility, confirmLeave, openPublishSettings, visibilityLabels } from './publishSheets';
 
 const LINES = 8;
 
 export default observer(function PublishPage({ clubId: placeId }: PageProps<'/community_publish'>) {
   const close = useClose();
   const page = usePageController(
-    (services, signal) => new PublishController(services, signal, placeId, { close, askToSave }),
+    (services, signal) => new PublishController(services, signal, placeId, { close, confirmLeave }),
   );
   const { draft, media } = page;
   useLeaveHandler(page.leave);

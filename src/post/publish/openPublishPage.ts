@@ -90,7 +90,7 @@ async function openPage(services: Services, { placeId, leaveChoice }: PageOption
     return [];
   });
   const close = vi.fn(() => page.close());
-  const links = { close, askToSave: async () => leaveChoice };
+  const links = { close, confirmLeave: async () => leaveChoice };
   const page = new PublishController(services, new AbortController().signal, placeId, links);
   const disposers = page.ready();
   await draftRestored.promise;

@@ -182,7 +182,7 @@ describe('a post that gets no answer from the server', () => {
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
   });
 
-  it('is not published again from the open draft once the app has found it on the server', async () => {
+  it('is not published twice if the user submits it again after the app has found it online', async () => {
     const { services, server, openPage } = await publishWithoutAnswer();
     const { page, close } = await openPage();
     server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });

@@ -26,14 +26,14 @@ const replyLabels: Record<PostReplyPerm, TextKey> = {
   [PostReplyPerm.FOR_SELF]: 'commentsFromMe',
 };
 
-/** Lets the user choose who can see the post. The sheet closes after a change, which the page then shows. */
+/** Lets the user choose who can see the post. The sheet closes after a change, because the page shows it. */
 export const chooseVisibility = (draft: PostDraft) =>
   showRoundedBottomSheet(<VisibilitySheet draft={draft} />);
 
 export const openPublishSettings = (draft: PostDraft) =>
   showRoundedBottomSheet(<SettingsSheet draft={draft} />);
 
-export const askToSave = () => showRoundedBottomSheet<LeaveChoice>(<SaveSheet />);
+export const confirmLeave = () => showRoundedBottomSheet<LeaveChoice>(<SaveSheet />);
 
 interface SheetProps {
   draft: PostDraft;

@@ -33,7 +33,7 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // Leaving the page discards the text, which the user has confirmed. An expired session keeps it.
+      // The user has confirmed that leaving the page discards the text. If the session has expired, keep it.
       () => services.currentUser.token && draft.input.reset(),
       ...draft.ready(),
       // Older versions of the app stored the text in another format.

@@ -92,8 +92,8 @@ function closeOnDrag(sheet: HTMLElement, stage: HTMLElement, page: VideoPostCont
 }
 
 /**
- * Returns whether an element or one of its ancestors in the sheet is scrolled down. A drag then scrolls it
- * up.
+ * Returns whether an element or one of its ancestors in the sheet is scrolled down. A downward drag then
+ * scrolls the content instead of closing the sheet.
  */
 function isScrolled(target: Element, sheet: Element): boolean {
   for (let part: Element | null = target; part && part !== sheet; part = part.parentElement)

@@ -131,7 +131,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(panel.draft.isEmpty).toBe(true);
   });
 
-  it('can be sent as a comment on the post from the page for quick replies', async () => {
+  it('can be sent as a comment on the post, also from the page for quick replies', async () => {
     const { services } = await openLoadedPost({ service: { publish } });
     const onSent = vi.fn();
     const quickReply = new FastReply(services, POST_ID, 143, onSent);

@@ -29,7 +29,7 @@ export class CommentDraft {
   replyTo?: ReplyTarget = undefined;
   /** The path of the image on the server, once it is uploaded. */
   private uploadedPath?: string = undefined;
-  /** The stored draft as it was last read or written here, so that `restore` ignores the draft's own writes. */
+  /** The stored draft as it was last read or written here. Lets `restore` ignore the draft's own writes. */
   private lastSnapshot = '';
 
   constructor(

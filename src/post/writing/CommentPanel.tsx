@@ -11,7 +11,7 @@ import styles from './CommentPanel.module.css';
 import type { CommentPanelController } from './CommentPanelController';
 import { useTallAttribute } from './useTallAttribute';
 
-/** From this number on, the panel shows how many characters are left. */
+/** The panel shows how many characters are left once there are no more than this. */
 const COUNTDOWN_START = 20;
 
 /** The panel for writing a comment. It is at the bottom of the page, right above the keyboard. */

@@ -118,7 +118,7 @@ function restoreDraft(
   return store.setString(key, JSON.stringify(restored));
 }
 
-/** Yields the comments since a time. The server lists the newest ones first. */
+/** Yields the comments since a time. The server lists the newest first, so an older one ends the search. */
 async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
   for await (const comment of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (!canBeAfter(comment.releaseTime, since)) return;
