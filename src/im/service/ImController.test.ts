@@ -316,7 +316,7 @@ it('marking all chats as read offline leaves messages unread that the phone does
   const { syncCount } = app.im;
   await app.im.ensureStarted();
   await eventually(() => expect(app.im.syncCount).toBeGreaterThan(syncCount));
-  expect(await listOf(app)).toEqual([[ben.uid, 'are you there?', 1]]);
+  expect(await listOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
 });
 
 it('opening an empty chat offline does not mark messages as read that arrive in the meantime', async () => {
