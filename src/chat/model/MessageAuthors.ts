@@ -9,7 +9,7 @@ import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
 
 /** The author of a message, as shown next to it. */
-export interface MessageAuthor {
+interface MessageAuthor {
   /** 0 if the author has no profile page. */
   userId: number;
   avatar: string;

@@ -9,7 +9,7 @@ import type { ChatModel } from '../model/ChatModel';
 import styles from './ChatSettingsPage.module.css';
 import { confirmBlock } from './confirmBlock';
 
-export interface ChatSettingsOptions {
+interface ChatSettingsOptions {
   chat: ChatModel;
 }
 

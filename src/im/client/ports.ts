@@ -16,7 +16,7 @@ export interface ImPorts {
 
 export type NetworkKind = 'wifi' | 'mobile' | 'ethernet' | 'vpn' | 'bluetooth' | 'other' | 'none';
 
-export type OpenSocket = (host: string, port: number, signal: AbortSignal) => Promise<ImSocket>;
+type OpenSocket = (host: string, port: number, signal: AbortSignal) => Promise<ImSocket>;
 
 /** One open TCP connection. */
 export interface ImSocket {

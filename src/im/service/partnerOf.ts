@@ -4,7 +4,7 @@ import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { systemChannelOf } from './systemChannels';
 
-export interface Partner {
+interface Partner {
   nickname: string;
   /** The name that the user has given the partner. */
   alias: string;

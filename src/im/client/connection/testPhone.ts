@@ -73,7 +73,7 @@ export function memoryPreferences(): Preferences {
  * The server's end of one connection, which the client uses as its socket. The server can still send data
  * after the client has closed the socket.
  */
-export class TestConnection implements ImSocket {
+class TestConnection implements ImSocket {
   readonly received: PacketFromClient[] = [];
   isClosed = false;
   /** Tests replace this function to delay the client's writes. */

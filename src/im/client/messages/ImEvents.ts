@@ -4,7 +4,7 @@ import type { ChannelKey, ChannelRecord, ConversationItem, MessageRecord } from 
 import { type CmdRecord, readCommand } from './commands';
 import { Listeners } from './Listeners';
 
-export type ArrivalKind =
+type ArrivalKind =
   /** New messages that the user should be notified about. */
   | 'live'
   /** Live messages on a new phone. Until its first sync, it doesn't know which chats are muted. */

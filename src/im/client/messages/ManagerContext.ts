@@ -16,7 +16,7 @@ export interface ManagerContext {
 }
 
 /** The part of `ConnectionManager` that the other managers need. */
-export interface ConnectionPort {
+interface ConnectionPort {
   readonly generation: number;
   isSessionReady(): boolean;
   notifyStatus(status: number): void;

@@ -20,7 +20,7 @@ const noChanges: MessageChanges = { messages: [], conversations: [] };
 
 const MAX_REQUESTS_PER_PAGE = 5;
 
-export interface MessagePage {
+interface MessagePage {
   /** Oldest first. */
   messages: MessageRecord[];
   /** False when the chat has no more messages in this direction. */

@@ -41,7 +41,7 @@ export type SendResult = Pick<
 >;
 
 /** The result of storing a message from the server. */
-export interface Delivered {
+interface Delivered {
   /** `accepted` is one of the user's own messages that the phone had marked as unsent. */
   kind: 'new' | 'accepted' | 'duplicate';
   /** The stored message. */

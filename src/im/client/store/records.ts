@@ -192,7 +192,7 @@ export interface UnsentChats {
   drafts: ChannelChange[];
 }
 
-export interface ChannelMemberRecord {
+interface ChannelMemberRecord {
   memberUid: string;
   memberName: string;
   memberAvatar: string;

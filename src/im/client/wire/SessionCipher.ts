@@ -14,7 +14,7 @@ const utf8 = new TextEncoder();
 const lenientUtf8 = new TextDecoder('utf-8', { ignoreBOM: true });
 
 /** An X25519 key pair. Each connection uses its own. */
-export interface KeyPair {
+interface KeyPair {
   privateKey: Uint8Array;
   publicKey: Uint8Array;
 }

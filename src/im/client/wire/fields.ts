@@ -67,7 +67,7 @@ export class PacketWriter {
 }
 
 /** Encodes seven bits per byte, lowest bits first. The value 0 is encoded as no bytes at all. */
-export function encodeVarint(value: number): number[] {
+function encodeVarint(value: number): number[] {
   const groups: number[] = [];
   for (let rest = value; rest > 0; rest >>= 7) groups.push((rest & 0x7f) | (rest >> 7 > 0 ? 0x80 : 0));
   return groups;

@@ -110,11 +110,11 @@ export interface RecvackPacket {
   messageSeq: number;
 }
 
-export interface PingPacket {
+interface PingPacket {
   type: PacketType.ping;
 }
 
-export interface PongPacket {
+interface PongPacket {
   type: PacketType.pong;
 }
 
