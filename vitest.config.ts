@@ -10,6 +10,8 @@ export default defineConfig({
   test: {
     include: ['{src,host,backend,scripts}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    // By default, values in the titles of `it.each` are cut off after 40 characters.
+    chaiConfig: { truncateThreshold: 120 },
     // More workers than processors, because the longest tests mostly wait for servers and timers.
     maxWorkers: Math.ceil(availableParallelism() * 1.75),
     pool: 'threads',

@@ -23,6 +23,8 @@ export default defineConfig({
     include: ['journeys/**/*.journey.ts'],
     globalSetup: 'journeys/support/startServers.ts',
     environment: 'node',
+    // By default, values in the titles of `it.each` are cut off after 40 characters.
+    chaiConfig: { truncateThreshold: 120 },
     // Each worker needs its own test account, and the servers need two processors.
     maxWorkers: Math.min(testAccounts.length, Math.max(4, availableParallelism() - 2)),
     // Each worker uses the same browser for all of its files.

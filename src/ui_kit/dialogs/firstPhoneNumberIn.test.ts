@@ -12,6 +12,6 @@ it.each([
   { rule: 'removes the (0) after a country code', text: '+49 (0)30 1234567', number: '+49301234567' },
   { rule: 'keeps the pause before an extension', text: '(030) 1234567,12', number: '0301234567,12' },
   { rule: 'returns nothing for a text without a number', text: '微信同号', number: '' },
-])('firstPhoneNumberIn $rule: "$text"', ({ text, number }) => {
+])('firstPhoneNumberIn $rule: $text', ({ text, number }) => {
   expect(firstPhoneNumberIn(text)).toBe(number);
 });

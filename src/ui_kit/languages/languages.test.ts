@@ -15,14 +15,14 @@ describe('findLanguages', () => {
     { by: 'a longer alias with 文 in place of 语', query: '印尼文', found: ['印度尼西亚语'] },
     // 韩国语 (Korean) contains 国语, but doesn't start with it.
     { by: 'the start of an alias, not its end', query: '国语', found: ['中文(繁体)', '中文(简体)'] },
-  ])('finds a language by $by: "$query"', ({ query, found }) => {
+  ])('finds a language by $by: $query', ({ query, found }) => {
     expect(findLanguages(query, spokenLanguages.get()).map(({ name }) => name)).toEqual(found);
   });
 
   it.each([
     { by: 'its English name', query: 'KOREAN', found: ['Korean (South Korea)'] },
     { by: 'an English alias', query: 'cantonese', found: ['Chinese (Hong Kong)'] },
-  ])('finds a language by $by, ignoring case: "$query"', async ({ query, found }) => {
+  ])('finds a language by $by, ignoring case: $query', async ({ query, found }) => {
     await texts.use('en');
     expect(findLanguages(query, spokenLanguages.get()).map(({ name }) => name)).toEqual(found);
   });

@@ -99,7 +99,7 @@ describe('RichInputState', () => {
   it.each([
     { kinds: ['topic'] as const, text: '@a#徒步 [1003]', tokens: ['#徒步 '] },
     { kinds: ['topic'] as const, text: '#徒步\n#咖', tokens: ['#徒步'] },
-  ])('finds only $tokens in "$text" if the token kinds are $kinds', ({ kinds, text, tokens }) => {
+  ])('finds only $tokens in $text if the token kinds are $kinds', ({ kinds, text, tokens }) => {
     input = new RichInputState(50, kinds);
     startWith(text);
     expect(input.tokens.map((token) => token.text)).toEqual(tokens);

@@ -29,7 +29,7 @@ describe('parseRichText finds', () => {
     { text: '[9999] and [hello]', pieces: '[9999] and [hello]' },
     { text: '👨‍👩‍👧[1008]👍🏽', pieces: '👨‍👩‍👧|<开心>|👍🏽' },
     { text: '', pieces: '' },
-  ])('stickers in "$text"', ({ text, pieces }) => {
+  ])('stickers in $text', ({ text, pieces }) => {
     expect(sketch(text, { links: true })).toBe(pieces);
   });
 
@@ -39,7 +39,7 @@ describe('parseRichText finds', () => {
     { text: 'https://a.cn [1001]', pieces: '<https://a.cn>| |<晕>' },
     // All clients show a URL after a sticker as plain text.
     { text: '[1001] https://a.cn', pieces: '<晕>| https://a.cn' },
-  ])('URLs in "$text"', ({ text, pieces }) => {
+  ])('URLs in $text', ({ text, pieces }) => {
     expect(sketch(text, { links: true })).toBe(pieces);
   });
 
@@ -61,7 +61,7 @@ describe('parseRichText finds', () => {
       pieces: '<甲 to https://a.cn>|<乙 to https://b.cn>',
     },
     { text: '<uri=https://a.cn>甲', pieces: '<uri=|<https://a.cn>|>甲' },
-  ])('app links in "$text"', ({ text, pieces }) => {
+  ])('app links in $text', ({ text, pieces }) => {
     expect(sketch(text, { links: true })).toBe(pieces);
   });
 
@@ -73,7 +73,7 @@ describe('parseRichText finds', () => {
     { text: '@林屿，早', pieces: '@林屿，早' },
     { text: '@A Che\n@A @a+b', pieces: '<@A Che is 8>|\n|<@A is 9>| |<@a+b is 10>' },
     { text: '@nobody @constructor @', pieces: '@nobody @constructor @' },
-  ])('mentions of known people in "$text"', ({ text, pieces }) => {
+  ])('mentions of known people in $text', ({ text, pieces }) => {
     expect(sketch(text, { mentions })).toBe(pieces);
   });
 

@@ -11,7 +11,7 @@ describe('foldForSearch', () => {
     { difference: 'apostrophes', name: 'Côte d’Ivoire', typed: "cote d'ivoire" },
     { difference: '"&" and "and"', name: 'Trinidad & Tobago', typed: 'trinidad and tobago' },
     { difference: 'invisible characters', name: 'Leo\u2060', typed: 'leo' },
-  ])('ignores $difference: "$typed" finds "$name"', ({ name, typed }) => {
+  ])('ignores $difference: $typed finds $name', ({ name, typed }) => {
     expect(foldForSearch(name)).toBe(foldForSearch(typed));
   });
 });
