@@ -2,6 +2,8 @@ import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import type { GetBlacklistReq } from '@/api/schema/gen/sns/v1/sns_pb';
+import { createDeferred } from '@/app/createDeferred';
+import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { isFromBlocked } from '@/im/service/isFromBlocked';
 import { AppWorld, eventually, type Person, PhoneStorage } from '@/im/service/testWorld';
@@ -74,6 +76,29 @@ describe('the block list', () => {
     const { services } = await openApp({ interceptors: [recordPageSize] });
     await blockListOf(services).refresh();
     expect(pageSizes).toEqual([100]);
+  });
+
+  it('is not stored for the next account if it arrives after a logout', async () => {
+    navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+    world.backend.relations.blocks.add(ann.id, ben.id);
+    const answered = createDeferred();
+    const released = createDeferred();
+    const delayReply: Interceptor = (next) => async (call) => {
+      const reply = await next(call);
+      if (call.method.name === 'GetList') {
+        answered.resolve();
+        await released.promise;
+      }
+      return reply;
+    };
+    const { services, logIn } = await openApp({ interceptors: [delayReply] });
+    const loading = blockListOf(services).refresh();
+    await answered.promise;
+    await services.currentUser.logout({ isAccountDeleted: true });
+    await logIn(carl);
+    released.resolve();
+    await loading;
+    expect(services.store.getStringList(`${carl.id}_blocked_im_uids`)).toEqual([]);
   });
 
   it('delays the first sync, so that group messages of blocked people are never shown', async () => {

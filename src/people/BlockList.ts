@@ -22,7 +22,7 @@ export class BlockList {
 
   constructor(
     private readonly services: Services,
-    signal: AbortSignal,
+    private readonly signal: AbortSignal,
   ) {
     this.people = peopleOf(services);
     this.cached.replace(this.stored);
@@ -62,7 +62,8 @@ export class BlockList {
     const imUids: string[] = [];
     for (let cursor = 0; ; ) {
       const page = await fetchBlockedPeople(this.people, cursor, PAGE_SIZE);
-      if (!page) return;
+      // After a logout, the list must not be stored for the next account.
+      if (!page || this.signal.aborted) return;
       imUids.push(...page.list.map(({ uid }) => uid));
       cursor = page.last;
       if (!cursor || page.list.length === 0) break;
