@@ -113,7 +113,7 @@ it('swiping to the other feed and back keeps the scroll position of the first on
   expect(await scrollTopOf(hot)).toBe(scrollTopBefore);
 });
 
-it('tapping the first tab at the moment when the second feed has slid in shows the first feed', async () => {
+it('tapping the first tab just as the second feed has slid in shows the first feed', async () => {
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
   const isTapped = page.getByRole('tab', { name: '热门' }).evaluate(

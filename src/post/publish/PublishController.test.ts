@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { cachedReply } from '@/api/client/cachedReply';
 import { ClubClub } from '@/api/client/club';
 import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
@@ -42,6 +43,17 @@ describe('the publish page', () => {
     draft.input.reset('到了');
     await page.submit();
     await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
+  });
+
+  it('shows no check-in if it is opened again without a place while the first place is loading', async () => {
+    const { openPage } = await startPublishing();
+    const { page } = await openPage();
+    const loadPlace = () => ClubClub.getClubDetail(201);
+    await loadPlace();
+    page.onReopen({ clubId: 201 });
+    page.onReopen({});
+    await cachedReply(loadPlace);
+    expect(page.checkInPlace).toBeUndefined();
   });
 
   it('is blocked until a cropped photo has replaced the original', async () => {

@@ -182,7 +182,8 @@ export class PublishController implements PageController {
   private async loadCheckInPlace(placeId?: number): Promise<void> {
     const place = placeId && (await cachedReply(() => ClubClub.getClubDetail(placeId)));
     runInAction(() => {
-      this.checkInPlace = place || undefined;
+      // The page may have been opened again from another place in the meantime.
+      if (this.draft.checkInPlaceId === placeId) this.checkInPlace = place || undefined;
     });
   }
 
