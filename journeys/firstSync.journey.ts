@@ -10,68 +10,78 @@ import { newPhone } from './support/phone';
 import { parseRpcRequest } from './support/rpc';
 import { signedInPhone, storeLogin } from './support/signIn';
 
-/** The first demo account. */
-const USER_ID = 1001;
-
-const textsIn = async (page: Page) => {
+async function textsIn(page: Page): Promise<(string | undefined)[]> {
   const messages = await page.getByRole('log').locator('article').allInnerTexts();
-  return messages.map((text) => text.split('\n')[0]);
-};
+  return messages.map((message) => message.split('\n')[0]);
+}
 
-it('texts that are sent right after a login arrive once and in order, although the app is killed', async () => {
-  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
-  const { page } = await newPhone();
-  await storeLogin(page, inject('gatewayAddress'), ann);
-  // As long as the phone doesn't know the IM server, it can't open the message database.
-  await page.routeWebSocket('**/rpc', (app) => {
+/** Prevents the app from opening its message database, for which it must know the IM server. */
+const hideImServer = (page: Page) =>
+  page.routeWebSocket('**/rpc', (app) => {
     const host = app.connectToServer();
     app.onMessage((data) => {
       if (parseRpcRequest(data)?.path !== '/im.v1.User/GetConnInfoNew') host.send(data);
     });
   });
+
+it('texts that are sent right after a login arrive once and in order, although the app is killed', async () => {
+  const texts = Array.from({ length: 10 }, (_, index) => `text ${index + 1}`);
+  const lastText = texts.at(-1)!;
+  const [ann, ben] = await Promise.all([newUser({ nickname: 'Ann' }), newUser({ nickname: 'Ben' })]);
+  const { page } = await newPhone();
+  await storeLogin(page, inject('gatewayAddress'), ann);
+  await hideImServer(page);
   await page.reload();
+
   await openChat(page, ben);
-  const texts = Array.from({ length: 10 }, (_, index) => `第${index + 1}句`);
   await page.getByTestId('chat_text').tap();
   for (const text of texts) {
     await page.keyboard.insertText(text);
     await page.keyboard.press('Enter');
   }
-  await page.getByRole('log').getByText('第10句').waitFor();
+  await page.getByRole('log').getByText(lastText).waitFor();
   expect(await textsIn(page)).toEqual(texts);
   await killPage(page);
 
   const bensPhone = await signedInPhone({}, ben);
   await bensPhone.page.getByTestId('tab_chat').tap();
-  await bensPhone.page.getByTestId(`convo_item_quon-${ann.userId}`).getByText('第10句').waitFor(longTimeout);
-  await bensPhone.page.getByTestId(`convo_item_quon-${ann.userId}`).tap();
+  const annsRow = bensPhone.page.getByTestId(`convo_item_quon-${ann.userId}`);
+  await annsRow.getByText(lastText).waitFor(longTimeout);
+  await annsRow.tap();
   await expect.poll(() => textsIn(bensPhone.page)).toEqual(texts);
 });
 
 it('a new phone with 800 chats loads no message twice, however often the app is closed', async () => {
+  const account = { ...demoAccounts[0]!, userId: 1001 };
   const servers = await startTestServers();
   onTestFinished(() => servers.stop());
-  const moreChats = { to: USER_ID, count: 800, messages: 10 };
-  await fetch(`${servers.store}/control/more-chats`, { method: 'POST', body: JSON.stringify(moreChats) });
+  const chats = { to: account.userId, count: 800, messages: 10 };
+  await fetch(`${servers.store}/control/more-chats`, { method: 'POST', body: JSON.stringify(chats) });
   const { page, restart } = await newPhone({ address: servers.app });
-  await storeLogin(page, servers.gateway, demoAccounts[0]!);
-  let received = 0;
+  await storeLogin(page, servers.gateway, account);
+  let receivedBytes = 0;
   page.on('websocket', (socket) => {
     socket.on('framereceived', ({ payload }) => {
-      received += payload.length;
+      receivedBytes += payload.length;
     });
   });
-  const rows = page.getByTestId(/^convo_item_/);
-  const start = async () => {
-    received = 0;
+  /** Starts the app, and returns how many bytes it receives until the chat list is visible. */
+  const startApp = async () => {
+    receivedBytes = 0;
     await restart();
     await page.getByTestId('tab_chat').tap();
-    await rows.first().waitFor(longTimeout);
-    return received;
+    await page
+      .getByTestId(/^convo_item_/)
+      .first()
+      .waitFor(longTimeout);
+    return receivedBytes;
   };
-  const first = await start();
-  for (let count = 1; count <= 3; count++) expect(await start()).toBeLessThan(first / 5);
+
+  const bytesOfFirstSync = await startApp();
+  for (let count = 1; count <= 3; count++) expect(await startApp()).toBeLessThan(bytesOfFirstSync / 5);
+
+  const oldestText = '第1条';
   await page.getByText('搜索', { exact: true }).tap();
-  await page.getByTestId('message_search').getByRole('textbox').fill('第1条');
+  await page.getByTestId('message_search').getByRole('textbox').fill(oldestText);
   await expect.poll(() => page.getByTestId('found_chat').count(), longTimeout).toBeGreaterThan(0);
 });

@@ -1,21 +1,26 @@
 import { observable } from 'mobx';
 import { openWorkerStore } from '@/im/client/store/openWorkerStore';
 import type { StorePort } from '@/im/client/store/StorePort';
-import { packet, range } from '@/im/client/store/testRecords';
+import { ANN, ME, packet, range } from '@/im/client/store/testRecords';
 
-const lockFiles = () =>
-  new Promise((resolve) => {
-    const worker = new Worker(new URL('./lockFiles.ts', import.meta.url), { type: 'module' });
-    worker.addEventListener('message', resolve);
-  });
-
-/** Everything that the journeys need in the page. */
+/** What the journeys need in the page. */
 const exposed = {
-  lockFiles,
+  /** Opens the account's database. */
+  async open(onDiskFull?: () => void): Promise<StorePort> {
+    const { store } = await openWorkerStore(ME, 0, onDiskFull);
+    return store;
+  },
+  /** The chat with Ann. */
+  chat: { channelId: ANN, channelType: 1 },
+  /** Messages from Ann. */
+  packets: (first: number, last: number) => range(first, last).map((seq) => packet(seq)),
   observable,
-  openWorkerStore,
-  packet,
-  range,
+  /** Locks the files of all databases. They are unlocked after some time. */
+  lockFiles: () =>
+    new Promise<void>((resolve) => {
+      const worker = new Worker(new URL('./lockFiles.ts', import.meta.url), { type: 'module' });
+      worker.addEventListener('message', () => resolve());
+    }),
   /** A store that a test leaves open between two calls of `page.evaluate`. */
   openStore: undefined as StorePort | undefined,
 };
