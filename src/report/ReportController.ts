@@ -18,7 +18,7 @@ export interface ReportSubject {
   isBlocked?: boolean;
 }
 
-/** A report isn't sent if it is identical to one of this many latest reports from the same day. */
+/** A report isn't sent if it repeats one of the user's latest reports from the same day. */
 const MAX_REMEMBERED_REPORTS = 10;
 
 type Step = 'chooseReason' | 'describe' | 'submitted';

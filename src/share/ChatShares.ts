@@ -11,7 +11,7 @@ export type ChatPartner = Pick<Person, 'userId' | 'imUid' | 'nickname'>;
 
 /** Sends cards to chats and remembers the recipients. */
 export class ChatShares {
-  /** The latest recipients, the last one first. */
+  /** The latest recipients, the most recent one first. */
   readonly recent: RecentPeople;
 
   constructor(private readonly services: Services) {

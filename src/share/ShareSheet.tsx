@@ -90,7 +90,6 @@ export const AnyChatTile = ({ share, label }: ShareProps & { label: string }) =>
   />
 );
 
-/** Tiles that send a card to the latest recipients. */
 export const RecentChatTiles = observer(function RecentChatTiles({ share }: ShareProps) {
   return share.chats.recent.users.map((user) => (
     <RecentChatTile key={user.userId} share={share} user={user} />

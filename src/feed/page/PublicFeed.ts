@@ -83,7 +83,7 @@ export class PublicFeed implements RefreshableList {
     });
   }
 
-  /** Adds the newest posts on top. The cursor stays. */
+  /** Adds the newest posts on top without moving the cursor. */
   async prependNew(): Promise<void> {
     if (!this.loaded) return this.refresh();
     await this.loadNewest(({ list }) => this.prepend(list, { isAnimated: true }));
@@ -144,8 +144,8 @@ export class PublicFeed implements RefreshableList {
   }
 
   /**
-   * Loads one or several pages from the cursor. Resolves to undefined if a request fails before there are
-   * posts.
+   * Loads one or more pages, starting at the cursor. Resolves to undefined if a request fails before any
+   * posts were found.
    */
   private async loadNextPosts(): Promise<readonly PostPublicInfo[] | undefined> {
     const found: PostPublicInfo[] = [];

@@ -45,7 +45,7 @@ const failWithNotFound = () => {
   throw new ConnectError('该动态已删除或不可见', Code.NotFound);
 };
 
-/** Creates a store that has loaded a list of a post, a forward of that post, and another post. */
+/** Creates a store that has loaded a post, a forward of that post, and another post. */
 async function createFilledStore(
   service: Partial<ServiceImpl<typeof PostService>> = {},
   withheld?: WithheldPosts,

@@ -7,7 +7,7 @@ import type { HiddenReason, Visibility } from './permissions';
 const MAX_STORED = 500;
 
 interface WithheldStorage extends PersistedValue<[postId: number, reason: HiddenReason][]> {
-  /** Removes copies of a post that the phone stores elsewhere, such as in the browsing history. */
+  /** Removes the other copies of a post on the phone, such as the one in the browsing history. */
   removeCopies(postId: number): unknown;
 }
 
@@ -22,7 +22,7 @@ export class WithheldPosts {
   /** Increases whenever a post is withheld or shown again. */
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
-  /** The logical time at which the current answer about each post was requested, by post id. */
+  /** For each post id, the logical time of the latest request that has told whether the user may see it. */
   private readonly requestedAt = new Map<number, number>();
 
   constructor(private readonly storage = noStorage) {

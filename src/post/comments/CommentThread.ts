@@ -27,7 +27,6 @@ export class CommentThread {
   /** The number of all replies on the server, loaded or not. */
   readonly replyCount: number;
   readonly requestedAt: number;
-  /** Whether more replies are being loaded. */
   isLoading = false;
   /** The cursor of the next page of replies. Undefined after the last page. */
   private nextCursor?: number = 0;

@@ -58,7 +58,7 @@ export class PostDetailController implements PageController {
     ];
   }
 
-  /** Called when a notice or link leads to this open page. It may be about content that isn't loaded yet. */
+  /** Called when a notice or link leads to this open page. Its content may not be loaded yet. */
   onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
       this.refresh();

@@ -79,7 +79,7 @@ export class PublishController implements PageController {
     ];
   }
 
-  /** Called when the open page is opened again, from another place or without one. The check-in follows. */
+  /** Called when the open page is opened again. Moves the check-in to the new place, or removes it. */
   onReopen({ clubId: placeId }: PageProps<'/community_publish'>): void {
     this.draft.checkInPlaceId = placeId;
   }
