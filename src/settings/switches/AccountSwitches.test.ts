@@ -1,9 +1,11 @@
-import { Code } from '@connectrpc/connect';
+import { Code, type Interceptor } from '@connectrpc/connect';
 import { autorun, runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
+import { createDeferred } from '@/app/createDeferred';
+import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
@@ -87,6 +89,23 @@ describe('AccountSwitches.refresh', () => {
     });
     await switches.refresh();
     expect(switches.isOn('hiddenMap')).toBeUndefined();
+  });
+
+  it('ignores a response that arrives after a logout, so that it isn’t cached for the next account', async () => {
+    navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+    const released = createDeferred();
+    const delayReply: Interceptor = (next) => async (call) => {
+      const reply = await next(call);
+      if (call.method.name === 'GetUserSetting') await released.promise;
+      return reply;
+    };
+    const { services } = await world.openApp(ann, { interceptors: [delayReply] });
+    const earlier = switchesOf(services);
+    const refreshing = earlier.refresh();
+    await services.currentUser.logout({ isAccountDeleted: true });
+    released.resolve();
+    await refreshing;
+    expect(earlier.isOn('hiddenMap')).toBeUndefined();
   });
 
   it('runs by itself whenever a page starts to show a switch', async () => {

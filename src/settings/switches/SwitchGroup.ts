@@ -48,9 +48,11 @@ export class SwitchGroup {
 
   /** Returns false if the server didn't answer. */
   async refresh(): Promise<boolean> {
+    const { signal } = this.services.currentUser.session;
     const requestedAt = nextTimestamp();
     const reply = await this.source.fetch();
-    if (!reply) return false;
+    // After a logout, the reply must not be cached for the next account.
+    if (!reply || signal.aborted) return false;
     const { names, mutation } = this.source;
     const latest = names.map((name) => [
       name,
