@@ -8,191 +8,218 @@ import { signedInPhone } from './support/signIn';
 
 /** Opens the login page and accepts the terms. */
 async function openLogin(options?: Parameters<typeof newPhone>[0]) {
-  const opened = await newPhone(options);
-  await opened.page.getByText('同意并继续').click();
-  await opened.page.getByRole('checkbox').click();
-  return opened;
+  const phone = await newPhone({ language: 'en', ...options });
+  await phone.page.getByText('Agree & Continue').click();
+  await phone.page.getByRole('checkbox').click();
+  return phone;
 }
 
-async function enterCode(page: Page, number: string): Promise<void> {
-  await page.getByPlaceholder('请输入手机号').fill(number);
-  await page.getByText('获取验证码').dblclick();
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const pressBack = (page: Page) => page.evaluate(() => history.back());
+const waitForMainScreen = (page: Page) => page.getByTestId('main').waitFor();
+
+/** Requests an SMS code for this phone number, and taps the notification that suggests the code. */
+async function enterSmsCode(page: Page, phoneNumber: string): Promise<void> {
+  await page.getByPlaceholder('Enter Phone Number').fill(phoneNumber);
+  await page.getByText('Get Verification Code').dblclick();
   const message = page.getByTestId('sms_banner');
   await expectVisible(message);
   const [code] = (await message.innerText()).match(/\d{4}/)!;
   await message.click();
-  expect(await page.getByPlaceholder('请输入验证码').inputValue()).toBe(code);
+  expect(await page.getByPlaceholder('Enter Code').inputValue()).toBe(code);
 }
 
-async function enterPassword(page: Page, number: string, password: string): Promise<void> {
-  await page.getByRole('button', { name: '密码登录' }).click();
-  const field = page.getByPlaceholder('请输入手机号');
-  await field.fill(number);
+async function logInWithPassword(page: Page, phoneNumber: string, password: string): Promise<void> {
+  await button(page, 'Login with Password').click();
+  const field = page.getByPlaceholder('Enter Phone Number');
+  await field.fill(phoneNumber);
   // The keyboard's Enter key moves the focus to the next field.
   await field.press('Enter');
   await page.keyboard.type(password);
+  await button(page, 'Log In').click();
 }
 
-const back = (page: Page) => page.evaluate(() => history.back());
-const logIn = (page: Page) => page.getByRole('button', { name: '登录', exact: true });
-
 it('a new user signs up with an SMS code despite double taps, and can then log in with the password', async () => {
-  const number = newPhoneNumber();
+  const phoneNumber = newPhoneNumber();
   const { page, restart, screenshot } = await openLogin();
-  await page.getByRole('button', { name: '手机号登录' }).dblclick();
-  await page.getByText('其他手机号登录').click();
-  await enterCode(page, number);
-  await logIn(page).dblclick();
+  await button(page, 'Login with Phone Number').dblclick();
+  await page.getByText('Use Another Number').click();
+  await enterSmsCode(page, phoneNumber);
+  await button(page, 'Log In').dblclick();
 
-  await page.getByPlaceholder('请输入密码').fill('secret-1');
-  await page.getByPlaceholder('请再次输入密码').fill('secret-1');
-  await page.getByText('下一步').dblclick();
+  await page.getByPlaceholder('Enter Password').fill('secret-1');
+  await page.getByPlaceholder('Confirm Password').fill('secret-1');
+  await page.getByText('Next').dblclick();
 
+  // The sign-up continues after a restart, and the back button can't leave it by mistake.
   const profile = page.getByTestId('init_profile');
   await profile.waitFor();
   await restart();
-  await profile.getByText('选择你的生日').waitFor();
-  await back(page);
-  await page.getByTestId('confirm_dialog').getByText('取消').click();
-  await profile.getByText('选择你的生日').dblclick();
-  await page.getByTestId('birthday').getByText('确定').click();
-  const done = profile.getByText('开启你的Quon之旅');
+  await profile.getByText('Select Birthday').waitFor();
+  await pressBack(page);
+  await page.getByTestId('confirm_dialog').getByText('Cancel').click();
+
+  await profile.getByText('Select Birthday').dblclick();
+  await page.getByTestId('birthday').getByText('OK').click();
+  const done = profile.getByText('Start your Quon journey!');
   await done.click();
-  await page.getByText('昵称格式不正确').waitFor();
-  await profile.getByRole('button', { name: '取一个独特的昵称吧！' }).click();
+  await page.getByText('Invalid Nickname Format').waitFor();
+  await button(page, 'Choose a unique nickname!').click();
   await screenshot('first-profile');
   await done.dblclick();
-  await page.getByTestId('main').waitFor();
+  await waitForMainScreen(page);
 
   const { page: nextPhone } = await openLogin();
-  await enterPassword(nextPhone, number, 'secret-1');
-  await logIn(nextPhone).dblclick();
-  await nextPhone.getByTestId('main').waitFor();
+  await logInWithPassword(nextPhone, phoneNumber, 'secret-1');
+  await waitForMainScreen(nextPhone);
 });
 
 it('a WeChat user adds a phone number at the first login, and later logs in with WeChat alone', async () => {
-  const { phone: number, userId } = await newUser();
+  const { phone: phoneNumber, userId } = await newUser();
   const { page, restart } = await openLogin();
-  const wechat = page.getByRole('button', { name: '微信' });
-  await wechat.dblclick();
-  await page.getByText('拒绝').click();
-  await page.getByText('已取消').waitFor();
-  await wechat.click();
-  await page.getByText('允许').dblclick();
+  const weChat = button(page, 'WeChat');
+  await weChat.dblclick();
+  await page.getByText('Deny').click();
+  await page.getByText('Cancelled').waitFor();
+  await weChat.click();
+  await button(page, 'Allow').dblclick();
   await page.getByTestId('login_bind').waitFor();
-  await enterCode(page, number);
-  await page.getByText('下一步').dblclick();
-  await page.getByTestId('main').waitFor();
+  await enterSmsCode(page, phoneNumber);
+  await page.getByText('Next').dblclick();
+  await waitForMainScreen(page);
 
   await control('expire', { userId });
   await restart();
-  await page.getByText('知道了').click();
+  await page.getByText('Got it').click();
   await page.getByRole('checkbox').click();
-  await wechat.click();
-  await page.getByText('允许').click();
-  await page.getByTestId('main').waitFor();
+  await weChat.click();
+  await button(page, 'Allow').click();
+  await waitForMainScreen(page);
 });
 
-it('the back button returns to the login page from every page and vendor screen before the login', async () => {
-  const { page } = await openLogin();
-  const login = page.getByTestId('login_main');
-  const vendorScreenButtons = { 微信: '允许', QQ: '允许', 手机号登录: '同意并继续' };
-  for (const [loginButton, vendorButton] of Object.entries(vendorScreenButtons)) {
-    await page.getByRole('button', { name: loginButton }).click();
-    const screen = page.getByTestId('vendor_screen');
-    await expectVisible(screen.getByText(vendorButton));
-    await back(page);
-    await screen.waitFor({ state: 'detached' });
-  }
-  await page.getByRole('button', { name: 'QQ' }).click();
-  // The app would ignore an immediate click as the second half of a double tap.
-  await page.waitForTimeout(300);
-  await page.getByText('允许').click();
-  await page.getByTestId('login_bind').waitFor();
-  await back(page);
-  await page.getByRole('button', { name: '密码登录' }).click();
-  await page.getByTestId('login_mobile').waitFor();
-  await back(page);
-  await page.getByTestId('login_mobile').waitFor({ state: 'detached' });
-  await login.getByRole('checkbox').click();
-  await page.getByRole('button', { name: '密码登录' }).click();
-  await page.getByTestId('agree_term').waitFor();
-  await back(page);
-  await page.getByTestId('agree_term').waitFor({ state: 'detached' });
-  expect(await login.isVisible()).toBe(true);
+describe('the back button before the login', () => {
+  it.each([
+    ['WeChat', 'WeChat', 'Allow'],
+    ['QQ', 'QQ', 'Allow'],
+    ['the mobile carrier', 'Login with Phone Number', 'Agree & Continue'],
+  ])('closes the screen of %s', async (_, loginButton, vendorButton) => {
+    const { page } = await openLogin();
+    await button(page, loginButton).click();
+    const vendorScreen = page.getByTestId('vendor_screen');
+    await expectVisible(vendorScreen.getByText(vendorButton));
+    await pressBack(page);
+    await vendorScreen.waitFor({ state: 'detached' });
+    expect(await page.getByTestId('login_main').isVisible()).toBe(true);
+  });
+
+  it('returns from the page for adding a phone number', async () => {
+    const { page } = await openLogin();
+    await button(page, 'QQ').click();
+    // The app would ignore an immediate click as the second half of a double tap.
+    await page.waitForTimeout(300);
+    await button(page, 'Allow').click();
+    await page.getByTestId('login_bind').waitFor();
+    await pressBack(page);
+    await page.getByTestId('login_bind').waitFor({ state: 'detached' });
+    expect(await page.getByTestId('login_main').isVisible()).toBe(true);
+  });
+
+  it('returns from the page for logging in with a password', async () => {
+    const { page } = await openLogin();
+    await button(page, 'Login with Password').click();
+    await page.getByTestId('login_mobile').waitFor();
+    await pressBack(page);
+    await page.getByTestId('login_mobile').waitFor({ state: 'detached' });
+    expect(await page.getByTestId('login_main').isVisible()).toBe(true);
+  });
+
+  it('closes the sheet with the terms', async () => {
+    const { page } = await openLogin();
+    await page.getByRole('checkbox').click();
+    await button(page, 'Login with Password').click();
+    await page.getByTestId('agree_term').waitFor();
+    await pressBack(page);
+    await page.getByTestId('agree_term').waitFor({ state: 'detached' });
+    expect(await page.getByTestId('login_main').isVisible()).toBe(true);
+  });
 });
 
 it('without WeChat and a SIM card, the login page hides WeChat, and logging in by phone needs an SMS code', async () => {
   const { page } = await openLogin({ address: `${inject('appAddress')}/?without=wechat,sim` });
-  await page.getByRole('button', { name: 'QQ' }).waitFor();
-  expect(await page.getByRole('button', { name: '微信' }).count()).toBe(0);
-  await page.getByRole('button', { name: '手机号登录' }).click();
-  await page.getByTestId('login_mobile').getByRole('heading', { name: '验证码登录' }).waitFor();
+  await button(page, 'QQ').waitFor();
+  expect(await button(page, 'WeChat').count()).toBe(0);
+  await button(page, 'Login with Phone Number').click();
+  const title = page
+    .getByTestId('login_mobile')
+    .getByRole('heading', { name: 'Login with Verification Code' });
+  await title.waitFor();
 });
 
 describe('the login', () => {
   it('shows an error for a wrong SMS code, and keeps the typed text', async () => {
     const { page } = await openLogin();
-    await page.getByRole('button', { name: '密码登录' }).click();
-    await page.getByRole('button', { name: '验证码登录' }).click();
-    const number = page.getByPlaceholder('请输入手机号');
-    await number.fill('13800138000');
-    await number.press('Home');
-    await number.pressSequentially('1x');
-    expect(await number.inputValue()).toBe('13800138000');
-    await page.getByPlaceholder('请输入验证码').fill('0000');
-    await logIn(page).click();
-    await page.getByText('验证码错误或已过期').waitFor();
-    expect(await page.getByPlaceholder('请输入验证码').inputValue()).toBe('0000');
+    await button(page, 'Login with Password').click();
+    await button(page, 'Login with Verification Code').click();
+    await page.getByPlaceholder('Enter Phone Number').fill('13800138000');
+    await page.getByPlaceholder('Enter Code').fill('0000');
+    await button(page, 'Log In').click();
+    await page.getByText('Wrong or expired verification code').waitFor();
+    expect(await page.getByPlaceholder('Enter Code').inputValue()).toBe('0000');
+  });
+
+  it('keeps a complete phone number when the user types further characters', async () => {
+    const { page } = await openLogin();
+    await button(page, 'Login with Password').click();
+    const field = page.getByPlaceholder('Enter Phone Number');
+    await field.fill('13800138000');
+    await field.press('Home');
+    await field.pressSequentially('1x');
+    expect(await field.inputValue()).toBe('13800138000');
   });
 
   it('shows an error for a wrong password and without a network, and keeps the typed text', async () => {
     const { page, errors } = await openLogin();
-    const { phone: number } = await newUser();
-    await enterPassword(page, number, 'not-mine');
-    await logIn(page).click();
-    await page.getByText('手机号或密码错误').waitFor();
+    const { phone: phoneNumber, password } = await newUser();
+    await logInWithPassword(page, phoneNumber, 'not-mine');
+    await page.getByText('Wrong phone number or password').waitFor();
+
     await page.context().setOffline(true);
-    await page.getByPlaceholder('请输入密码').fill('quon2024');
-    await logIn(page).click();
-    await page.getByText('服务暂不可用，请稍后重试').waitFor();
+    await page.getByPlaceholder('Enter Password').fill(password);
+    await button(page, 'Log In').click();
+    await page.getByText('Service unavailable, try again later').waitFor();
+
     await page.context().setOffline(false);
-    await logIn(page).click();
-    await page.getByTestId('main').waitFor();
-    const offline = errors.splice(0);
-    expect(offline.filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
+    await button(page, 'Log In').click();
+    await waitForMainScreen(page);
+    const unexpectedErrors = errors.splice(0).filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'));
+    expect(unexpectedErrors).toEqual([]);
   });
 
-  it('explains that the session has expired or the account was banned', async () => {
-    const { page, restart } = await openLogin();
-    const { phone: number, password, userId } = await newUser();
-    await enterPassword(page, number, password);
-    await logIn(page).click();
-    await page.getByTestId('main').waitFor();
-
-    await control('expire', { userId });
+  it('explains that the session has expired', async () => {
+    const user = await newUser();
+    const { page, restart } = await signedInPhone({ language: 'en' }, user);
+    await control('expire', { userId: user.userId });
     await restart();
-    await page.getByTestId('tip_dialog').getByText('登录已过期，请重新登录').waitFor();
-    await page.getByText('知道了').click();
-    await page.getByRole('checkbox').click();
-    await enterPassword(page, number, password);
-    await logIn(page).click();
-    await page.getByTestId('main').waitFor();
+    await page.getByTestId('tip_dialog').getByText('Login expired').waitFor();
+  });
 
-    await control('ban', { userId, kind: 'account', reason: '发布广告' });
+  it('explains that the account was banned, and rejects further logins', async () => {
+    const user = await newUser();
+    const { page, restart } = await signedInPhone({ language: 'en' }, user);
+    await control('ban', { userId: user.userId, kind: 'account', reason: 'spam' });
     await restart();
-    await page.getByTestId('tip_dialog').getByText('由于发布广告，该账号已被禁止使用').waitFor();
-    await page.getByText('知道了').click();
+    // The server sends this text in Chinese, whatever the language: "This account was banned because of spam".
+    await page.getByTestId('tip_dialog').getByText('由于spam，该账号已被禁止使用').waitFor();
+    await page.getByText('Got it').click();
     await page.getByRole('checkbox').click();
-    await enterPassword(page, number, password);
-    await logIn(page).click();
-    await page.getByText('该账号由于违反用户条款，已被永久封禁').waitFor();
+    await logInWithPassword(page, user.phone, user.password);
+    await page.getByText('This account is permanently banned for violating the terms').waitFor();
   });
 });
 
 it('the password and the session token never appear in plain text in requests, logs or the storage', async () => {
   const { page, restart } = await openLogin();
-  const { phone: number, password } = await newUser({ password: 'Zq7-readable' });
+  const { phone: phoneNumber, password } = await newUser({ password: 'Zq7-readable' });
   const readableTexts: string[] = [];
   let token = '';
   page.on('console', (message) => readableTexts.push(message.text()));
@@ -209,12 +236,13 @@ it('the password and the session token never appear in plain text in requests, l
   );
   await restart();
   await page.getByRole('checkbox').click();
-  await enterPassword(page, number, password);
-  await logIn(page).click();
-  await page.getByTestId('main').waitFor();
+  await logInWithPassword(page, phoneNumber, password);
+  await waitForMainScreen(page);
   await expect.poll(() => token).not.toBe('');
   readableTexts.push(page.url(), await readStorage(page));
-  expect(readableTexts.join('\n')).toContain(number);
+
+  // The phone number isn't secret. It shows that the test sees the app's data.
+  expect(readableTexts.join('\n')).toContain(phoneNumber);
   for (const secret of [password, token])
     expect(readableTexts.filter((text) => text.includes(secret))).toEqual([]);
 });
@@ -222,7 +250,7 @@ it('the password and the session token never appear in plain text in requests, l
 it.each(['while the app is running', 'when the app starts'])(
   'if the session expires %s, the account data is deleted from the phone',
   async (when) => {
-    const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: 'Zq7-ben' })]);
+    const [ann, ben] = await Promise.all([newUser({ nickname: 'Ann' }), newUser({ nickname: 'Zq7-ben' })]);
     await control('say', { from: ben.userId, to: ann.userId, text: 'Zq7-secret' });
     const { page, restart } = await signedInPhone({}, ann);
     await page.getByTestId('tab_chat').tap();

@@ -10,65 +10,68 @@ import { newPhone, type PhoneOptions } from './support/phone';
 async function openFirstProfile(options: PhoneOptions = {}) {
   const { token } = await newAccount();
   const preferences = { first_open: true, token, user_status: UserStatus.UnsetPassword };
-  const opened = await newPhone({ ...options, preferences });
+  const opened = await newPhone({ language: 'en', ...options, preferences });
   const { page } = opened;
-  await page.getByPlaceholder('请输入密码').fill('secret-1');
-  await page.getByPlaceholder('请再次输入密码').fill('secret-1');
-  await page.getByText('下一步').click();
+  await page.getByPlaceholder('Enter Password').fill('secret-1');
+  await page.getByPlaceholder('Confirm Password').fill('secret-1');
+  await page.getByText('Next').click();
   const profile = page.getByTestId('init_profile');
   return {
     ...opened,
     profile,
     crop: page.getByTestId('crop'),
-    allow: () => page.getByTestId('permission_notice').getByRole('button').first().click(),
-    async choose(source: string) {
-      await profile.getByText('头像').click();
+    allowAccess: () => page.getByTestId('permission_notice').getByRole('button').first().click(),
+    async choosePhotoFrom(source: 'Choose from Album' | 'Take Photo') {
+      await profile.getByText('Avatar Photo').click();
       await page.getByTestId('photo_source').last().getByText(source).click();
     },
     /** Completes the sign-up, and returns the avatar that the server has stored. */
     async finish() {
-      await profile.getByText('选择你的生日').click();
-      await page.getByTestId('birthday').getByText('确定').click();
-      await profile.getByRole('button', { name: '取一个独特的昵称吧！' }).click();
-      await profile.getByText('开启你的Quon之旅').click();
+      await profile.getByText('Select Birthday').click();
+      await page.getByTestId('birthday').getByText('OK').click();
+      await profile.getByRole('button', { name: 'Choose a unique nickname!' }).click();
+      await profile.getByText('Start your Quon journey!').click();
       await page.getByTestId('main').waitFor();
       const headers = { Authorization: `Bearer ${token}` };
       const { avatar } = await createClient(User, gateway()).getProfile({}, { headers });
-      const path = `/fetch?url=${encodeURIComponent(avatar)}`;
-      const bytes = await page.evaluate(async (address) => {
-        const response = await fetch(address);
+      const bytes = await page.evaluate(async (url) => {
+        const response = await fetch(`/fetch?url=${encodeURIComponent(url)}`);
         return [...new Uint8Array(await response.arrayBuffer())];
-      }, path);
+      }, avatar);
       return sharp(Buffer.from(bytes));
     },
   };
 }
 
 /**
- * A photo of 600 x 900 pixels with a red, a green and a blue stripe. It is stored sideways, with EXIF
- * rotation.
+ * Creates a photo of 600 x 900 pixels with a red, a green and a blue stripe. Its pixels are stored sideways, and its EXIF
+ * data contain the rotation.
  */
-function portrait(): Promise<Buffer> {
+async function createPortrait(): Promise<Buffer> {
   const stripe = (background: string, top: number) => ({
     input: { create: { width: 600, height: 300, channels: 3 as const, background } },
     top,
     left: 0,
   });
   const picture = sharp({ create: { width: 600, height: 900, channels: 3, background: '#000' } });
-  return picture
+  const upright = await picture
     .composite([stripe('#f00', 0), stripe('#0f0', 300), stripe('#00f', 600)])
     .png()
-    .toBuffer()
-    .then((upright) => sharp(upright).rotate(-90).withMetadata({ orientation: 6 }).jpeg().toBuffer());
+    .toBuffer();
+  return sharp(upright).rotate(-90).withMetadata({ orientation: 6 }).jpeg().toBuffer();
 }
 
 describe('an avatar', () => {
   it('from the album is cropped to the area that the user has moved into the square', async () => {
-    const { page, crop, choose, allow, finish, screenshot } = await openFirstProfile();
-    await choose('从相册选择');
+    const { page, crop, choosePhotoFrom, allowAccess, finish, screenshot } = await openFirstProfile();
+    await choosePhotoFrom('Choose from Album');
     const chooser = page.waitForEvent('filechooser');
-    await allow();
-    await (await chooser).setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer: await portrait() });
+    await allowAccess();
+    await (await chooser).setFiles({
+      name: 'me.jpg',
+      mimeType: 'image/jpeg',
+      buffer: await createPortrait(),
+    });
     const picture = crop.locator('img');
     await picture.waitFor();
     await picture.hover();
@@ -76,47 +79,51 @@ describe('an avatar', () => {
     await page.mouse.move(200, 800, { steps: 5 });
     await page.mouse.up();
     await screenshot('crop');
-    await expectVisible(crop.getByText('确定'));
-    await crop.getByText('确定').dblclick();
+    await expectVisible(crop.getByText('OK'));
+    await crop.getByText('OK').dblclick();
     await crop.waitFor({ state: 'detached' });
 
     const avatar = await finish();
     const { data, info } = await avatar.raw().toBuffer({ resolveWithObject: true });
     expect([info.width, info.height]).toEqual([600, 600]);
-    const colourAt = (y: number) => [...data.subarray((y * 600 + 300) * 3, (y * 600 + 300) * 3 + 3)];
-    const [red, green] = [colourAt(20), colourAt(580)];
-    expect(red[0]).toBeGreaterThan(200);
-    expect(green[1]).toBeGreaterThan(200);
+    const colourAt = (y: number) => {
+      const offset = (y * info.width + info.width / 2) * info.channels;
+      return { red: data[offset], green: data[offset + 1] };
+    };
+    expect(colourAt(20).red).toBeGreaterThan(200);
+    expect(colourAt(580).green).toBeGreaterThan(200);
   });
 
   it('can be taken with the camera', async () => {
-    const { page, crop, choose, allow, finish } = await openFirstProfile({ permissions: ['camera'] });
-    await choose('拍照');
-    await allow();
+    const { page, crop, choosePhotoFrom, allowAccess, finish } = await openFirstProfile({
+      permissions: ['camera'],
+    });
+    await choosePhotoFrom('Take Photo');
+    await allowAccess();
     const camera = page.getByTestId('camera');
-    const confirm = camera.getByText('确认');
-    await expectVisible(camera.getByRole('button', { name: '拍照' }));
-    await camera.getByRole('button', { name: '拍照' }).click();
+    const confirm = camera.getByText('Confirm');
+    await expectVisible(camera.getByRole('button', { name: 'Take Photo' }));
+    await camera.getByRole('button', { name: 'Take Photo' }).click();
     await confirm.waitFor();
     await page.goBack();
-    await camera.getByRole('button', { name: '拍照' }).click();
+    await camera.getByRole('button', { name: 'Take Photo' }).click();
     await confirm.dblclick();
-    await crop.getByText('确定').click();
+    await crop.getByText('OK').click();
     await crop.waitFor({ state: 'detached' });
     expect((await (await finish()).metadata()).width).toBe(750);
   });
 
   it('needs the camera permission: if it is denied, a dialog explains how to grant it', async () => {
-    const { page, choose, allow, profile } = await openFirstProfile();
-    await choose('拍照');
-    await page.getByTestId('permission_notice').getByText('拒绝').click();
-    await choose('拍照');
-    await allow();
+    const { page, choosePhotoFrom, allowAccess, profile } = await openFirstProfile();
+    await choosePhotoFrom('Take Photo');
+    await page.getByTestId('permission_notice').getByText('Deny').click();
+    await choosePhotoFrom('Take Photo');
+    await allowAccess();
     const dialog = page.getByTestId('confirm_dialog');
-    await dialog.getByText('请先在系统设置中开启相机权限').waitFor();
+    await dialog.getByText('Pls enable camera permission in Settings').waitFor();
     await dialog.getByRole('button').nth(1).click();
-    await page.getByText('浏览器的网站设置').waitFor();
+    await page.getByText('Your browser’s site settings').waitFor();
     await page.goBack();
-    await profile.getByText('头像').waitFor();
+    await profile.getByText('Avatar Photo').waitFor();
   });
 });

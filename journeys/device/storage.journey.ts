@@ -1,0 +1,139 @@
+import type { Page } from 'playwright-core';
+import { describe, expect, it } from 'vitest';
+import { fillWithMedia, isCached } from '../support/fillWithMedia';
+import { freezePage } from '../support/freezePage';
+import { buildDevicePage } from './openDevicePage';
+
+const { openDevice } = buildDevicePage();
+
+const NEWER_DATABASE_VERSION = 1000;
+
+describe('storage', () => {
+  it('keeps the last written values if the app is closed immediately afterwards', async () => {
+    const { page, restart } = await openDevice();
+    await page.evaluate(async () => {
+      const { preferences, protectedPreferences } = window.device;
+      await protectedPreferences.write('token', 'secret');
+      // These writes aren't awaited, because the app is closed now.
+      preferences.write('theme_code', '"1"');
+      preferences.write('theme_code', '"2"');
+    });
+    await restart();
+    const stored = await page.evaluate(async () => {
+      const { preferences, protectedPreferences } = window.device;
+      return {
+        preferences: Object.fromEntries(await preferences.readAll()),
+        protectedPreferences: Object.fromEntries(await protectedPreferences.readAll()),
+      };
+    });
+    expect(stored).toEqual({
+      preferences: { theme_code: '"2"' },
+      protectedPreferences: { token: 'secret' },
+    });
+  });
+
+  it('deletes the oldest cached media when a draft or its photos find no space', async () => {
+    const { page, restart } = await openDevice();
+    await fillWithMedia(page);
+    const photoPath = await page.evaluate(async () => {
+      const { preferences, files } = window.device;
+      await preferences.write('draft', 'x'.repeat(2_000_000));
+      return (await files.add(new Blob([new Uint8Array(3_000_000)]))).path;
+    });
+    await restart();
+    const stored = await page.evaluate(async (path) => {
+      const { preferences, files } = window.device;
+      const draft = (await preferences.readAll()).get('draft');
+      const photo = await files.find(path);
+      return { draftLength: draft?.length, photoSize: photo?.size };
+    }, photoPath);
+    expect(stored).toEqual({ draftLength: 2_000_000, photoSize: 3_000_000 });
+    const [oldestFile, newestFile] = [1, 20];
+    expect(await isCached(page, oldestFile)).toBe(false);
+    expect(await isCached(page, newestFile)).toBe(true);
+  });
+
+  it('keeps the newest value when an older write has to wait for space', async () => {
+    const { page } = await openDevice();
+    await fillWithMedia(page);
+    const draft = await page.evaluate(async () => {
+      const { preferences } = window.device;
+      const { keys } = caches;
+      const newest = new Promise((resolve) => {
+        // Called when the phone starts to make space.
+        caches.keys = () => {
+          resolve(preferences.write('draft', 'newest'));
+          return keys.call(caches);
+        };
+      });
+      await Promise.all([preferences.write('draft', 'x'.repeat(2_000_000)), newest]);
+      return (await preferences.readAll()).get('draft');
+    });
+    expect(draft).toBe('newest');
+  });
+
+  it('writes either all entries of a table or none', async () => {
+    const { page } = await openDevice();
+    const result = await page.evaluate(async () => {
+      const table = await window.device.openTable<unknown>('api_cache');
+      await table.write(new Map([['a', '1']]));
+      const failure = await table
+        .write(
+          new Map<string, unknown>([
+            ['b', '2'],
+            ['c', () => {}],
+          ]),
+        )
+        .catch((error) => error.name);
+      await table.remove(['unknown']);
+      return { failure, keys: await table.keys(), missing: await table.read('b') };
+    });
+    expect(result).toEqual({ failure: 'DataCloneError', keys: ['a'], missing: undefined });
+  });
+
+  /** Writes a preference. Returns all stored ones. */
+  const writeAndRead = (page: Page) =>
+    page.evaluate(async () => {
+      const { preferences } = window.device;
+      await preferences.write('key', 'value');
+      return Object.fromEntries(await preferences.readAll());
+    });
+
+  it('still works after the browser has deleted the database', async () => {
+    const { page } = await openDevice();
+    const browser = await page.context().newCDPSession(page);
+    const { origin } = new URL(page.url());
+    await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
+    await expect.poll(() => writeAndRead(page)).toEqual({ key: 'value' });
+  });
+
+  it('still works after a newer version of the app has upgraded the database in another window', async () => {
+    const { page } = await openDevice();
+    await page.evaluate(
+      (version) =>
+        new Promise((resolve) => {
+          indexedDB.open('quon', version).onsuccess = resolve;
+        }),
+      NEWER_DATABASE_VERSION,
+    );
+    expect(await writeAndRead(page)).toEqual({ key: 'value' });
+  });
+
+  it("doesn't block a newer app in another window while the browser has frozen this one", async () => {
+    const { page } = await openDevice();
+    const other = await page.context().newPage();
+    await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
+    await other.goto(new URL('/newer', page.url()).href);
+    const thawing = freezePage(page);
+    const opening = other.evaluate(
+      (version) =>
+        new Promise((resolve) => {
+          indexedDB.open('quon', version).onsuccess = () => resolve('opened');
+        }),
+      NEWER_DATABASE_VERSION,
+    );
+    expect(await Promise.race([opening, thawing])).toBe('opened');
+    await thawing;
+    expect(await page.evaluate(async () => (await window.device.preferences.readAll()).size)).toBe(0);
+  });
+});
