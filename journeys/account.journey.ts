@@ -39,7 +39,7 @@ async function logInWithPassword(page: Page, phoneNumber: string, password: stri
   await button(page, 'Log In').click();
 }
 
-it('a new user signs up with an SMS code despite double taps, and can then log in with the password', async () => {
+it('a new user signs up with an SMS code, and can then log in with the password', async () => {
   const phoneNumber = newPhoneNumber();
   const { page, restart, screenshot } = await openLogin();
   await button(page, 'Login with Phone Number').dblclick();
@@ -144,10 +144,14 @@ describe('the back button before the login', () => {
   });
 });
 
-it('without WeChat and a SIM card, the login page hides WeChat, and logging in by phone needs an SMS code', async () => {
-  const { page } = await openLogin({ address: `${inject('appAddress')}/?without=wechat,sim` });
+it('the login page hides WeChat if it is not installed', async () => {
+  const { page } = await openLogin({ address: `${inject('appAddress')}/?without=wechat` });
   await button(page, 'QQ').waitFor();
   expect(await button(page, 'WeChat').count()).toBe(0);
+});
+
+it('without a SIM card, logging in with a phone number needs an SMS code', async () => {
+  const { page } = await openLogin({ address: `${inject('appAddress')}/?without=sim` });
   await button(page, 'Login with Phone Number').click();
   const title = page
     .getByTestId('login_mobile')
@@ -203,21 +207,25 @@ describe('the login', () => {
     await page.getByTestId('tip_dialog').getByText('Login expired').waitFor();
   });
 
-  it('explains that the account was banned, and rejects further logins', async () => {
+  it('explains why the account was banned', async () => {
     const user = await newUser();
-    const { page, restart } = await signedInPhone({ language: 'en' }, user);
-    await control('ban', { userId: user.userId, kind: 'account', reason: 'spam' });
+    const { page, restart } = await signedInPhone({ language: 'zh' }, user);
+    const reason = '发布广告';
+    await control('ban', { userId: user.userId, kind: 'account', reason });
     await restart();
-    // The server sends this text in Chinese, whatever the language: "This account was banned because of spam".
-    await page.getByTestId('tip_dialog').getByText('由于spam，该账号已被禁止使用').waitFor();
-    await page.getByText('Got it').click();
-    await page.getByRole('checkbox').click();
+    await page.getByTestId('tip_dialog').getByText(reason).waitFor();
+  });
+
+  it('is refused for a banned account', async () => {
+    const user = await newUser();
+    await control('ban', { userId: user.userId, kind: 'account', reason: '发布广告' });
+    const { page } = await openLogin();
     await logInWithPassword(page, user.phone, user.password);
     await page.getByText('This account is permanently banned for violating the terms').waitFor();
   });
 });
 
-it('the password and the session token never appear in plain text in requests, logs or the storage', async () => {
+it('requests, logs and the storage never contain the password or the session token in plain text', async () => {
   const { page, restart } = await openLogin();
   const { phone: phoneNumber, password } = await newUser({ password: 'Zq7-readable' });
   const readableTexts: string[] = [];

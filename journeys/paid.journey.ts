@@ -8,19 +8,22 @@ import { signedInPhone } from './support/signIn';
 
 const vendorScreen = (page: Page) => page.getByTestId('vendor_screen');
 
-it('a user buys a membership at the price for new users, and others see the badge until it is turned off', async () => {
+/** Opens the profile of a user, and returns whether it shows the badge of members. */
+async function seesMemberBadge(page: Page, userId: number): Promise<boolean> {
+  await openLink(page, `quonapp://user?id=${userId}`);
+  const profile = page.getByTestId('user_home');
+  await profile.getByTestId('follow').waitFor();
+  const badges = await profile.getByTestId(/^vip_icon/).count();
+  await page.goBack();
+  await profile.waitFor({ state: 'detached' });
+  return badges > 0;
+}
+
+it('a new member has a badge on the profile until they turn it off', async () => {
   const member = await newUser();
   const { page } = await signedInPhone({ language: 'en' }, member);
-  const { page: other } = await signedInPhone({ language: 'en' }, await newUser());
-  const seesBadge = async () => {
-    await openLink(other, `quonapp://user?id=${member.userId}`);
-    const home = other.getByTestId('user_home');
-    await home.getByTestId('follow').waitFor();
-    const badges = await home.getByTestId(/^vip_icon/).count();
-    await other.goBack();
-    await home.waitFor({ state: 'detached' });
-    return badges > 0;
-  };
+  const { page: otherPhone } = await signedInPhone({ language: 'en' }, await newUser());
+  const othersSeeBadge = () => seesMemberBadge(otherPhone, member.userId);
   await injectFault(member, '/product.v1.Product/GetActivityList', { code: 14 });
   await openLink(page, '/me_vip_pop');
   const alipay = page.getByTestId('vip_pop').getByRole('button', { name: 'Alipay' });
@@ -40,17 +43,17 @@ it('a user buys a membership at the price for new users, and others see the badg
   await vendorScreen(page).getByText('Pay now').click();
   await page.getByText('Payment Completed').waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
-  await expect.poll(seesBadge, longTimeout).toBe(true);
+  await expect.poll(othersSeeBadge, longTimeout).toBe(true);
 
   await openLink(page, '/me_vip_center');
-  const showsBadge = page.getByRole('switch', { name: 'VIP Badge' });
-  expect(await showsBadge.getAttribute('aria-checked')).toBe('true');
-  await showsBadge.click();
+  const badgeSwitch = page.getByRole('switch', { name: 'VIP Badge' });
+  expect(await badgeSwitch.getAttribute('aria-checked')).toBe('true');
+  await badgeSwitch.click();
   await page.getByRole('button', { name: 'Back' }).click();
-  await expect.poll(seesBadge, longTimeout).toBe(false);
+  await expect.poll(othersSeeBadge, longTimeout).toBe(false);
 });
 
-it('Sparks are credited although the payment app returns no result, immediately or at the next start', async () => {
+it('Sparks are credited and announced even if the payment app returns no result', async () => {
   const phone = await signedInPhone({ language: 'en' }, await newUser());
   const { page } = phone;
   await openLink(page, '/me_coin_center');
@@ -59,31 +62,35 @@ it('Sparks are credited although the payment app returns no result, immediately 
     await page.getByRole('button', { name: 'Top Up ¥1' }).click();
     await vendorScreen(page).getByText('Pay, but don’t return a result').click();
   };
-  const balance = (sparks: string) =>
+  const expectBalance = (sparks: string) =>
     expect.poll(() => page.getByTestId('balance').textContent(), { timeout: 10_000 }).toBe(sparks);
   await payWithoutResult();
-  await balance('1');
+  await expectBalance('1');
   await page.getByRole('button', { name: 'Got it' }).click();
 
   await payWithoutResult();
-  await balance('2');
+  await expectBalance('2');
+  // The user closes the app before it has announced the payment.
   await phone.restart();
   await page.getByText('Payment Completed').waitFor();
 });
 
-it('a user pays for a Sparkle with Sparks, appears in the list, and sees the results when it ends', async () => {
+it('a user who pays for a Sparkle appears in the list and later sees the results', async () => {
   // The list may also contain users from other tests.
-  const nickname = `小满${randomInt(1e6)}`;
+  const nickname = `Xiaoman ${randomInt(1e6)}`;
   const user = await newUser({ nickname });
   await control('sparks', { userId: user.userId, amount: 2 });
   const { page } = await signedInPhone({ language: 'en' }, user);
   await openLink(page, '/convo_calling');
   const dialog = page.getByTestId('start_sparkle').filter({ hasText: 'Start Sparkle' });
   await page.getByRole('button', { name: 'Sparkle Now' }).click();
-  await dialog.getByRole('button', { name: 'Sparkle' }).nth(2).click();
+  const [shortSparkle, longSparkle] = [0, 2].map((index) =>
+    dialog.getByRole('button', { name: 'Sparkle' }).nth(index),
+  );
+  await longSparkle!.click();
   await page.getByText('Insufficient Sparks').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).last().click();
-  await dialog.getByRole('button', { name: 'Sparkle' }).first().dblclick();
+  await shortSparkle!.dblclick();
   await page.getByText('Sparkle Activated').waitFor();
   await page.getByText(/^29:\d\d$/).waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();

@@ -43,7 +43,7 @@ describe('a socket', () => {
   });
 });
 
-it('dropDeadConnections prevents later requests from hanging on connections that have died unnoticed', async () => {
+it('after dropDeadConnections, no request hangs on a connection that has died unnoticed', async () => {
   const connections = new Set<net.Socket>();
   let deadConnections = new Set<net.Socket>();
   const host = await startHost({}, (request, response) => {

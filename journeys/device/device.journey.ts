@@ -7,10 +7,16 @@ import { buildDevicePage, waitForDevice } from './openDevicePage';
 const { openDevice } = buildDevicePage();
 
 describe('the back button', () => {
-  it('is reported, also after a link has opened the app, and can leave the app', async () => {
+  const PREVIOUS_PAGE = 'data:,before';
+  const link = 'quonapp://post?id=12';
+
+  /**
+   * Opens the device page from another page. `presses` returns all presses and links that were reported so
+   * far.
+   */
+  async function openBackButton() {
     const { page, restart } = await openDevice();
-    const previousPage = 'data:,before';
-    await page.goto(previousPage);
+    await page.goto(PREVIOUS_PAGE);
     await restart();
     await page.evaluate(() => {
       const presses: string[] = [];
@@ -18,21 +24,33 @@ describe('the back button', () => {
       window.device.appLinks.listen((link) => presses.push(link));
       Object.assign(window, { presses, leave: () => button.leave() });
     });
-    const presses = () => page.evaluate(() => (window as unknown as { presses: string[] }).presses);
-    const goBack = () => page.evaluate(() => history.back());
-    await goBack();
-    await expect.poll(presses).toHaveLength(1);
-    await goBack();
-    await expect.poll(presses).toHaveLength(2);
-    const link = 'quonapp://post?id=12';
+    return {
+      page,
+      pressBack: () => page.evaluate(() => history.back()),
+      presses: () => page.evaluate(() => (window as unknown as { presses: string[] }).presses),
+    };
+  }
+
+  it('reports each press, even after a link has opened the app', async () => {
+    const { page, pressBack, presses } = await openBackButton();
+    await pressBack();
+    await expect.poll(presses).toEqual(['back']);
+    await pressBack();
+    await expect.poll(presses).toEqual(['back', 'back']);
     await openLink(page, link);
-    await expect.poll(presses).toHaveLength(3);
-    await goBack();
+    await expect.poll(presses).toEqual(['back', 'back', link]);
+    await pressBack();
     await expect.poll(presses).toEqual(['back', 'back', link, 'back']);
+  });
+
+  it('can leave the app for the page that was open before, even after a link has opened the app', async () => {
+    const { page, pressBack, presses } = await openBackButton();
+    await pressBack();
+    await expect.poll(presses).toHaveLength(1);
     await openLink(page, link);
-    await expect.poll(presses).toHaveLength(5);
+    await expect.poll(presses).toHaveLength(2);
     await page.evaluate(() => void setTimeout((window as unknown as { leave(): void }).leave));
-    await expect.poll(() => page.url()).toBe(previousPage);
+    await expect.poll(() => page.url()).toBe(PREVIOUS_PAGE);
   });
 
   it('never leaves the app by itself, even if it is pressed repeatedly without touching the page', async () => {
@@ -157,7 +175,7 @@ it('chooseFiles returns the chosen files even if the file dialog was open for a 
   await expect.poll(() => page.evaluate(() => (window as { chosen?: string }).chosen)).toBe('brook.jpg');
 });
 
-it('the preview of a transparent picture has a white background, like the JPEG that will be sent', async () => {
+it('the preview of a transparent picture has a white background', async () => {
   const { page } = await openDevice();
   const background = await page.evaluate(async () => {
     const { files, gallery } = window.device;

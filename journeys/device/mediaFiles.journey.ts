@@ -53,7 +53,10 @@ describe('a media file', () => {
     body?: string;
   }
 
-  /** Downloads a picture and a map tile, uploads a file and checks a video, all with this response of the server. */
+  /**
+   * Downloads a picture and a map tile, uploads a file and checks a video, all with this response of the
+   * server.
+   */
   async function accessStore({ status = 200, type = 'image/gif', body = PICTURE }: StoreResponse) {
     const store = await listen(
       createServer((request, response) => {
@@ -148,7 +151,7 @@ describe('a media file', () => {
     await expect.poll(() => requests.slice(5).map(({ url }) => url)).toEqual(['/cdn/e', '/cdn/f']);
   });
 
-  it("is downloaded again after the cache was cleared, because the browser's HTTP cache keeps no copy", async () => {
+  it('is downloaded again after the cache was cleared', async () => {
     let requests = 0;
     const headers = { 'content-type': 'image/gif', 'cache-control': 'public, max-age=86400' };
     const store = await listen(

@@ -9,11 +9,9 @@ import {
   Output,
 } from 'mediabunny';
 import { expect, it } from 'vitest';
-import { startHost } from '../../host/hostForTests';
-import { buildTestPage } from '../support/buildTestPage';
-import { newPhone } from '../support/phone';
+import { buildDevicePage } from './openDevicePage';
 
-const files = buildTestPage(import.meta.dirname, 'device.html');
+const { openDevice } = buildDevicePage();
 
 /** A video of 9 seconds with 720 x 1280 pixels and sound. */
 const BROOK = 'backend/seed/videos/brook.mp4';
@@ -26,14 +24,14 @@ async function rotate(file: Uint8Array): Promise<Buffer> {
   return Buffer.from(output.target.buffer!);
 }
 
+/** Opens a page that can fetch this file from the path "/video". */
 async function openVideo(file: Buffer) {
-  const { page } = await newPhone({ address: `http://${await startHost({}, files)}/device.html` });
+  const { page } = await openDevice();
   await page.route('**/video', (route) => route.fulfill({ body: file }));
-  await page.waitForFunction(() => 'device' in window);
   return page;
 }
 
-it('trimming and compressing a rotated video keep its sound and its orientation', async () => {
+it('a rotated video keeps its sound and orientation when it is trimmed or compressed', async () => {
   const page = await openVideo(await rotate(await readFile(BROOK)));
   const results = await page.evaluate(async () => {
     const { trimVideo, compressVideoToSize, readVideoFrames } = window.device.videos;
@@ -58,7 +56,8 @@ it('trimming and compressing a rotated video keep its sound and its orientation'
       compressed: await inspect(compressed),
       isSmaller: compressed.size < file.size,
       reportsProgress: progress.length > 10 && Math.max(...progress) > 0.9,
-      frames: [frames.length, width, height],
+      frameCount: frames.length,
+      frameSize: { width, height },
     };
   });
   const expected = { isWide: true, hasSound: true };
@@ -67,7 +66,8 @@ it('trimming and compressing a rotated video keep its sound and its orientation'
     compressed: { ...expected, seconds: 9 },
     isSmaller: true,
     reportsProgress: true,
-    frames: [3, 300, 169],
+    frameCount: 3,
+    frameSize: { width: 300, height: 169 },
   });
 });
 
@@ -88,19 +88,19 @@ it.each([
 
 it("trimming a file that isn't a video rejects with an error", async () => {
   const page = await openVideo(Buffer.from('no video'));
-  const cut = page.evaluate(async () => {
+  const trimming = page.evaluate(async () => {
     await window.device.videos.trimVideo(await (await fetch('/video')).blob(), 0, 1);
   });
-  await expect(cut).rejects.toThrow('unrecognizable');
+  await expect(trimming).rejects.toThrow('unrecognizable');
 });
 
-it('a sound that the system pauses counts as ended, and does not resume by itself, for example after a call', async () => {
+it('a sound that the system pauses, for example for a call, never resumes by itself', async () => {
   const page = await openVideo(await readFile(BROOK));
   const playedSeconds = await page.evaluate(async () => {
     let player: HTMLAudioElement | undefined;
     window.Audio = class extends Audio {
-      constructor(address?: string) {
-        super(address);
+      constructor(url?: string) {
+        super(url);
         player = this;
       }
     };

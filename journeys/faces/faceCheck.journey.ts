@@ -5,22 +5,23 @@ import { signedInPhone } from '../support/signIn';
 import { filmFace } from './filmFace';
 
 interface Problems {
-  /** The first request for a file with a matching address fails. */
+  /** The first request for a file with a matching URL fails. */
   failingFile?: RegExp;
-  /** Names of browser features that this phone doesn't have. */
-  missing?: string[];
+  /** The names of browser features that this phone doesn't have. */
+  missingFeatures?: string[];
 }
 
-async function startCheck(cameraVideo: string, { failingFile, missing }: Problems = {}) {
+/** Opens the face verification in front of a camera that shows this video, and starts it. */
+async function startVerification(cameraVideo: string, { failingFile, missingFeatures }: Problems = {}) {
   const user = await newUser({ isFace: true });
   const { page, restart } = await signedInPhone(
     { language: 'en', permissions: ['camera'], cameraVideo },
     user,
   );
-  if (missing) {
+  if (missingFeatures) {
     await page.addInitScript((names) => {
       for (const name of names) Reflect.deleteProperty(globalThis, name);
-    }, missing);
+    }, missingFeatures);
     await restart();
     await page.getByTestId('main').waitFor();
   }
@@ -35,8 +36,9 @@ async function startCheck(cameraVideo: string, { failingFile, missing }: Problem
   return { page, user };
 }
 
-it('a user who nods is verified after a review, even if a model file had to be downloaded twice', async () => {
-  const { page, user } = await startCheck(await filmFace('nod', { nod: 15 }), {
+it('a user who nods is verified when a reviewer approves the photo', async () => {
+  const { page, user } = await startVerification(await filmFace('nod', { nod: 15 }), {
+    // The app must download this model file again.
     failingFile: /facemesh.*\.bin/,
   });
   await page.getByText('Keep Face in Frame').waitFor();
@@ -44,6 +46,7 @@ it('a user who nods is verified after a review, even if a model file had to be d
   await page.getByText('Under Review').waitFor();
 
   const review = (approved: boolean) => control('review', { kind: 'face', id: user.userId, approved });
+  // The page must also show decisions that are made while another page covers it.
   await openLink(page, '/me_setting_about');
   await page.getByTestId('verify_face').waitFor({ state: 'hidden' });
   await review(false);
@@ -53,9 +56,10 @@ it('a user who nods is verified after a review, even if a model file had to be d
   await page.getByText('Verified', { exact: true }).waitFor();
 });
 
-it('a nodding face is also recognized in browsers without MediaStreamTrackProcessor and ImageCapture', async () => {
-  const missing = ['MediaStreamTrackProcessor', 'ImageCapture'];
-  const { page } = await startCheck(await filmFace('nod-in-video', { nod: 15 }), { missing });
+it('a nodding face is also recognized in browsers that only show the camera in a video element', async () => {
+  const { page } = await startVerification(await filmFace('nod-in-video', { nod: 15 }), {
+    missingFeatures: ['MediaStreamTrackProcessor', 'ImageCapture'],
+  });
   await page.getByRole('button', { name: 'Submit' }).click();
   await page.getByText('Under Review').waitFor();
 });
@@ -65,7 +69,7 @@ it.each([
   ['a photo that is moved up and down', { move: 100 }],
   ['two people in the picture', { nod: 15, people: 2 }],
 ])('face verification rejects %s', async (_, scene) => {
-  const { page } = await startCheck(await filmFace(`rejected-${Object.keys(scene)}`, scene));
+  const { page } = await startVerification(await filmFace(`rejected-${Object.keys(scene)}`, scene));
   await page.getByText('Face not Detected').waitFor();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByText('Keep Face in Frame').waitFor();

@@ -5,30 +5,35 @@ import { buildTestPage } from '../support/buildTestPage';
 import { newPhone } from '../support/phone';
 
 const files = buildTestPage(import.meta.dirname, 'faces.html');
-const people = 'node_modules/@vladmandic/face-api/demo';
-const otherPhotos = 'backend/seed/photos';
+const photosWithFaces = 'node_modules/@vladmandic/face-api/demo';
+const photosWithoutFaces = 'backend/seed/photos';
 
-it('checkAvatarFace recognizes whether a photo shows a face', async () => {
+async function openPage() {
   const address = `http://${await startHost({}, files)}/faces.html`;
   const { page } = await newPhone({ address });
   await page.waitForFunction(() => 'checkAvatarFace' in window);
+  return page;
+}
+
+it('checkAvatarFace recognizes whether a photo shows a face', async () => {
+  const page = await openPage();
   const showsFace = (picture: Buffer) =>
     page.evaluate(async (base64) => {
-      const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
+      const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
       return window.checkAvatarFace(new Blob([bytes])).waitForFace();
     }, picture.toString('base64'));
 
   // The first check times out while the models are loading.
-  await expect.poll(() => showsFace(readFileSync(`${people}/sample1.jpg`)), { timeout: 20_000 }).toBe(true);
-  expect(await showsFace(readFileSync(`${people}/sample5.jpg`))).toBe(true);
-  expect(await showsFace(readFileSync(`${otherPhotos}/fig-bowl.jpg`))).toBe(false);
+  await expect
+    .poll(() => showsFace(readFileSync(`${photosWithFaces}/sample1.jpg`)), { timeout: 20_000 })
+    .toBe(true);
+  expect(await showsFace(readFileSync(`${photosWithFaces}/sample5.jpg`))).toBe(true);
+  expect(await showsFace(readFileSync(`${photosWithoutFaces}/fig-bowl.jpg`))).toBe(false);
   expect(await showsFace(Buffer.from('no picture at all'))).toBe(false);
 });
 
 it('checkAvatarFace finds the face even if a model file had to be downloaded twice', async () => {
-  const address = `http://${await startHost({}, files)}/faces.html`;
-  const { page } = await newPhone({ address });
-  await page.waitForFunction(() => 'checkAvatarFace' in window);
+  const page = await openPage();
   const requests: string[] = [];
   await page.context().route(/facemesh.*\.bin/, async (route) => {
     requests.push(route.request().url());
@@ -36,8 +41,10 @@ it('checkAvatarFace finds the face even if a model file had to be downloaded twi
   });
   const faceCheck = await page.evaluateHandle(
     (base64) =>
-      window.checkAvatarFace(new Blob([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))])),
-    readFileSync(`${people}/sample1.jpg`, 'base64'),
+      window.checkAvatarFace(
+        new Blob([Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))]),
+      ),
+    readFileSync(`${photosWithFaces}/sample1.jpg`, 'base64'),
   );
   await expect.poll(() => faceCheck.evaluate((check) => check.waitForFace()), { timeout: 20_000 }).toBe(true);
   expect(requests).toHaveLength(2);

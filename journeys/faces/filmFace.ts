@@ -8,7 +8,9 @@ const FRAMES = 30;
 const SIDE = 640;
 
 /** The vertical positions of the face's parts in the picture, in pixels. */
-const [EYES, NOSE, CHIN] = [304, 368, 478];
+const EYES = 304;
+const NOSE = 368;
+const CHIN = 478;
 
 interface Scene {
   /** The number of people, who are side by side. */
@@ -19,7 +21,8 @@ interface Scene {
    */
   move?: number;
   /**
-   * The nose moves up and down by this many pixels while the eyes and the chin stay in place, like in a nod.
+   * The nose moves up and down by this many pixels while the eyes and the chin stay in place, as when
+   * nodding.
    */
   nod?: number;
 }
@@ -33,12 +36,13 @@ export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: 
     .toBuffer();
   const frames = Array.from({ length: FRAMES }, async (_, frame) => {
     const phase = Math.sin((2 * Math.PI * frame) / FRAMES);
-    const input = await sharp(await lowerNose(photo, Math.round(nod * phase)))
+    const person = await sharp(await lowerNose(photo, Math.round(nod * phase)))
       .resize(width, width)
       .toBuffer();
-    const scene = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: 'grey' } }).composite(
+    const background = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: 'grey' } });
+    const scene = background.composite(
       Array.from({ length: people }, (_, index) => ({
-        input,
+        input: person,
         left: index * width,
         top: (SIDE - width) / 2,
       })),

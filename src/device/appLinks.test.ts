@@ -1,21 +1,45 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AppLinkSource } from './appLinks';
 
-it('AppLinkSource delivers links, even one that arrives before the app listens, and removes them from the URL', () => {
-  const page = new EventTarget();
-  const location = { hash: '', pathname: '/', search: '' };
-  vi.stubGlobal('window', page);
-  vi.stubGlobal('location', location);
-  vi.stubGlobal('history', { replaceState: () => Object.assign(location, { hash: '' }) });
-  const openLink = (link: string) => {
+describe('AppLinkSource', () => {
+  let location: { hash: string; pathname: string; search: string };
+  let page: EventTarget;
+  const link = 'quonapp://post?id=12';
+
+  beforeEach(() => {
+    page = new EventTarget();
+    location = { hash: '', pathname: '/', search: '' };
+    vi.stubGlobal('window', page);
+    vi.stubGlobal('location', location);
+    vi.stubGlobal('history', { replaceState: () => Object.assign(location, { hash: '' }) });
+  });
+  afterEach(() => void vi.unstubAllGlobals());
+
+  function openLink(): void {
     location.hash = `#${link}`;
     page.dispatchEvent(new Event('hashchange'));
-  };
-  const source = new AppLinkSource();
-  openLink('quonapp://post?id=12');
-  expect(location.hash).toBe('');
-  const opened: string[] = [];
-  source.listen((link) => opened.push(link));
-  openLink('quonapp://club?id=3');
-  expect(opened).toEqual(['quonapp://post?id=12', 'quonapp://club?id=3']);
+  }
+
+  it('delivers a link that arrives while the app is running, and removes it from the URL', () => {
+    const onLink = vi.fn();
+    new AppLinkSource().listen(onLink);
+    openLink();
+    expect(onLink.mock.calls).toEqual([[link]]);
+    expect(location.hash).toBe('');
+  });
+
+  it('delivers a link that arrives before the app listens', () => {
+    const source = new AppLinkSource();
+    openLink();
+    const onLink = vi.fn();
+    source.listen(onLink);
+    expect(onLink.mock.calls).toEqual([[link]]);
+  });
+
+  it('delivers the link that has started the app', () => {
+    location.hash = `#${link}`;
+    const onLink = vi.fn();
+    new AppLinkSource().listen(onLink);
+    expect(onLink.mock.calls).toEqual([[link]]);
+  });
 });

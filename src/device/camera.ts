@@ -161,7 +161,7 @@ async function grabFrame(stream: MediaStream): Promise<ImageBitmap> {
 function readFromVideoElement(stream: MediaStream) {
   const video = document.createElement('video');
   video.muted = true;
-  // Otherwise iPhones show the video in full screen.
+  // Without this, iPhones show the video in full screen.
   video.playsInline = true;
   video.srcObject = stream;
   return {

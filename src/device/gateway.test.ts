@@ -154,7 +154,7 @@ describe('CallSocket', () => {
     expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
   });
 
-  it('reconnects immediately after a long time in the background, even if the last call has timed out', async () => {
+  it('reconnects immediately after an hour, even if the last call has timed out', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();

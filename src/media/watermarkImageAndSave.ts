@@ -41,7 +41,7 @@ export const watermarkImageAndSave = (
     return new File([watermarked], `watermarked_image_${Date.now()}.png`, { type: watermarked.type });
   });
 
-/** Draws the logo with the text below it, both aligned to the right. */
+/** Draws the logo with the text below it, aligned to the right. */
 async function drawWatermark(text: string, pixelsPerUnit: number): Promise<ImageBitmap> {
   const font = `${FONT_SIZE * pixelsPerUnit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
   const [logo] = await Promise.all([

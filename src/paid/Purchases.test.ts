@@ -30,8 +30,8 @@ const weChatReports = {
 };
 
 /**
- * Starts the app with a fake server that numbers the orders "no-1", "no-2" and so on. `payWithWeChat` is the response of
- * the WeChat app. The test adds the numbers of paid and expired orders to `paid` and `expired`.
+ * Starts the app with a fake server that numbers the orders "no-1", "no-2" and so on. `payWithWeChat` is the
+ * response of the WeChat app. The test adds the numbers of paid and expired orders to `paid` and `expired`.
  */
 async function openShop(payWithWeChat: () => Promise<{ errCode: number }>) {
   const paid = new Set<string>();

@@ -4,7 +4,9 @@ import { navigator } from '@/app/navigation/Navigator';
 import { startTestAccount } from '../testAccount';
 import { offerToUnlink } from './offerToUnlink';
 
-/** Starts the app for a user with these linked accounts. `unlinked` lists the accounts that the app unlinks. */
+/**
+ * Starts the app for a user with these linked accounts. `unlinked` lists the accounts that the app unlinks.
+ */
 async function startWithLinks(links: { bindWechat?: boolean; bindQq?: boolean; bindApple?: boolean }) {
   const unlinked: ConnectChannel[] = [];
   const { services } = await startTestAccount({

@@ -21,7 +21,7 @@ vi.mock('./findFace', () => ({
 }));
 vi.mock('@/ui_kit/dialogs/showConfirmDialog', () => ({ showConfirmDialog: vi.fn() }));
 
-it('the camera reopens for the second attempt to verify a face if the system stopped it during the first', async () => {
+it('the second attempt to verify a face reopens the camera if the system has stopped it', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async (picture: object) => picture);
   const dialogTitles: unknown[] = [];

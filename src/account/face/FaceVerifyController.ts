@@ -20,7 +20,10 @@ export class FaceVerifyController implements PageController {
   status?: FaceAuthStatus;
   hasFailed = false;
   consentGiven = false;
-  /** Whether the server knows that the avatar shows a face. If it doesn't, it may still learn so later. */
+  /**
+   * Whether the server knows of a face in the avatar. False isn't final, because the phone may report a face
+   * later.
+   */
   private cachedIsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {
     const canStart = await this.action.run(() => this.checkRequirements());
@@ -93,7 +96,7 @@ export class FaceVerifyController implements PageController {
   }
 
   private setStatus(status: FaceAuthStatus): void {
-    // Load the models for the camera page while the user reads this one.
+    // The camera page needs the models. Load them while the user reads this page.
     if (status === FaceAuthStatus_UnVerified) fetchFaceModels();
     runInAction(() => {
       this.status = status;

@@ -3,7 +3,9 @@ export type PushKeys = Record<'xiaomi' | 'meizu' | 'oppo', { appId: string; appK
 
 /** One interface for the push services of all phone makers. */
 export interface Push {
-  /** `onTap` gets the extras of a notification that the user taps, even if the tap has started the app. */
+  /**
+   * Calls `onTap` with the data of a notification when the user taps it, even if the tap has started the app.
+   */
   initialise(keys: PushKeys, onTap: (extras: Record<string, unknown>) => void): Promise<void>;
   /** Creates the category under which the phone's settings list these notifications. */
   createChannel(channel: {

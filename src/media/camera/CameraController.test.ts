@@ -76,7 +76,7 @@ it('a recording can start again after the page was hidden while the encoder was 
   expect(page.captured).toBeDefined();
 });
 
-it('an unconfirmed photo stays when the app returns from the background and the camera is in use', async () => {
+it('an unconfirmed photo stays if the camera is in use when the app returns from the background', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());

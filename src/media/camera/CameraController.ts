@@ -158,7 +158,7 @@ export class CameraController implements PageController {
         camera.hasBothLenses(),
         camera.abilities(stream),
       ]);
-      // Opening takes a while. The user may have left the page or switched the lens meanwhile.
+      // Opening takes a while. The user may have left the page or switched the lens in the meantime.
       if (!this.isVisible || this.stream || lens !== this.lens) return camera.stop(stream);
       this.settings.connect(stream, abilities);
       runInAction(() => Object.assign(this, { stream, hasBothLenses }));

@@ -21,7 +21,7 @@ export const CapturedMedia = observer(function CapturedMedia({ camera, file }: C
   return (
     <section className={styles.page} aria-label={t('preview')} data-testid="taken">
       {file.type.startsWith('video/') ? (
-        <CapturedVideo address={url} />
+        <CapturedVideo url={url} />
       ) : (
         url && <img className={styles.picture} src={url} alt="" draggable={false} />
       )}
@@ -38,7 +38,7 @@ export const CapturedMedia = observer(function CapturedMedia({ camera, file }: C
 });
 
 /** Plays the video in a loop. A tap pauses it. */
-function CapturedVideo({ address }: { address?: string }) {
+function CapturedVideo({ url }: { url?: string }) {
   const video = useRef<HTMLVideoElement>(null);
   const [isPlaying, setPlaying] = useState(true);
   usePauseWhenHidden(video);
@@ -55,7 +55,7 @@ function CapturedVideo({ address }: { address?: string }) {
       <video
         ref={video}
         className={styles.picture}
-        src={address}
+        src={url}
         autoPlay
         loop
         playsInline

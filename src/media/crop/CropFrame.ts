@@ -54,7 +54,7 @@ export class CropFrame {
     };
   }
 
-  /** Converts pixels of the picture to widths of the frame. */
+  /** The size of one pixel of the picture, relative to the frame's width. */
   private get scale(): number {
     return Math.max(1 / this.picture.width, this.height / this.picture.height) * this.zoom;
   }

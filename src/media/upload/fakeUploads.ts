@@ -35,9 +35,9 @@ class FakeUpload {
   onerror = () => {};
   onabort = () => {};
 
-  /** The app sends uploads through its host, which gets their real address as a parameter. */
-  open(_method: string, hostAddress: string) {
-    this.url = new URLSearchParams(hostAddress.split('?')[1]).get('url')!;
+  /** The app sends uploads through its host. The query contains the URL at the object store. */
+  open(_method: string, proxyUrl: string) {
+    this.url = new URLSearchParams(proxyUrl.split('?')[1]).get('url')!;
   }
 
   setRequestHeader(name: string, value: string) {

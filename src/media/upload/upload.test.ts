@@ -123,7 +123,7 @@ describe('the upload credential', () => {
   });
 });
 
-it("an upload that the store refuses because of a wrong clock is repeated with the store's time", async () => {
+it("an upload that was refused because of a wrong clock is repeated with the store's time", async () => {
   startApp();
   const upload = uploadVideo(file);
   (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');

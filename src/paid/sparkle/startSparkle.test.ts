@@ -45,7 +45,7 @@ it("a status that was requested before a Sparkle started doesn't end its countdo
   expect(countdown.isRunning).toBe(true);
 });
 
-it('a Sparkle whose start was confirmed by a lost response is recognized as running, without an error', async () => {
+it('a Sparkle is recognized as running without an error if the response to its start is lost', async () => {
   let isPaid = false;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {

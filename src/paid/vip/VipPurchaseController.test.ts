@@ -9,8 +9,8 @@ import { VipPurchaseController } from './VipPurchaseController';
 const DAY_SECONDS = 86_400n;
 
 /**
- * Opens the page and accepts the terms. Each response of the server contains the remaining seconds of the offer for new
- * users, or is an error.
+ * Opens the page and accepts the terms. Each response of the server contains the remaining seconds of the
+ * offer for new users, or is an error.
  */
 async function openPage(...responses: (bigint | 'unavailable')[]) {
   const backEnd = (router: ConnectRouter) =>
