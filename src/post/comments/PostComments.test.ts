@@ -278,7 +278,7 @@ describe('a like on a comment', () => {
     expect(commentAt(0)).toMatchObject(liked);
   });
 
-  it('is visible when the page opens again right after it', async () => {
+  it('is still visible when the user closes the page at once and opens it again', async () => {
     const { comments, page, services, commentAt, repliesToFirst } = await openLoadedPost({ commentId: 201 });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(201));
     comments.like(commentAt(0));

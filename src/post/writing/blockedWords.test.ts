@@ -9,6 +9,10 @@ it.each([
   expect(findBlockedWord(text)).toBe(found);
 });
 
-it.each(['Q Q', ''])('finds no blocked word in %j', (text) => {
-  expect(findBlockedWord(text)).toBeUndefined();
+it('does not find a blocked word whose letters are separated by a space', () => {
+  expect(findBlockedWord('Q Q')).toBeUndefined();
+});
+
+it('finds no blocked word in an empty text', () => {
+  expect(findBlockedWord('')).toBeUndefined();
 });
