@@ -51,8 +51,8 @@ export class ImClient {
   }
 
   /**
-   * Opens the account's database, which must be open before `connection.connect`. Returns false if the
-   * account has changed in the meantime. `unsentChats` were saved from an earlier database and are restored.
+   * Opens the account's database. Call this before `connection.connect`. Returns false if the account has
+   * changed in the meantime. `unsentChats` were saved from an earlier database, and are restored in this one.
    */
   async setup(options: ImOptions, unsentChats?: UnsentChats): Promise<boolean> {
     if (options.uid !== this.options.uid) this.options = options;
@@ -64,7 +64,10 @@ export class ImClient {
     return true;
   }
 
-  /** Opens the account's database if necessary. Call this before a logout, which deletes the database. */
+  /**
+   * Reads the unsent messages and drafts before a logout deletes the database. Opens the database if
+   * necessary.
+   */
   async getUnsentChats(options: ImOptions): Promise<UnsentChats | undefined> {
     this.options = options;
     if (!(await this.database.openImDatabase())) return undefined;
@@ -72,7 +75,7 @@ export class ImClient {
     return this.database.call('getUnsentChats');
   }
 
-  /** Failures don't matter here: opening the database again does the same. */
+  /** Never rejects, so that a failure doesn't interrupt the logout. */
   private async onLogout(): Promise<void> {
     const marked = this.database.call('failUnsent', Number.POSITIVE_INFINITY);
     const closed = this.database.closeImDatabase();

@@ -8,7 +8,7 @@ export interface ImPorts {
   random(): number;
   /** Must be cryptographically secure. */
   randomBytes(length: number): Uint8Array;
-  /** The phone's current networks. An empty list or 'none' means that the phone is offline. */
+  /** Returns the phone's current networks. An empty list or 'none' means that the phone is offline. */
   networkKinds(): Promise<readonly NetworkKind[]>;
   preferences: Preferences;
   log: Log;
@@ -20,7 +20,7 @@ type OpenSocket = (host: string, port: number, signal: AbortSignal) => Promise<I
 
 /** One open TCP connection. */
 export interface ImSocket {
-  /** Must be called once, as soon as the socket is open. No listener is called after `close`. */
+  /** Call this once, as soon as the socket is open. After `close`, the socket calls no listener. */
   listen(listeners: SocketListeners): void;
   /** Resolves when the bytes have been passed to the network. */
   write(bytes: Uint8Array): Promise<void>;
@@ -53,12 +53,12 @@ export const systemClock: Clock = {
   clearInterval: (timer) => clearInterval(timer),
 };
 
-/** Small values that survive a restart of the app. */
+/** A storage for small values that survive a restart of the app. */
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
   /** Parses a stored JSON text. Returns `missing` if the text doesn't exist or is damaged. */
   readJson<Value>(key: string, missing: Value): Value;
-  /** If the phone's storage is full, the value is lost when the app is closed. */
+  /** Stores a value. If the phone's storage is full, the value is lost when the app is closed. */
   set(key: string, value: string): Promise<unknown>;
 }
 

@@ -57,7 +57,9 @@ export function contentKind<const Type extends number, F extends Fields>(type: T
       return { type, ...(initial as ValuesOf<F>), ...values };
     },
 
-    /** Also accepts the flat form, because old clients write all fields at the top level of the payload. */
+    /**
+     * Reads the fields of a payload. Old clients write them at the top level instead of in a nested object.
+     */
     decode(payload: JsonMap): Content {
       const nested = payload[key];
       const content: JsonMap = { type };

@@ -4,7 +4,10 @@ export function isJsonMap(value: unknown): value is JsonMap {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** Also matches strings, so that `parseJson` doesn't change digits inside them. */
+/**
+ * Finds numbers in a JSON text. The pattern also matches strings, so that `parseJson` doesn't change digits
+ * inside them.
+ */
 const STRINGS_AND_NUMBERS = /"(?:[^"\\]+|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g;
 const LONG_INTEGER = /^-?\d{16,}$/;
 
@@ -12,7 +15,7 @@ const LONG_INTEGER = /^-?\d{16,}$/;
  * Like `JSON.parse`, but returns integers that a JavaScript number can't hold as text, such as 64-bit ids.
  */
 export function parseJson(text: string): unknown {
-  // Must come first: the pattern is extremely slow with an unterminated string.
+  // This call also rejects unterminated strings, with which the pattern below would be extremely slow.
   const value = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   return JSON.parse(
@@ -32,7 +35,7 @@ export function parseJsonMap(text: string): JsonMap | undefined {
   }
 }
 
-/** Also accepts numbers as text, because other clients write them. Anything else is read as 0. */
+/** Reads a whole number, also if it is written as text, as other clients do. Returns 0 for anything else. */
 export function readIntFromJson(json: JsonMap, key: string): number {
   return Math.trunc(readNumberFromJson(json, key));
 }

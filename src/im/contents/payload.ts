@@ -19,7 +19,7 @@ function codecOf(type: number): ContentCodec {
 /** This app quotes only one level deep. Deeper quotes are cut off, because they could overflow the stack. */
 const MAX_QUOTE_DEPTH = 10;
 
-/** Never fails: invalid fields are read as empty, and unknown types as `UnknownContent`. */
+/** Decodes a payload. Invalid fields are read as empty, and unknown types as `UnknownContent`. */
 export function decodeContent(type: number, payload: JsonMap, depth = 0): MessageContent {
   const content = codecOf(type).decode(payload);
   if (isJsonMap(payload.reply) && depth < MAX_QUOTE_DEPTH) content.reply = decodeReply(payload.reply, depth);
@@ -90,7 +90,7 @@ export function encodeMessagePayload(content: MessageContent): string {
   return stringify(payloadOf(content));
 }
 
-/** Leaves out the paths of files on this phone. */
+/** Returns the JSON text for the server, without the paths of files on this phone. */
 export function encodeForSending(content: MessageContent): string {
   return stringify(stripLocalPaths(payloadOf(content)));
 }

@@ -12,8 +12,8 @@ import { type CommandContext, commands } from './commands';
 const UP_TO_DATE = -1;
 
 /**
- * Executes commands from the server. Most arrive live. `SyncCmd` says that there are others, which were sent
- * while the phone was offline.
+ * Executes commands from the server. Most commands arrive live. After the command `SyncCmd`, the phone
+ * fetches those that were sent while it was offline.
  */
 export class CommandReceiver {
   /** Fetches run one after the other. In parallel, they would execute the same commands twice. */
@@ -29,7 +29,7 @@ export class CommandReceiver {
     });
   }
 
-  /** The first sync of a new phone includes the effects of earlier commands. Only later ones run. */
+  /** Marks a new phone as up to date, because its first sync includes the effects of all earlier commands. */
   private async onSynced(): Promise<void> {
     const { store, currentUser } = this.context.services;
     const key = currentUser.userKey('_sync_cmd_version');
@@ -69,7 +69,10 @@ export class CommandReceiver {
       await Promise.all([currentUser.refreshCurrentUserIfSet(), purchasesOf(services).refresh()]);
   }
 
-  /** Saves the version after each command, so that the next start continues with the following one. */
+  /**
+   * Executes fetched commands. Saves the version after each one, so that the next start continues with the
+   * following command.
+   */
   private async executeMissed(
     list: readonly CmdMessage[],
     saveVersion: (version: number) => unknown,
@@ -85,7 +88,7 @@ export class CommandReceiver {
     }
   }
 
-  /** Only reports errors, so that the following commands are executed, too. */
+  /** Executes a command. Errors are only reported, so that the following commands are executed, too. */
   private async execute(cmd: string, param: JsonMap, newestRow?: number): Promise<void> {
     if (!Object.hasOwn(commands, cmd)) return;
     const context = { ...this.context, newestRow };
@@ -93,7 +96,10 @@ export class CommandReceiver {
     await this.retryUntilAnswered(effect).catch(context.services.reportError);
   }
 
-  /** Retries until the user logs out, because commands such as recalls must not be lost. */
+  /**
+   * Repeats a call until the server answers or the user logs out, because commands such as recalls must not
+   * be lost.
+   */
   private retryUntilAnswered<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
     const { signal } = this.context.services.currentUser.session;
     return retryUntilAnswered(call, () => !signal.aborted);

@@ -19,7 +19,10 @@ const MAX_MESSAGES_PER_CHAT = 200;
 export class GatewayApi implements ImApi {
   /** Whether the server has answered the last conversation sync. */
   wasSyncAnswered = false;
-  /** Reduced after a timeout because of a slow connection. Open chats fetch missing messages. */
+  /**
+   * The number of messages that a sync requests per chat. It is reduced after a timeout, because the
+   * connection may be slow. Open chats fetch missing messages later.
+   */
   private messagesPerChat = MAX_MESSAGES_PER_CHAT;
 
   constructor(
@@ -28,7 +31,7 @@ export class GatewayApi implements ImApi {
   ) {}
 
   async syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined> {
-    // Otherwise the reply would bring back what the user has deleted or read offline.
+    // The server must first know what the user has deleted or read offline, or its reply would undo that.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
     // On a new phone, messages of blocked people in groups would be readable until the list arrives.

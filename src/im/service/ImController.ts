@@ -112,17 +112,20 @@ export class ImController implements ImSession {
     return this.chatMutationsOf(this.services);
   }
 
-  /** Add listeners under unique keys. A listener replaces an earlier one with the same key. */
+  /**
+   * The events of the IM client. Add listeners under unique keys: a listener replaces an earlier one with the
+   * same key.
+   */
   get events() {
     return this.client.events;
   }
 
-  /** The user has logged in on another device. */
+  /** Whether the user has logged in on another device, which has ended the session on this one. */
   get isUsedOnOtherDevice(): boolean {
     return this.login.state === 'otherDevice';
   }
 
-  /** Teen mode locks the chats. Then the app shows neither unread counts nor new messages. */
+  /** Whether teen mode locks the chats. The app then shows neither unread counts nor new messages. */
   get areChatsClosed(): boolean {
     return navigator.isLocked('/convo_convo_person');
   }
@@ -173,8 +176,8 @@ export class ImController implements ImSession {
   }
 
   /**
-   * Repeats a call until the server answers. Waits while the phone is offline. Undefined if the signal is
-   * aborted.
+   * Repeats a call until the server answers. Waits while the phone is offline. Returns undefined if the
+   * signal is aborted.
    */
   async retryUntilAnswered<Reply>(
     call: () => Promise<Reply>,
@@ -233,7 +236,7 @@ export class ImController implements ImSession {
     await this.login.end();
   }
 
-  /** Returns false if the user has logged out in the meantime. */
+  /** Waits until the phone is online. Returns false if the user has logged out in the meantime. */
   private async untilOnline(): Promise<boolean> {
     const { signal } = this.services.currentUser.session;
     await when(() => !this.networkOffline);

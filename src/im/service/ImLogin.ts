@@ -82,8 +82,8 @@ export class ImLogin {
   }
 
   /**
-   * If a reconnect fails, fetches the server's address again, because it may have changed. Keeps the old
-   * token: a new one would log out another device on which the user has logged in since.
+   * Fetches the server's address again if a reconnect has failed, because the address may have changed. Keeps
+   * the old token: a new token would log out another device on which the user has logged in since.
    */
   async onLost(): Promise<void> {
     const { options } = this.client;
@@ -109,7 +109,7 @@ export class ImLogin {
     await this.run();
   }
 
-  /** Part of a logout. */
+  /** Forgets the account's token and address at a logout. */
   async end(): Promise<void> {
     const { store, currentUser } = this.services;
     this.starting.forget();
@@ -144,7 +144,7 @@ export class ImLogin {
     return true;
   }
 
-  /** Also loads the profile if the app doesn't know the user yet. */
+  /** Logs in again after a delay. Also loads the profile if the app doesn't know the user yet. */
   private async retry(): Promise<void> {
     const { currentUser, reportError } = this.services;
     if (!currentUser.token || this.state === 'otherDevice') return;

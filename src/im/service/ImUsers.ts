@@ -52,8 +52,8 @@ export class ImUsers {
   }
 
   /**
-   * Resolves when the people were loaded from the cache or, if they aren't cached, from the server. If the
-   * request fails, resolves as well, and retries later.
+   * Loads people from the cache or, if they aren't cached, from the server. If the request fails, the promise
+   * resolves as well, and the people are loaded later.
    */
   async load(uids: readonly string[]): Promise<void> {
     const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
@@ -83,7 +83,7 @@ export class ImUsers {
     this.saveSoon(this.people.getByImUid(uid));
   }
 
-  /** Part of a logout. */
+  /** Stops loading people at a logout. */
   end(): void {
     this.stopListening();
     clearTimeout(this.timer);
@@ -156,7 +156,7 @@ export class ImUsers {
     if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.reportError));
   }
 
-  /** Also updates the names and pictures of the stored channels. */
+  /** Writes changed people to the cache, and their names and pictures to the stored channels. */
   private async save(): Promise<void> {
     const people = [...this.unsaved.values()];
     this.unsaved.clear();

@@ -6,7 +6,9 @@ import type { ImLogin } from './ImLogin';
 import type { OpenChats } from './OpenChats';
 import { UnsentChatBackup } from './UnsentChatBackup';
 
-/** Opens the message database of the signed-in account, which keeps unsent messages and drafts after a logout. */
+/**
+ * The message database of the signed-in account. A logout deletes it, except for unsent messages and drafts.
+ */
 export class LocalStore {
   private readonly backup: UnsentChatBackup;
   private readonly opening = new SingleFlight(() => this.openDatabase());
@@ -25,7 +27,7 @@ export class LocalStore {
     return this.client.database.isOpenForCurrentUser;
   }
 
-  /** Returns false on a phone that has never connected this account. */
+  /** Opens the database. Returns false on a phone that has never connected this account. */
   async open(): Promise<boolean> {
     return (this.isOpen && !this.opening.isRunning) || this.opening.run();
   }
@@ -36,7 +38,7 @@ export class LocalStore {
     return JSON.stringify((await this.backup.read()) ?? '');
   }
 
-  /** Part of a logout. */
+  /** Saves unsent messages and drafts at a logout. */
   async end(): Promise<void> {
     this.opening.forget();
     await this.backup.end(this.login.options);

@@ -98,7 +98,8 @@ export class MessageNotifier {
       .filter(({ extra, fromUid, flags }) => !extra.revoke && fromUid !== imUid && flags & MessageFlag.unread)
       .reverse()
       .sort((one, other) => other.timestamp - one.timestamp);
-    // There may be thousands of messages. If one of a chat isn't announced, the others aren't either.
+    // There may be thousands of messages. If the newest one of a chat isn't announced, its older ones aren't
+    // either.
     const checkedChannels = new Set<string>();
     for (const message of newestFirst) {
       const channel = linkTo(message);

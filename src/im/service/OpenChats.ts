@@ -16,7 +16,7 @@ export interface OpenChat {
   onNewMessages(messages: readonly MessageRecord[]): void;
   /** A message has changed: it was sent, has failed, or was read, recalled or opened. */
   onMessageRefreshed?(message: MessageRecord): void;
-  /** Also called for messages of other chats. */
+  /** A message was deleted. It may belong to another chat. */
   onMessageDeleted?(clientMsgNo: string): void;
   onHistoryCleared?(): void;
   /** The channel's name, settings or local data have changed. */

@@ -20,7 +20,7 @@ export class UnreadTotal {
     events.channelRefreshed.add('unread', refresh);
   }
 
-  /** Calls during a running count are combined into one more count. */
+  /** Counts again. Calls during a running count are combined into one further count. */
   refresh(): Promise<void> {
     this.isOutdated = true;
     return this.counting.run();

@@ -103,7 +103,7 @@ function withPurchaseRefresh(handler: CommandHandler): CommandHandler {
   return (context, param) => Promise.all([handler(context, param), purchasesOf(context.services).refresh()]);
 }
 
-/** For commands about a channel. Ignores commands that don't name one. */
+/** Returns a handler for commands about a channel. The handler ignores commands that don't name a channel. */
 function inChannel(handler: ChannelCommandHandler): CommandHandler {
   return (context, param) => {
     const channelId = readStringFromJson(param, 'channel_id');

@@ -42,7 +42,7 @@ const shared = (notice: TextKey, what: TextKey): PreviewTexts => ({
   ...sameText(bracketed(notice)),
   list: { label: bracketed('share'), text: t(what) },
 });
-/** For messages that chats can't show. */
+/** Returns the texts for a message that chats can't show. */
 const unsupported = (notice: string): PreviewTexts => ({
   ...sameText(bracketed('unsupportedMessage')),
   notice,

@@ -49,7 +49,7 @@ const systemChannels: Record<SystemAccount, SystemChannel> = {
   },
 };
 
-/** False for groups and system accounts. */
+/** Whether the channel is a chat with a person. Returns false for groups and system accounts. */
 export const isWithPerson = ({ channelId, channelType }: ChannelKey): boolean =>
   channelType === ChannelType.person && !isSystemAccount(channelId);
 

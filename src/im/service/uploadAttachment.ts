@@ -24,9 +24,15 @@ import {
 
 type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
 
-/** For photos, in pixels. More detail isn't visible, but needs a slower upload or a stronger compression. */
+/**
+ * The maximum length of a photo's shorter side, in pixels. More detail isn't visible, but needs a slower
+ * upload or a stronger compression.
+ */
 const MAX_SHORTER_SIDE = 3000;
-/** In pixels. Larger panoramas would be compressed so strongly that their skies get stripes. */
+/**
+ * The maximum width of a photo, in pixels. Wider panoramas would be compressed so strongly that their skies
+ * get stripes.
+ */
 const MAX_WIDTH = 4000;
 const SNAP_BOUNDS = { width: 1500, height: 1500 };
 const MAX_VIDEO_MB = 5;
@@ -109,7 +115,10 @@ async function prepareExchange(channelId: string): Promise<string> {
   return exchange.exchangeId;
 }
 
-/** Runs in the background. The result only decides whether later pictures are checked, too. */
+/**
+ * Asks the server to check a picture, while the message is being sent. The result only decides whether later
+ * pictures are checked, too.
+ */
 async function checkImage(services: UploadServices, message: MessageRecord, imageUrl: string): Promise<void> {
   const { store, currentUser, reportError } = services;
   const key = currentUser.userKey('_audit_image_times');

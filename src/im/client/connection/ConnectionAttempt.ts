@@ -30,7 +30,7 @@ import { errorType } from './logFailure';
 import { withTimeout } from './withTimeout';
 
 /**
- * Covers everything until the server accepts the client, including the network check and the address lookup.
+ * The maximum time until the server accepts the client, including the network check and the address lookup.
  */
 const HANDSHAKE_TIMEOUT_MS = 15_000;
 const OPEN_TIMEOUT_MS = 5_000;
@@ -79,18 +79,18 @@ export class ConnectionAttempt {
     );
   }
 
-  /** False after `close`, or if the account has changed since. */
+  /** Returns false after `close`, or if another account has logged in since the connection was created. */
   isCurrent(): boolean {
     const { uid, token } = this.options();
     return !this.isClosed && this.uid === uid && this.token === token;
   }
 
-  /** True after a successful handshake, while the connection is current. */
+  /** Returns true if the handshake has succeeded and the connection is current. */
   isReady(): boolean {
     return this.cipher !== undefined && this.isCurrent();
   }
 
-  /** Waits for the result, and throws if the connection is no longer current by then. */
+  /** Returns the result of the work, or throws if the connection is no longer current by then. */
   async whileCurrent<T>(work: Promise<T>): Promise<T> {
     const result = await work;
     if (!this.isCurrent()) throw new Error('Superseded connection');
@@ -134,7 +134,7 @@ export class ConnectionAttempt {
     return encodeFrame(encryptPacket(packet, this.cipher!), this.version);
   }
 
-  /** Confirms to the server that the messages are stored, with a single write. */
+  /** Confirms to the server that the messages are stored. All confirmations are sent with a single write. */
   acknowledge(packets: readonly RecvPacket[]): void {
     const persistent = packets.filter(({ flags }) => !(flags & MessageFlag.noPersist));
     if (persistent.length === 0) return;

@@ -1,7 +1,7 @@
 import type { MessageRecord } from '../store/records';
 import type { RecvPacket, SendackPacket } from '../wire/packets';
 
-/** What the connection calls when something happens. It logs errors that these functions throw. */
+/** The functions that the connection calls when something happens. The connection logs their errors. */
 export interface ConnectionHooks {
   /**
    * Stores received messages and notifies the app. The connection waits for the result before it passes the

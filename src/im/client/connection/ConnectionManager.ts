@@ -42,7 +42,8 @@ export class ConnectionManager implements AttemptListener {
   private appState: AppState = 'foreground';
   private backgroundSince = 0;
   /**
-   * Checks the network regularly. It runs from `connect` until the app disconnects or the server refuses it.
+   * The interval of the regular network checks. It runs from `connect` until the app disconnects or the
+   * server refuses the account.
    */
   private networkTimer?: Timer;
   private isCheckingNetwork = false;
@@ -78,7 +79,7 @@ export class ConnectionManager implements AttemptListener {
     this.statusChanged.notify(status, reasonCode, info);
   }
 
-  /** Does nothing if the client is connected or connecting. */
+  /** Connects to the server, unless the client is already connected or connecting. */
   async connect(): Promise<void> {
     const { uid, token, address, addressProvider } = this.options();
     if (!uid || !token) return this.stop();
@@ -99,7 +100,10 @@ export class ConnectionManager implements AttemptListener {
     }
   }
 
-  /** With `logout`, also marks unsent messages as failed and closes the account's database. */
+  /**
+   * Closes the connection. With `logout`, also marks unsent messages as failed and closes the account's
+   * database.
+   */
   async disconnect(logout: boolean): Promise<void> {
     this.stop();
     this.notifyStatus(ConnectionStatus.lost);
@@ -109,8 +113,9 @@ export class ConnectionManager implements AttemptListener {
   }
 
   /**
-   * In the background, an existing connection stays open, so that pending messages can still be sent. After a
-   * loss, the client reconnects only with `keepConnection`.
+   * Call this when the app enters or leaves the background. An existing connection stays open in the
+   * background, so that pending messages can still be sent. After a loss, the client reconnects only with
+   * `keepConnection`.
    */
   setBackground(background: boolean, keepConnection = false): void {
     const wasInBackground = this.appState !== 'foreground';
@@ -120,7 +125,9 @@ export class ConnectionManager implements AttemptListener {
     else this.onForeground();
   }
 
-  /** Sends a message once the client is connected. It must be stored or have the flag `noPersist`. */
+  /**
+   * Sends a message once the client is connected. The message must be stored or have the flag `noPersist`.
+   */
   enqueueSend(message: MessageRecord): void {
     this.sendQueue.add(message, this.options().uid);
     if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
@@ -203,7 +210,7 @@ export class ConnectionManager implements AttemptListener {
     });
   }
 
-  /** The server ended the session. */
+  /** Logs out because the server has ended the session. */
   private async onKicked(reasonCode: number): Promise<void> {
     await logFailure(this.ports.log, 'IM logout failed: ', () => this.disconnect(true));
     this.notifyStatus(ConnectionStatus.kicked, reasonCode);

@@ -2,7 +2,10 @@ import type { ImPorts, NetworkKind } from '../ports';
 import { withTimeout } from './withTimeout';
 
 const QUERY_TIMEOUT_MS = 5_000;
-/** A phone that switches to another network reports several short-lived states first. */
+/**
+ * How long a new network must stay the same. When a phone switches networks, it first reports several states
+ * that last only a moment.
+ */
 const SETTLE_MS = 3_000;
 
 /**
@@ -48,7 +51,7 @@ export class Network {
     this.kinds = 'none';
   }
 
-  /** The network has changed, and the connection still uses the previous one. */
+  /** Whether the network has changed while the connection still uses the previous one. */
   get hasChanged(): boolean {
     return this.changedAt !== undefined;
   }

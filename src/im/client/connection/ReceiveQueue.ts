@@ -10,8 +10,8 @@ interface Batch {
 }
 
 /**
- * Stores received messages in batches, and then acknowledges them. The server delivers messages again that
- * weren't acknowledged. Messages that arrive while a batch is being stored form the next batch.
+ * Stores received messages in batches, and then acknowledges them. Messages that arrive while a batch is
+ * being stored form the next batch. If a message isn't acknowledged, the server delivers it again.
  */
 export class ReceiveQueue {
   private readonly pending: Batch[] = [];

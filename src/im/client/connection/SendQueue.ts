@@ -5,19 +5,24 @@ import type { ConnectionAttempt } from './ConnectionAttempt';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { logFailure } from './logFailure';
 
-/** A message is written again after a reconnect if the server hasn't acknowledged it. */
+/** How often a message is written if the server doesn't acknowledge it. Each write needs a new connection. */
 const MAX_WRITES = 3;
 /**
  * The maximum number of written messages that wait for an ack. If the connection breaks, only these messages
  * lose one of their writes.
  */
 const MAX_IN_FLIGHT = 50;
-/** Messages fail without an ack within this time, counted only in the foreground and online. */
+/**
+ * A message fails if it isn't acknowledged within this time. Only time in the foreground and online counts.
+ */
 const MAX_AGE_MS = 60_000;
 /** If a written message isn't acknowledged within this time, the connection counts as broken. */
 const ACK_TIMEOUT_MS = 10_000;
 const TICK_MS = 250;
-/** A longer time between two ticks is cut to this: the phone has slept, or its clock was changed. */
+/**
+ * The most that one tick adds to the age of a message. If more time has passed, the phone has slept, or its
+ * clock was changed.
+ */
 const MAX_TICK_MS = 5_000;
 
 const MAX_SEQ = 0xffff_ffff;
@@ -39,9 +44,8 @@ interface PendingSend {
 }
 
 /**
- * Sends messages to the server. After a reconnect, messages without an ack are written again, up to three
- * times in total. They fail after a minute, counting only time in which the app was in the foreground and
- * online.
+ * Sends messages to the server, and writes them again after a reconnect if they weren't acknowledged. A
+ * message fails after three writes, or after a minute in the foreground and online.
  */
 export class SendQueue {
   private readonly pending = new Map<number, PendingSend>();
@@ -96,18 +100,20 @@ export class SendQueue {
     );
   }
 
-  /** The timeouts of messages run only while the app is in the foreground and online. */
+  /**
+   * Starts or stops the timeouts of messages, which run only while the app is in the foreground and online.
+   */
   setTimeoutsRunning(areRunning: boolean): void {
     this.addElapsedTime();
     this.areTimeoutsRunning = areRunning;
   }
 
-  /** The connection was closed. Messages without an ack wait for the next one. */
+  /** Call this when the connection was closed. Messages without an ack then wait for the next connection. */
   onDisconnected(): void {
     for (const send of this.pending.values()) send.isInFlight = false;
   }
 
-  /** Fails messages that were written as often as possible. */
+  /** Marks messages as failed that were written three times without an ack. */
   failExhausted(): void {
     for (const send of [...this.pending.values()]) {
       if (!send.isInFlight && send.writes >= MAX_WRITES) this.fail(send);
@@ -115,8 +121,8 @@ export class SendQueue {
   }
 
   /**
-   * The server may already have received a message that was written to this connection. Such a message still
-   * waits for its ack, but isn't written again.
+   * Stops sending messages. A message that was already written still waits for its ack, because the server
+   * may have received it, but it isn't written again.
    */
   cancel(shouldCancel: (message: MessageRecord) => boolean): void {
     for (const send of [...this.pending.values()]) {
@@ -130,7 +136,7 @@ export class SendQueue {
     for (const send of [...this.pending.values()]) this.fail(send);
   }
 
-  /** Removes the messages of other accounts. Each account's database contains its unsent messages. */
+  /** Removes the messages of other accounts, whose databases still contain them. */
   removeOtherAccounts(uid: string): void {
     for (const send of [...this.pending.values()]) {
       if (send.uid !== uid) this.remove(send);

@@ -7,7 +7,7 @@ export function validateImTcpAddress(text: string): string {
   return url.protocol === 'tcp:' ? url.host : '';
 }
 
-/** An IPv6 host must be in brackets, as in `[::1]:5100`. */
+/** Splits `host:port`. An IPv6 host must be in brackets, as in `[::1]:5100`. */
 export function splitAddress(address: string): { host: string; port: number } {
   const [, bracketed, plain, port] = /^(?:\[(.+)\]|(.+)):(\d+)$/.exec(address) ?? [];
   const host = bracketed ?? plain;

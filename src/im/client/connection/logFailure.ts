@@ -1,11 +1,14 @@
 import type { Log } from '../ports';
 
-/** The error's name. Its message isn't logged, because it could contain private data. */
+/**
+ * Returns the error's name for the log. The error's message isn't logged, because it could contain private
+ * data.
+ */
 export function errorType(error: unknown): string {
   return error instanceof Error ? error.name : typeof error;
 }
 
-/** For background work that no caller waits for: an error is only logged. */
+/** Runs work in the background, and logs its error if it fails. */
 export async function logFailure(log: Log, text: string, work: () => Promise<unknown>): Promise<void> {
   try {
     await work();

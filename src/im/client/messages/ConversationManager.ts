@@ -4,7 +4,7 @@ import type { ChannelKey, ConversationItem } from '../store/records';
 import type { ManagerContext } from './ManagerContext';
 
 const SYNC_TIMEOUT_MS = 15_000;
-/** If a sync contains at least this many new messages, they aren't announced while the app is open. */
+/** If a sync contains at least this many new messages, the app shows no banner for them. */
 const MIN_CATCH_UP = 20;
 
 /** The conversation list of the signed-in account. */
@@ -20,12 +20,17 @@ export class ConversationManager {
     return this.context.database.call('getConversation', channel);
   }
 
-  /** Leaves out muted conversations and those that the user is reading. */
+  /**
+   * Returns the number of unread messages, except in muted conversations and in those that the user is
+   * reading.
+   */
   async getAllUnreadCount(beingRead: readonly ChannelKey[] = []): Promise<number> {
     return (await this.context.database.call('getUnreadCount', beingRead)) ?? 0;
   }
 
-  /** Marks the conversation as read. With `newestRow`, only the messages that were stored up to that row. */
+  /**
+   * Marks the conversation as read. With `newestRow`, messages that were stored after that row stay unread.
+   */
   async updateRedDot(channel: ChannelKey, newestRow?: number): Promise<void> {
     const conversation = await this.context.database.call('clearUnread', channel, newestRow);
     this.context.events.refreshConversation(conversation);

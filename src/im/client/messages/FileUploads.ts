@@ -16,7 +16,7 @@ const POLL_INTERVAL_MS = 500;
 export class FileUploads {
   constructor(private readonly context: ManagerContext) {}
 
-  /** Stores the URLs of the uploaded files in the message, and returns it. */
+  /** Uploads the files of a message, and returns the message with their URLs. */
   async upload(message: MessageRecord, store: StorePort, signal: AbortSignal): Promise<MessageRecord> {
     const { body } = message;
     if (!isMediaContent(body) || hasAllCovers(body)) return message;
@@ -31,8 +31,8 @@ export class FileUploads {
   }
 
   /**
-   * Waits for a connection, and starts the upload again if the connection is lost. An upload is also repeated
-   * if it timed out because the phone was asleep.
+   * Uploads the files once the phone is connected. Starts the upload again if the connection is lost, or if
+   * the upload has timed out because the phone was asleep.
    */
   private async uploadWhenConnected(
     message: MessageRecord,
@@ -59,7 +59,10 @@ export class FileUploads {
     }
   }
 
-  /** Also checks the network, because the connection notices its loss only after some seconds. */
+  /**
+   * Whether the phone is connected. Also checks the network, because the client notices a lost connection
+   * only after some seconds.
+   */
   private async isConnected(): Promise<boolean> {
     if (!this.context.connection().isSessionReady()) return false;
     const kinds = await this.context.ports.networkKinds();
@@ -73,7 +76,7 @@ export class FileUploads {
     try {
       return await withTimeout(clock, UPLOAD_TIMEOUT_MS, uploading, 'Attachment upload timed out');
     } finally {
-      // Otherwise, this upload could still be running when the next one starts.
+      // Ends an upload that has timed out before the next one starts.
       timeout.abort();
     }
   }

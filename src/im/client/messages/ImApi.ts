@@ -12,7 +12,8 @@ export interface ImApi {
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
   /**
-   * Returns what happened to a channel's messages after this version. Rejects if the server doesn't answer.
+   * Returns what happened to a channel's messages after this version, such as recalls. Rejects if the server
+   * doesn't answer.
    */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
   /** Uploads the message's files. Rejects if an upload fails or is cancelled. */

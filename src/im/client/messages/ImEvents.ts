@@ -7,16 +7,17 @@ import { Listeners } from './Listeners';
 type ArrivalKind =
   /** New messages that the user should be notified about. */
   | 'live'
-  /** Live messages on a new phone. Until its first sync, it doesn't know which chats are muted. */
+  /**
+   * New messages that arrive before the first sync of a new phone, which doesn't know yet which chats are
+   * muted.
+   */
   | 'early'
   /** Many messages that were sent while the phone was offline. */
   | 'catchUp'
   /** Old messages that this phone didn't have yet. */
   | 'history';
 
-/**
- * The events of the IM client. Each is sent after its change was stored, and contains the updated records.
- */
+/** The events of the IM client. Each event contains the changed records, which are already stored. */
 export class ImEvents {
   /** A message has changed: it was sent, has failed, or was read, recalled or edited. */
   readonly messageRefreshed: Listeners<[MessageRecord]>;

@@ -33,7 +33,7 @@ interface MessagePage {
 export class MessageManager {
   private readonly results: SendResults;
   private readonly outbox: Outbox;
-  /** Increases whenever the user clears a chat, so that replies from before can be ignored. */
+  /** Increases whenever the user clears a chat, so that replies to earlier requests can be ignored. */
   private clearings = 0;
 
   constructor(private readonly context: ManagerContext) {
@@ -60,7 +60,7 @@ export class MessageManager {
     return this.outbox.storeLogged();
   }
 
-  /** Sends a failed message again. Does nothing if the server has it. */
+  /** Sends a failed message again, unless the server already has it. */
   resend(message: MessageRecord): Promise<void> {
     return this.outbox.resend(message);
   }
@@ -104,7 +104,7 @@ export class MessageManager {
     return this.context.database.call('getMessage', clientMsgNo);
   }
 
-  /** The number of the newest message that the phone knows in the channel. */
+  /** Returns the number of the newest stored message in the channel, or 0. */
   async getMaxMessageSeq(channel: ChannelKey): Promise<number> {
     return (await this.context.database.call('getMaxMessageSeq', channel)) ?? 0;
   }
@@ -145,12 +145,15 @@ export class MessageManager {
     if (message && notify) this.context.events.messageRefreshed.notify(message);
   }
 
-  /** Stores what happened to messages on the server, such as a recall. */
+  /** Stores what happened to messages after they were sent, such as a recall. */
   async saveMessageExtras(changes: readonly ExtraChange[]): Promise<void> {
     this.refresh(await this.context.database.call('saveMessageExtras', changes));
   }
 
-  /** Fetches what happened to the channel's messages since the last call. Returns the changed messages. */
+  /**
+   * Fetches recalls and other changes to the channel's messages since the last call. Returns the changed
+   * messages.
+   */
   async syncMessageExtras(channel: ChannelKey): Promise<readonly MessageRecord[]> {
     const { database, api } = this.context;
     const version = await database.call('getMaxExtraVersion', channel);
@@ -158,12 +161,15 @@ export class MessageManager {
     return extras ? this.refresh(await database.call('saveExtraSync', extras, channel)) : [];
   }
 
-  /** Lets the user send messages again that were refused because of their own block. */
+  /**
+   * Marks messages as failed that were refused because the user had blocked the receiver, so that the user
+   * can send them again.
+   */
   async reopenRefused(channel: ChannelKey): Promise<void> {
     this.refresh(await this.context.database.call('reopenRefused', channel));
   }
 
-  /** Deletes a message from this phone. If it hasn't been sent yet, it never will be. */
+  /** Deletes a message from this phone. A message that hasn't been sent yet is never sent. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
     const wasLogged = this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
@@ -173,7 +179,7 @@ export class MessageManager {
     events.refreshConversation(deletion?.conversation);
   }
 
-  /** Call this if the server has refused to delete the message. */
+  /** Restores a deleted message, because the server has refused to delete it. */
   async restoreWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
     const restored = await database.call('restoreMessage', clientMsgNo);
@@ -182,7 +188,7 @@ export class MessageManager {
     events.refreshConversation(restored.conversation);
   }
 
-  /** Deletes all messages up to the number `newestSeq`, and those that aren't sent yet. */
+  /** Deletes all messages of a chat up to the number `newestSeq`, and those that aren't sent yet. */
   async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;

@@ -12,16 +12,21 @@ import type { ManagerContext } from './ManagerContext';
 import type { SendResults } from './SendResults';
 import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 
-/** Texts wait this long for a file that was sent before them. It is enough for photos and voice messages. */
+/** How long texts wait for the upload of an earlier file. This is enough for photos and voice messages. */
 const MAX_WAIT_FOR_FILE_MS = 5000;
-/** Older messages aren't sent automatically any more, because they may be outdated. */
+/** The app doesn't send older messages by itself after a restart, because they may be outdated. */
 const MAX_AGE_SECONDS = 24 * 60 * 60;
-/** Servers delete files after a week. Uploading again gives the receiver more time to open them. */
+/**
+ * When an older message is sent again, its file is uploaded again. Servers delete files after a week, and the
+ * receiver needs time to open them.
+ */
 const MAX_UPLOAD_AGE_SECONDS = 24 * 60 * 60;
 
 /** A stored message that is being sent. */
 export interface Sending {
-  /** Resolves when its files are uploaded and the connection has it. Rejects if the message fails. */
+  /**
+   * Resolves when the message's files are uploaded and the connection has the message. Rejects if that fails.
+   */
   readonly handedOff: Promise<void>;
 }
 
@@ -63,8 +68,8 @@ export class Outbox {
   }
 
   /**
-   * Resolves when the message is stored: in the database or, until that has opened, in the log. The outbox
-   * then delivers it, even if the app is closed in between.
+   * Resolves when the message is stored: in the database or, until the database has opened, in the log. The
+   * outbox then delivers the message, even if the app is closed in between.
    */
   async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     const { database, events, options } = this.context;
@@ -128,7 +133,7 @@ export class Outbox {
     return this.log.remove(shouldCancel, this.context.options().uid);
   }
 
-  /** Sends a failed message again. Further calls wait for the running one. */
+  /** Sends a failed message again. If that is already happening, waits for it. */
   resend(message: MessageRecord): Promise<void> {
     const running = this.resending.get(message.clientMsgNo);
     if (running) return running;
@@ -201,7 +206,10 @@ export class Outbox {
     await wait(this.context.ports.clock, MAX_WAIT_FOR_FILE_MS);
   }
 
-  /** Marks the message as failed if anything goes wrong. */
+  /**
+   * Uploads the message's files, waits for the message's turn, and hands the message to the connection. Marks
+   * the message as failed if any of this fails.
+   */
   private async handOver(message: MessageRecord, store: StorePort, turn?: Promise<unknown>): Promise<void> {
     const abortController = new AbortController();
     const delivery = { message, abortController };

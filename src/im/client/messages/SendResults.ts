@@ -33,12 +33,12 @@ export class SendResults {
     await Promise.all([...this.unsaved.values()].map((result) => this.save(result)));
   }
 
-  /** Whether the server has accepted the message, but the database doesn't contain this result yet. */
+  /** Whether the server has accepted the message, although the database still shows it as unsent. */
   isSent(clientMsgNo: string): boolean {
     return this.unsaved.get(clientMsgNo)?.message.status === MessageStatus.sent;
   }
 
-  /** Call this when a message is sent again, so that its old result isn't saved any more. */
+  /** Discards the old result of a message that is being sent again. */
   forget(clientMsgNo: string): void {
     this.unsaved.delete(clientMsgNo);
   }

@@ -5,13 +5,13 @@ import type { MessageRecord } from '../store/records';
 export type LogEntry = [message: MessageRecord, wasDraft?: boolean];
 
 /**
- * Sent messages that the database hasn't stored yet. Opening the database and writing to it takes a while,
- * and the app can be killed meanwhile. The phone's preferences are faster.
+ * Keeps messages in the phone's preferences until the database has stored them. Opening the database takes a
+ * while, and the app can be killed in the meantime.
  */
 export class WriteAheadLog {
   constructor(private readonly preferences: Preferences) {}
 
-  /** Includes messages from earlier runs of the app. The oldest message comes first. */
+  /** Returns the user's messages, oldest first, including those from earlier runs of the app. */
   entriesOf(uid: string): readonly LogEntry[] {
     return this.preferences.readJson<LogEntry[]>(keyOf(uid), []);
   }

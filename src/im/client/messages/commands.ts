@@ -15,8 +15,8 @@ export interface CmdRecord {
 }
 
 /**
- * Returns undefined if the message isn't a command, or comes from another user. If the command doesn't name a
- * channel, adds the one through which it has arrived.
+ * Returns the command in a message, or undefined if there is none or another user has sent it. If the command
+ * doesn't name a channel, adds the channel of the message.
  */
 export function readCommand(message: MessageRecord, newestRow: number): CmdRecord | undefined {
   const { fromUid, body, channelId, channelType } = message;

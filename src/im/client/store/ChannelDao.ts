@@ -12,7 +12,9 @@ export class ChannelDao {
     return row && channelColumns.read(row);
   }
 
-  /** The user's groups whose lower-case name matches an SQL pattern, ordered by their last message. */
+  /**
+   * Returns the user's groups whose lower-case name matches an SQL pattern, ordered by their last message.
+   */
   groupsNamed(pattern: string): ChannelRecord[] {
     const rows = this.db.all(
       `SELECT ${channelColumns.list} FROM channel JOIN conversation USING (channel_id, channel_type)
@@ -37,14 +39,17 @@ export class ChannelDao {
     }));
   }
 
-  /** Creates the channel if it doesn't exist. */
+  /** Creates or updates a channel. */
   save(change: ChannelChange): ChannelRecord {
     const channel = { ...(this.get(change) ?? channelColumns.empty), ...change };
     this.db.run(`REPLACE ${channelColumns.insert}`, channelColumns.values(channel));
     return channel;
   }
 
-  /** Deletes values that are null. Returns undefined if the channel isn't stored. */
+  /**
+   * Changes local data of a channel, and deletes values that are null. Returns undefined if the channel isn't
+   * stored.
+   */
   updateExtra(key: ChannelKey, changes: JsonMap): ChannelRecord | undefined {
     const channel = this.get(key);
     if (!channel) return undefined;

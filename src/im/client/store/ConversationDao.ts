@@ -12,7 +12,10 @@ import type { SqlHandle, SqlValue } from './SqlHandle';
 import { channelColumns, conversationColumns, IN_CHANNEL } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
-/** For UPDATE statements. Also clears `uncounted`, which only matters while messages are unread. */
+/**
+ * Sets the columns of a read conversation. `extra` contains `uncounted`, which only matters for unread
+ * messages.
+ */
 const NOTHING_UNREAD = `unread_count = 0, extra = ''`;
 
 export class ConversationDao {
@@ -23,7 +26,7 @@ export class ConversationDao {
     private readonly uid: string,
   ) {}
 
-  /** Conversations with everything that a row of the chat list shows. */
+  /** Returns conversations with everything that a row of the chat list shows. */
   items(where: string, args: readonly SqlValue[] = []): ConversationItem[] {
     const rows = this.db.all(
       `SELECT ${conversationColumns.list},${channelColumns.list} FROM conversation
@@ -50,7 +53,7 @@ export class ConversationDao {
     return this.items(IS_CHANNEL, [channelId, channelType])[0];
   }
 
-  /** The visible conversations whose last message is one of these. */
+  /** Returns the visible conversations whose last message is one of these messages. */
   findByLastMessage(messages: readonly MessageRecord[]): ConversationItem[] {
     const numbers = JSON.stringify(messages.map((message) => message.clientMsgNo));
     const where = 'conversation.is_deleted = 0 AND last_client_msg_no IN (SELECT value FROM json_each(?))';
@@ -64,13 +67,13 @@ export class ConversationDao {
   }
 
   /**
-   * Makes the last message of a chat the last message of its conversation, even if it wasn't the last to
-   * arrive. If the conversation was deleted, it reappears.
+   * Shows the last message of a chat in the chat list, and adds `unread` to the unread count. If the
+   * conversation was deleted, it reappears.
    */
   updateLastMessage(channel: ChannelKey, unread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
     if (!message) return this.item(channel);
-    // The user's message is still being sent. Messages from other people may have arrived in the meantime.
+    // If the last message is still being sent, messages from other people may have arrived in the meantime.
     const numbered = message.messageSeq > 0 ? message : this.messages.newestNumbered(channel);
     const conversation: ConversationRecord = {
       ...conversationColumns.empty,
@@ -91,7 +94,10 @@ export class ConversationDao {
     return this.item(channel);
   }
 
-  /** Reduces the unread count if a recalled message was unread. Then returns the conversation. */
+  /**
+   * Reduces the unread count if a recalled message was unread. Returns the conversation if its count has
+   * changed.
+   */
   uncountRecalled(message: MessageRecord): ConversationItem | undefined {
     const conversation = this.get(message);
     if (!conversation) return undefined;
@@ -111,7 +117,7 @@ export class ConversationDao {
     return this.item(message);
   }
 
-  /** Leaves out muted, hidden and deleted conversations, and those in `except`. */
+  /** Counts unread messages, except in muted, hidden and deleted conversations and in those in `except`. */
   totalUnread(except: readonly ChannelKey[]): number {
     return this.db.queryNumber(
       `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
@@ -123,7 +129,7 @@ export class ConversationDao {
     );
   }
 
-  /** Marks the messages that were stored up to this row as read. Returns the conversation if it has changed. */
+  /** Marks the messages up to this row as read. Returns the conversation if its unread count has changed. */
   clearUnread(channel: ChannelKey, newestRow: number): ConversationItem | undefined {
     const inChannel = [channel.channelId, channel.channelType];
     const later = `SELECT count(*) FROM message WHERE ${IN_CHANNEL} AND from_uid <> ? AND is_deleted = 0
@@ -138,16 +144,17 @@ export class ConversationDao {
     return this.db.run(`UPDATE conversation SET ${NOTHING_UNREAD} WHERE unread_count > 0`) > 0;
   }
 
-  /** Also marks its messages as read, because the user can't open the conversation any more. */
+  /** Deletes a conversation. Also marks its messages as read, because the user can't open it any more. */
   delete({ channelId, channelType }: ChannelKey): boolean {
     const sql = `UPDATE conversation SET is_deleted = 1, ${NOTHING_UNREAD} WHERE is_deleted = 0 AND ${IS_CHANNEL}`;
     return this.db.run(sql, [channelId, channelType]) > 0;
   }
 
   /**
-   * Tells the server which messages the phone has: for each chat, the last message that a sync has brought. A
-   * chat that began since the last sync has a 0, because the server reports clearings on other devices only
-   * for chats in this key. Before the first sync, the key is empty, so that the server sends everything.
+   * Returns the key that tells the server which messages the phone has. It contains the last synced message
+   * of each chat. Chats that have begun since the last sync are included with a 0, because the server reports
+   * clearings on other devices only for chats in the key. Before the first sync, the key is empty, so that
+   * the server sends everything.
    */
   syncKey(): string {
     const [[key] = []] = this.db.all(

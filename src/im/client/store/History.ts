@@ -71,7 +71,7 @@ export class History {
     return { ...range, start: gaps[0]?.start ?? next, end: 0 };
   }
 
-  /** Returns the numbers that aren't stored between two neighbours in this list. */
+  /** Finds the gaps between neighbours in a list of stored numbers. */
   private findGaps(channel: ChannelKey, storedSeqs: readonly number[]): { start: number; end: number }[] {
     return storedSeqs.slice(1).flatMap((end, index) => {
       const start = this.firstMissingSeq(channel, storedSeqs[index]!, end);
@@ -101,7 +101,7 @@ export class History {
     return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
   }
 
-  /** The number just before the first one that the page should contain, in reading direction. */
+  /** Returns the number that comes just before the page, in reading direction. */
   private seqBefore(request: HistoryRequest): number {
     const { orderSeq, isInclusive, direction } = request;
     const step = stepOf(direction);
@@ -112,7 +112,7 @@ export class History {
     return nearest && nearest - step;
   }
 
-  /** The nearest stored number beyond a position in the chat, or 0. */
+  /** Returns the nearest stored number beyond a position in the chat, or 0. */
   private nearestSeq(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
     return this.db.queryNumber(
@@ -122,7 +122,7 @@ export class History {
     );
   }
 
-  /** The oldest or newest stored number beyond this one, including deleted messages, or 0. */
+  /** Returns the oldest or newest stored number beyond this one, or 0. Deleted messages count, too. */
   private furthestSeqBeyond(
     number: number | undefined,
     { channelId, channelType, direction }: HistoryRequest,
@@ -135,7 +135,7 @@ export class History {
     return this.db.queryNumber(newest, [channelId, channelType, number ?? 0]);
   }
 
-  /** The first number between `from` and `to` that isn't stored. */
+  /** Returns the first number between `from` and `to` that isn't stored. */
   private firstMissingSeq(
     { channelId, channelType }: ChannelKey,
     from: number,

@@ -33,7 +33,7 @@ export class ImDatabase {
     return this.currentDb !== undefined;
   }
 
-  /** Returns false if the user logged out or changed the account in the meantime. */
+  /** Opens the account's database. Returns false if the account has logged out or changed in the meantime. */
   async openImDatabase(): Promise<boolean> {
     const { uid } = this.options();
     if (uid === '') throw new Error('Cannot open IM database without an account');
@@ -58,7 +58,10 @@ export class ImDatabase {
     await this.enqueue(async () => store?.close());
   }
 
-  /** Calls a method of `ImStore`. Undefined if no database is open or the account changes meanwhile. */
+  /**
+   * Calls a method of `ImStore`. Returns undefined if no database is open, or if the account changes during
+   * the call.
+   */
   async call<Name extends StoreOperation>(
     name: Name,
     ...args: StoreArgs<Name>

@@ -29,8 +29,8 @@ import type { SqlHandle } from './SqlHandle';
 const UNPACKING_MS = 50;
 
 /**
- * The message database of one account. Each public method runs as one transaction. The page calls them through
- * a `StorePort`.
+ * The message database of one account. The page calls its public methods through a `StorePort`, which runs
+ * each one as a transaction.
  */
 export class ImStore {
   private readonly messages: MessageDao;
@@ -60,8 +60,8 @@ export class ImStore {
   }
 
   /**
-   * Tells the server from which message on each chat must be synced. Messages that have arrived live since
-   * the last sync are sent again, because others between them may be missing.
+   * Returns the key that tells the server what to sync. The server sends messages again that have arrived
+   * live since the last sync, because others between them may be missing.
    */
   getSyncKey(): string {
     return this.conversations.syncKey();
@@ -75,7 +75,10 @@ export class ImStore {
     return this.inbox.saveConversations(infos);
   }
 
-  /** Stores histories for a short time, so that other calls can run. Returns false once none is left. */
+  /**
+   * Stores some of the histories from the first sync. Returns false once none is left. Stops after a short
+   * time, so that other calls can run.
+   */
   unpackHistories(): boolean {
     const end = performance.now() + UNPACKING_MS;
     for (let channel = this.packed.next(); channel; channel = this.packed.next()) {
@@ -85,14 +88,17 @@ export class ImStore {
     return false;
   }
 
-  /** Returns the user's own messages that the phone had marked as unsent, although the server has them. */
+  /** Stores messages from the server. Returns the user's own messages that the phone had marked as unsent. */
   saveHistory(infos: readonly MessageInfo[]): MessageRecord[] {
     const arrivals = new Arrivals();
     this.inbox.saveMessages(infos, arrivals);
     return arrivals.accepted;
   }
 
-  /** The version of the last known change to the channel's messages. The server sends all later changes. */
+  /**
+   * Returns the version of the last known change to the channel's messages. The server sends all later
+   * changes.
+   */
   getMaxExtraVersion(channel: ChannelKey): number {
     return this.messages.extras.maxVersion(channel);
   }
@@ -177,7 +183,7 @@ export class ImStore {
     this.messages.saveReactions(reactions);
   }
 
-  /** Also returns the conversation with its new last message, if that has changed. */
+  /** Deletes a message for the user. Returns its conversation if that now shows another message. */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
     if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
@@ -220,8 +226,8 @@ export class ImStore {
   }
 
   /**
-   * Marks the chat as read. With `newestRow`, only the messages that were stored up to that row. Returns the
-   * conversation if its unread count has changed.
+   * Marks the chat as read. With `newestRow`, messages that were stored after that row stay unread. Returns
+   * the conversation if its unread count has changed.
    */
   clearUnread(channel: ChannelKey, newestRow = Number.MAX_SAFE_INTEGER): ConversationItem | undefined {
     return this.conversations.clearUnread(channel, newestRow);

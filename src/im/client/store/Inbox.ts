@@ -18,9 +18,9 @@ import {
 } from './records';
 import { conversationColumns } from './tables';
 
-/** What has changed because of a batch from the server. */
+/** What a batch of messages or conversations from the server has changed. */
 export class Arrivals {
-  /** The batch is the first sync on this phone, or arrived before it. */
+  /** Whether the batch is the first sync on this phone, or has arrived before the first sync. */
   isBeforeSync = false;
   /** New visible messages, oldest first. */
   readonly messages: MessageRecord[] = [];
@@ -44,13 +44,16 @@ export class Inbox {
     private readonly packed: PackedHistories,
   ) {}
 
-  /** Stores a batch of live messages. Commands and messages with the no-persist flag are only returned. */
+  /**
+   * Stores a batch of live messages. Returns commands and messages with the no-persist flag without storing
+   * them.
+   */
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
     arrivals.isBeforeSync = !this.conversations.hasSynced();
     for (const packet of packets) {
       const message = this.withOrderSeq(messageFromPacket(packet, this.uid));
-      // The history may already contain this message. It would be counted and announced twice.
+      // If the packed history contains this message, the sync has already counted it as unread.
       this.unpackHistory(message);
       if (message.type === CmdContent.type)
         arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
@@ -76,13 +79,13 @@ export class Inbox {
     return arrivals;
   }
 
-  /** Stores the chat's packed history. Must run before anything reads, counts or clears its messages. */
+  /** Stores the chat's packed history. Call this before reading, counting or clearing the chat's messages. */
   unpackHistory(channel: ChannelKey): void {
     const messages = this.packed.take(channel);
     if (messages.length > 0) this.saveMessages(messages, new Arrivals());
   }
 
-  /** Keeps the history for later, and returns only the last visible message for the chat list. */
+  /** Packs the chat's history for later. Returns only the last visible message, which the chat list shows. */
   private packHistory(info: ConversationInfo): MessageInfo[] {
     if (info.messages.length > 1) this.packed.add(info, info.messages);
     const last = [...info.messages]
@@ -113,7 +116,7 @@ export class Inbox {
     const extras = infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info));
     this.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
-    // A message may have been recalled after the server had written this reply. The phone already knows that.
+    // The phone may already know of a recall that has happened after the server had written this reply.
     return this.messages.extras
       .mergeInto(messages)
       .map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
@@ -129,7 +132,7 @@ export class Inbox {
     return newlyRecalled.flatMap((message) => this.conversations.uncountRecalled(message) ?? []);
   }
 
-  /** A message without a number from the server comes last in its chat. */
+  /** Puts a message without a number from the server at the end of its chat. */
   private withOrderSeq(message: MessageRecord): MessageRecord {
     return message.orderSeq > 0 ? message : { ...message, orderSeq: this.messages.nextOrderSeq(message) };
   }
@@ -202,8 +205,8 @@ export class Inbox {
   }
 
   /**
-   * The `clientMsgNo` of the message that the chat list shows. The server doesn't know unsent messages, and
-   * its last message may have been deleted on this phone.
+   * Returns the `clientMsgNo` of the message that the chat list shows. This can differ from the server's last
+   * message, because the phone may have unsent messages, or may have deleted that message.
    */
   private findLastShown(conversation: ConversationRecord): string {
     const { lastClientMsgNo } = conversation;

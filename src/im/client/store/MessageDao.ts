@@ -17,7 +17,8 @@ import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
 import { extraColumns, IN_LIST, messageColumns, reactionColumns } from './tables';
 
 /**
- * For senders in a group, the name and picture from their own channel have priority over those in the group.
+ * Selects messages with the sender's name and picture if they are from a group. The name and picture in the
+ * sender's own channel have priority over those in the group.
  */
 const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     coalesce(nullif(person.channel_name, ''), member.member_name, person.channel_name),
@@ -42,7 +43,7 @@ export type SendResult = Pick<
 
 /** The result of storing a message from the server. */
 interface Delivered {
-  /** `accepted` is one of the user's own messages that the phone had marked as unsent. */
+  /** With `accepted`, the message is the user's own, and the phone had marked it as unsent. */
   kind: 'new' | 'accepted' | 'duplicate';
   /** The stored message. */
   message: MessageRecord;
@@ -55,7 +56,7 @@ export class MessageDao {
     this.extras = new MessageExtraDao(db);
   }
 
-  /** `where` is the SQL text after WHERE. */
+  /** Returns messages with their reactions and quoted messages. `where` is the SQL text after WHERE. */
   find(where: string, args: readonly SqlValue[]): MessageRecord[] {
     return this.withRelated(this.select(where, args));
   }
@@ -91,8 +92,8 @@ export class MessageDao {
   }
 
   /**
-   * The last message with a number from the server. The query skips messages that are being sent, because
-   * there may be thousands of them after a long time offline.
+   * Returns the last message with a number from the server. The query skips messages that are being sent,
+   * because there may be thousands of them after a long time offline.
    */
   newestNumbered({ channelId, channelType }: ChannelKey): MessageRecord | undefined {
     const where = `${IN_CHANNEL} AND message.order_seq < ${MIN_SENDING_ORDER_SEQ} AND ${VISIBLE} AND message.message_seq > 0
@@ -100,7 +101,7 @@ export class MessageDao {
     return this.find(where, [channelId, channelType])[0];
   }
 
-  /** The messages that are being sent, oldest first. */
+  /** Returns the messages that are being sent, oldest first. */
   sending(): MessageRecord[] {
     return this.find(
       `message.status = ${MessageStatus.sending} AND message.is_deleted = 0 ORDER BY client_seq`,
@@ -108,7 +109,7 @@ export class MessageDao {
     );
   }
 
-  /** The user's messages with the status `refusedByReceiver`. */
+  /** Returns the user's messages with the status `refusedByReceiver`. */
   refused({ channelId, channelType }: ChannelKey): MessageRecord[] {
     return this.find(
       `${IN_CHANNEL} AND message.status = ${MessageStatus.refusedByReceiver} AND message.is_deleted = 0`,
@@ -116,7 +117,7 @@ export class MessageDao {
     );
   }
 
-  /** The user's messages that are being sent or may be sent again, now or after a block. Oldest first. */
+  /** Returns messages that are being sent or can still be sent again, oldest first. */
   unsent(): MessageRecord[] {
     const { sending, failed, refusedByReceiver } = MessageStatus;
     return this.find(
@@ -127,9 +128,10 @@ export class MessageDao {
   }
 
   /**
-   * Returns the position for a message without a number from the server. It comes after all messages that
-   * aren't being sent, and with `isSending` after those, too. Multiples of `ORDER_SEQ_STEP` are reserved for messages
-   * with a number: if two messages had the same position, a page that ends there would skip one of them.
+   * Returns the position for a message without a number from the server: after all messages that aren't being
+   * sent or, with `isSending`, at the end of the chat. Multiples of `ORDER_SEQ_STEP` are reserved for
+   * messages with a number. If two messages had the same position, a page that ends there would skip one of
+   * them.
    */
   nextOrderSeq({ channelId, channelType }: ChannelKey, isSending = false): number {
     const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 AND order_seq < ?
@@ -150,7 +152,9 @@ export class MessageDao {
     return this.db.queryNumber(sql, [channelId, channelType]);
   }
 
-  /** Returns the new row id, or undefined if there is already a message with this `clientMsgNo`. */
+  /**
+   * Stores a message. Returns its row id, or undefined if there is already a message with this `clientMsgNo`.
+   */
   insert(message: MessageRecord): number | undefined {
     const { sql, args } = messageColumns.insertFilled(message);
     return this.db.insert(`INSERT ${sql} ON CONFLICT (client_msg_no) DO NOTHING`, args);
@@ -178,7 +182,10 @@ export class MessageDao {
     return { kind: 'duplicate', message: stored };
   }
 
-  /** Returns false and changes nothing if the message was already sent and `result` is a failure. */
+  /**
+   * Stores whether a message was sent. Returns false and changes nothing if `result` is a failure, but the
+   * message is already marked as sent.
+   */
   saveResult(result: SendResult): boolean {
     const { clientSeq, clientMsgNo, fromUid, status } = result;
     const sql = `UPDATE message SET status = ?, message_id = ?, message_seq = ?, order_seq = ?, timestamp = ?

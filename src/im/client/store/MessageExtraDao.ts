@@ -2,7 +2,7 @@ import type { ChannelKey, ExtraChange, MessageExtraRecord, MessageRecord } from 
 import type { SqlHandle } from './SqlHandle';
 import { extraColumns, IN_CHANNEL, IN_LIST } from './tables';
 
-/** What happened to messages after they were sent, such as a recall. */
+/** Stores what happened to messages after they were sent, such as a recall. */
 export class MessageExtraDao {
   constructor(private readonly db: SqlHandle) {}
 

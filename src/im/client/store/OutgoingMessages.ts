@@ -26,8 +26,8 @@ export class OutgoingMessages {
   ) {}
 
   /**
-   * Adds a message at the end of its chat, before it is sent. With `wasDraft`, deletes the chat's draft. Returns
-   * only the fields that the database has assigned to the message, and its conversation.
+   * Adds a message at the end of its chat, before it is sent. With `wasDraft`, deletes the chat's draft.
+   * Returns the fields that the database has assigned to the message, and its conversation.
    */
   add(message: MessageRecord, wasDraft: boolean): StoredOutgoing {
     const orderSeq = this.messages.nextOrderSeq(message, true);
@@ -39,7 +39,7 @@ export class OutgoingMessages {
     return { assigned: { clientSeq, orderSeq }, conversation: this.conversations.updateLastMessage(message) };
   }
 
-  /** Returns undefined if the message was marked as sent before. */
+  /** Stores whether a message was sent. Returns undefined if the message was already marked as sent. */
   saveResult(result: SendResult & ChannelKey): MessageChange | undefined {
     const needsNewPosition = result.orderSeq > MIN_SENDING_ORDER_SEQ;
     const orderSeq = needsNewPosition ? this.messages.nextOrderSeq(result) : result.orderSeq;

@@ -25,7 +25,8 @@ export class SearchDao {
   }
 
   private findMessages(pattern: string): MessageSearchHit[] {
-    // A fast first filter. LIKE ignores case only for ASCII letters, so others match anything here.
+    // This pattern is a fast first filter. Other letters than ASCII match any character, because LIKE ignores
+    // only the case of ASCII letters.
     const asciiPattern = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
     // In SQLite, plain columns next to a max() have the values of the row with the maximum.
     const rows = this.db.all(

@@ -21,7 +21,7 @@ export function mergeConversation(
   const isOutdated = isOlder(incoming, stored);
   const hasNews =
     !isOutdated && incoming.lastMsgSeq !== stored.lastMsgSeq && incoming.version >= stored.version;
-  // An unsent last message has no number, so the other number is used.
+  // An unsent message has the number 0.
   const lastMsgSeq = Math.max(incoming.lastMsgSeq, stored.lastMsgSeq);
   const fallback = lastMsgSeq === stored.lastMsgSeq ? stored.lastClientMsgNo : '';
   return {

@@ -72,8 +72,8 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
 }
 
 /**
- * Leaves out `extra.version`, because storing a version means that the phone knows all changes up to it. Only
- * the sync of extras receives all changes.
+ * Converts what happened to a message. Leaves out `extra.version`, because a stored version means that the
+ * phone knows all changes up to that version. Only the sync of extras receives all changes.
  */
 export function extraFromServer(extra: MessageExtra, { channelId, channelType }: ChannelKey): ExtraChange {
   const hasPeer = extra.peerMessageId !== '0' && extra.peerMessageId !== '';
@@ -82,7 +82,7 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
     channelId,
     channelType,
     readedCount: extra.readCount,
-    // These never change back to false. An older reply may arrive late, and must not overwrite them.
+    // These values never change back to false, so an older reply that arrives late must not overwrite them.
     ...((extra.read || extra.readCount > 0) && { readed: true }),
     ...(extra.revoke && { revoke: true }),
     ...(extra.isMutualDeleted && { isMutualDeleted: true }),
@@ -91,7 +91,8 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
 }
 
 /**
- * Adds everything that the payload determines. Never fails, because other users may send invalid payloads.
+ * Reads the payload of a message, and sets the fields that depend on it. Accepts invalid payloads, because
+ * other users can send them.
  */
 function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   const { text, json } = withoutLocalPaths(message.content);
@@ -114,14 +115,14 @@ function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   };
 }
 
-/** If the payload has a list "visibles", only these users may see the message. */
+/** Whether this user may see the message. If the payload has a list `visibles`, only the users in it may. */
 function isVisibleTo(uid: string, payload: JsonMap): boolean {
   return !Array.isArray(payload.visibles) || payload.visibles.includes(uid);
 }
 
 /**
- * Few payloads contain local paths, so a quick test avoids copying the others. The test also matches Unicode
- * escapes, because they could hide a key.
+ * Removes local paths from a payload. Few payloads contain any, so a quick test avoids copying the others.
+ * The test also matches Unicode escapes, because they could hide a key.
  */
 function withoutLocalPaths(text: string): { text: string; json: JsonMap } {
   const json = parseJsonMap(text) ?? {};

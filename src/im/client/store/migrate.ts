@@ -1,7 +1,9 @@
 import type { SqlHandle } from './SqlHandle';
 import type { SchemaScript } from './sql';
 
-/** Statements that add to the schema. They capture the name, and for columns first the table. */
+/**
+ * Patterns for statements that add to the schema. They capture the name and, for columns, first the table.
+ */
 const additions = {
   column: /^ALTER\s+TABLE\s+['"]?(\w+)['"]?\s+ADD\s+(?:COLUMN\s+)?['"]?(\w+)['"]?/i,
   table: /^CREATE\s+TABLE(?:\s+IF\s+NOT\s+EXISTS)?\s+[`'"]?(\w+)[`'"]?/i,

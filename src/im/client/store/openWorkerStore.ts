@@ -73,7 +73,10 @@ class WorkerStore implements StorePort {
     });
   }
 
-  /** Views pass observable objects, which can't be sent to a worker. In that case, sends a plain copy. */
+  /**
+   * Sends a request to the worker. Pages pass MobX observables, which can't be sent, so a plain copy is sent
+   * instead.
+   */
   private post(request: Request): void {
     this.worker ??= this.start();
     try {

@@ -28,9 +28,9 @@ export interface MessageRow {
   /** The message's number in its channel, or 0 until the server has accepted the message. */
   messageSeq: number;
   /**
-   * The message's position in its chat, from `orderSeqOf(messageSeq)`. Messages that are being sent come last, because
-   * their positions start at `MIN_SENDING_ORDER_SEQ`. A failed message gets the position after the last
-   * message at that time.
+   * The message's position in its chat: `orderSeqOf(messageSeq)`. Messages that are being sent come last,
+   * because their positions start at `MIN_SENDING_ORDER_SEQ`. A failed message gets the position after the
+   * last message at that time.
    */
   orderSeq: number;
   /** In seconds since 1970. */
@@ -51,7 +51,7 @@ export interface MessageRow {
   clientMsgNo: string;
   /** Bits of `MessageSetting`. */
   setting: number;
-  /** The message isn't shown: the user has deleted it, or it is addressed to other users only. */
+  /** Whether the message is hidden, because the user has deleted it or it is only for other users. */
   isDeleted: boolean;
   viewed: boolean;
   viewedAt: number;
@@ -92,7 +92,10 @@ export interface MessageExtraRecord {
   readedCount: number;
   unreadCount: number;
   revoke: boolean;
-  /** For an opened snap '1'. For a swapped picture, the message id of the picture that was sent in return. */
+  /**
+   * For an opened snap, the value is '1'. For a swapped picture, it is the message id of the picture that was
+   * sent in return.
+   */
   revoker: string;
   extraVersion: number;
   isMutualDeleted: boolean;
@@ -208,7 +211,7 @@ export interface ChannelKey {
 export const isSameChannel = (a: ChannelKey, b: ChannelKey): boolean =>
   a.channelId === b.channelId && a.channelType === b.channelType;
 
-/** The last message of a conversation when the server wrote its reply to a sync. */
+/** A channel, and the number of its last message when the server wrote its reply to a sync. */
 export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
 }

@@ -72,8 +72,8 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
 }
 
 /**
- * Returns the schema version. With `isReopening`, fails if another window has opened the database in the
- * meantime. Otherwise takes it over.
+ * Opens the account's database, and returns the schema version. Takes the database over from another window,
+ * unless `isReopening` is set: then the call fails if another window has opened the database.
  */
 async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   const name = `sv_${uid}`;

@@ -14,8 +14,8 @@ export class FrameSplitter<P extends Packet> {
   constructor(private readonly sender: Sender<P>) {}
 
   /**
-   * The splitter takes ownership of the chunk's memory. Frames that `next` returned earlier become invalid,
-   * because their memory is reused.
+   * Adds a chunk of the stream, and takes ownership of its memory. Frames that `next` returned earlier become
+   * invalid, because their memory is reused.
    */
   push(chunk: Uint8Array): void {
     const pending = this.end - this.start;
