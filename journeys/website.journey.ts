@@ -8,7 +8,7 @@ import { newPhone } from './support/phone';
 
 const termsRequest = '**/fetch?url=*terms*';
 
-/** Opens the terms of service from the consent sheet. With `html`, the website answers with that page instead. */
+/** Opens the terms of service from the consent sheet. If `html` is set, the website sends that instead. */
 async function openTerms({ html, ...options }: Parameters<typeof newPhone>[0] & { html?: string } = {}) {
   const opened = await newPhone(options);
   const { page } = opened;

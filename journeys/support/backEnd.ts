@@ -15,7 +15,7 @@ export const injectFault = (
   fault: { code?: number; message?: string; delay?: number },
 ) => control('fault', { userId, path, count: 1, ...fault });
 
-/** Fetches one of the lists that the back end keeps for tests and moderators, such as "reports" or "people". */
+/** Fetches one of the back end's lists for tests and moderators, such as "reports" or "people". */
 export const fetchControlList = (name: string) => request(`control/${name}`);
 
 /** A phone number without an account. */

@@ -6,8 +6,8 @@ import { appFiles } from '../../host/appFiles';
 import { buildPage } from '../../scripts/buildPage';
 
 /**
- * Builds a page that contains only one part of the app, before the tests of the file start. Returns the request
- * handler that serves the page, for `startHost`.
+ * Builds a page with only one part of the app before the file's tests start. Returns the request handler that
+ * serves the page, for `startHost`.
  */
 export function buildTestPage(
   folder: string,

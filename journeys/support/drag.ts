@@ -19,7 +19,7 @@ interface FingerOptions {
   halfway?(): Promise<unknown>;
 }
 
-/** Moves any number of fingers over the screen. `pointsAt` returns their positions for a progress from 0 to 1. */
+/** Moves any number of fingers. `pointsAt` returns their positions for a progress from 0 to 1. */
 export async function moveFingers(
   page: Page,
   pointsAt: (progress: number) => Point[],

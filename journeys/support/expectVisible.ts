@@ -8,8 +8,9 @@ import { expect } from 'vitest';
 export const loadedImage = 'img[data-visible="true"], img[src^="blob:"]';
 
 /**
- * Fails unless the whole element is on the phone's screen, nothing covers it, and its text is large enough to read.
- * Playwright's own checks also accept tiny elements, and elements beside the phone in a desktop window.
+ * Fails unless the whole element is on the phone's screen, nothing covers it, and its text is large enough to
+ * read. Playwright's own checks also accept tiny elements, and elements outside the phone in a desktop
+ * window.
  */
 export const expectVisible = (element: Locator) =>
   expect.poll(() => element.evaluate(findWhatHides), { message: String(element) }).toBe('nothing');

@@ -29,7 +29,7 @@ export interface Phone {
 
 const screen = { width: 375, height: 812 };
 
-/** Pages of earlier tests with empty storage, by their options. The app starts faster than in new pages. */
+/** Cleared pages of earlier tests, by their options. The app starts faster in them than in new pages. */
 const reusablePages = new Map<string, Page[]>();
 
 /** Opens the app on a new phone, which is removed when the test ends. */
@@ -113,7 +113,7 @@ function collectErrors(context: BrowserContext) {
   return { errors, stopCollecting };
 }
 
-/** The returned function tells whether a change can't be undone, so that no other test may use the page. */
+/** Returns a function that tells whether the test has changed the page in a way that can't be undone. */
 function watchPermanentChanges(page: Page): () => boolean {
   const calls = [
     vi.spyOn(page, 'on'),

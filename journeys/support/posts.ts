@@ -39,8 +39,8 @@ export async function newPost(content: string, earlierPhotos = 0) {
 }
 
 /**
- * Scrolls down until the feed shows a post, and returns the post's tile or card. Other tests publish posts at the same
- * time, so the post may be far down, and the feed renders only the posts near its viewport.
+ * Scrolls down until the feed shows a post, and returns the post's tile or card. The post may be far down,
+ * because other tests also publish posts, and the feed renders only the posts near its viewport.
  */
 export async function scrollToPost(feed: Locator, testId: string): Promise<Locator> {
   const post = feed.getByTestId(testId);

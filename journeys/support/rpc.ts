@@ -17,7 +17,7 @@ interface RpcRequest {
   message: Buffer;
 }
 
-/** Parses what a page sends to the host's `/rpc` WebSocket. Returns undefined if the page only cancels a call. */
+/** Parses what a page sends to the host's `/rpc` WebSocket. Returns undefined if it only cancels a call. */
 export function parseRpcRequest(data: string | Buffer): RpcRequest | undefined {
   if (data.length <= CALL_ID_BYTES || typeof data === 'string') return;
   const headerEnd = data.indexOf('\n', CALL_ID_BYTES);
@@ -27,7 +27,7 @@ export function parseRpcRequest(data: string | Buffer): RpcRequest | undefined {
   };
 }
 
-/** Answers this page's calls of one method with a fake response, and counts them. Other calls reach the back end. */
+/** Answers the page's calls of one API method with a fake response, and counts them. */
 export async function fakeRpcResponse<Output extends DescMessage>(
   page: Page,
   { parent, name, output }: DescMethodUnary<DescMessage, Output>,

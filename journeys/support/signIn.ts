@@ -25,7 +25,7 @@ export async function signedInPhone(options: PhoneOptions = {}, account = worker
   return phone;
 }
 
-/** Logs the account in on a phone whose app still asks for consent. The login takes effect when the app restarts. */
+/** Stores a login on a phone whose app still asks for consent. It takes effect when the app restarts. */
 export async function storeLogin(page: Page, gateway: string, account: typeof workerAccount): Promise<void> {
   await page.getByTestId('consent').waitFor();
   await storePreferences(page, await loggedInPreferences(gateway, account));

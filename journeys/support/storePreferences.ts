@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** Writes values into the app's database on the phone, which needn't exist yet. The app reads them when it starts. */
+/** Writes values into the app's database, which needn't exist yet. The app reads them when it starts. */
 export async function storePreferences(page: Page, values: Record<string, unknown>): Promise<void> {
   await page.evaluate(
     async (entries) => {

@@ -1,7 +1,7 @@
 import { AppButton } from '../buttons/AppButton';
 import styles from './gallery.module.css';
 
-/** A button for each action. The keys are the labels. */
+/** Renders a button for each action. The keys of `actions` are the labels. */
 export function Buttons({ actions }: { actions: Record<string, () => unknown> }) {
   return (
     <div className={styles.two}>

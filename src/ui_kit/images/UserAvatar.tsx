@@ -23,7 +23,7 @@ interface UserAvatarProps {
   name?: string;
   /** Shows the verified badge in this size. */
   verifiedBadgeHeight?: number;
-  /** Passed to the user's page. */
+  /** Passed to the user's page when a tap opens it. */
   pinNumber?: number;
   distance?: string;
   className?: string;

@@ -59,7 +59,7 @@ export class MapGestures {
   private hasMoved = false;
   private lastTap = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
   private readonly speedMeter = new SpeedMeter();
-  /** When the latest gesture ended that wasn't a tap. The browser's click after it is ignored. */
+  /** The end of the latest drag, or of a touch that stopped a gliding map. The click after it is ignored. */
   private ignoreClickSince = Number.NEGATIVE_INFINITY;
   private wheelTimer?: ReturnType<typeof setTimeout>;
   /** Measured once for each gesture, because measuring can cause a reflow. */

@@ -16,8 +16,7 @@ const CACHE_SIZE = 64;
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
 /**
- * Another level of tiles is shown when the zoom differs by more than this from the current one. With 0.5, the
- * map could flicker between two levels.
+ * The map switches to other tiles when its zoom is further than this from theirs. With 0.5, it could flicker.
  */
 const MAX_LEVEL_DISTANCE = 0.6;
 

@@ -5,7 +5,7 @@ interface Notice {
   reason: TextKey;
   allow: TextKey;
   refuse: TextKey;
-  /** The stored key that says that the user has agreed, so that the notice isn't shown again. */
+  /** The key under which the app stores that the user has agreed, so that the notice isn't shown again. */
   consent: KeyOf<'bool'>;
 }
 

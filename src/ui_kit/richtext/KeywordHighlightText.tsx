@@ -30,7 +30,7 @@ export function KeywordHighlightText({ text, keyword, bold, className = '' }: Ke
 
 function Highlighted({ text, keyword, bold }: KeywordHighlightTextProps) {
   if (keyword === '') return text;
-  // The group in the pattern makes `split` keep the keywords: they are every second part.
+  // Because the pattern has a group, `split` also returns the keywords: they are every second part.
   const parts = text.split(new RegExp(`(${escapeRegExp(keyword)})`, 'gi'));
   return parts.map((part, index) => {
     const isKeyword = index % 2 === 1;

@@ -80,7 +80,7 @@ export class RichInputState {
     this.setSnapshot({ text, start: text.length, end: text.length });
   }
 
-  /** Replaces the selection. */
+  /** Replaces the selection with a text, or inserts the text at the caret. */
   insert(text: string): void {
     this.applyEdit({ from: this.start, to: this.end, insert: text });
   }

@@ -37,7 +37,7 @@ function focus(field: HTMLElement): void {
 
 const hasFocus = (field: HTMLElement) => document.activeElement === field;
 
-/** Changes the element only if it differs from the state: the browser has already inserted typed text. */
+/** Changes the element only if it differs from the state, because the browser itself inserts typed text. */
 function render(field: HTMLElement, input: RichInputState): void {
   const { text, tokens, start, end, isComposing } = input;
   const isCurrent = isComposing ? readText(field) === text : isUpToDate(field, text, tokens);

@@ -8,7 +8,7 @@ type TopicPage = () => Promise<{ default: ComponentType<{ tag: string }> }>;
 
 let topicPage: TopicPage | undefined;
 
-/** Sets the page that `openTopic` shows. The UI kit can't import the page, which itself uses the UI kit. */
+/** Sets the page that `openTopic` shows. Importing the page here would be a circular import. */
 export function registerTopicPage(page: TopicPage) {
   topicPage = page;
 }

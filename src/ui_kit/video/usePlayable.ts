@@ -10,7 +10,7 @@ import { convertVideo } from '@/device/videos/videos';
 /** A video that the browser couldn't play. */
 interface RejectedVideo {
   src: string;
-  /** The format may be fine, so try the downloaded file before converting it. */
+  /** Whether the format may be fine after all. If so, try the downloaded file before converting it. */
   mayBePlayable: boolean;
 }
 
