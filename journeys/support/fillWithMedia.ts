@@ -3,10 +3,7 @@ import type { Page } from 'playwright-core';
 const FILES = 20;
 const FREE_BYTES = 100_000;
 
-/**
- * Fills the phone's storage with cached media, so that only small entries still fit. `/media/1` is the oldest
- * file.
- */
+/** Fills the phone's storage with cached media, so that only small entries fit. `/media/1` is the oldest. */
 export async function fillWithMedia(page: Page): Promise<void> {
   const usage = await page.evaluate(async (files) => {
     const today = Math.floor(Date.now() / (24 * 60 * 60 * 1000));

@@ -17,7 +17,7 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // If the pointer is primary, no other finger is down, even if the browser hasn't reported that.
+      // A primary pointer is the first finger on the screen, so the previous one has been lifted unnoticed.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);

@@ -90,7 +90,7 @@ export class MapGestures {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    // If the pointer is primary, no other finger is down, even if the browser hasn't reported that.
+    // A primary pointer is the first finger on the map, so any others have been lifted unnoticed.
     if (event.isPrimary) this.fingers.clear();
     this.fingers.set(event.pointerId, event);
     this.startGesture();

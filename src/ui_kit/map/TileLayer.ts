@@ -16,7 +16,8 @@ const CACHE_SIZE = 64;
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
 /**
- * The map switches to other tiles when its zoom is further than this from theirs. With 0.5, it could flicker.
+ * The map shows the tiles of another zoom level once its zoom differs from the current level by more than
+ * this. With 0.5, it could flicker between two levels.
  */
 const MAX_LEVEL_DISTANCE = 0.6;
 
