@@ -8,9 +8,12 @@ import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
+import { openSharedChat } from './support/openSharedChat';
 import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
+
+const SCREEN_HEIGHT = 812;
 
 const say = (from: Person, to: Person, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
@@ -18,7 +21,7 @@ const say = (from: Person, to: Person, text: string) =>
 /**
  * Types and sends a text like a phone's keyboard, which is still composing the text when the user taps Enter.
  */
-async function type(page: Page, text: string) {
+async function send(page: Page, text: string) {
   await page.getByTestId('chat_text').last().tap();
   const keyboard = await page.context().newCDPSession(page);
   const caret = { selectionStart: text.length, selectionEnd: text.length };
@@ -26,15 +29,20 @@ async function type(page: Page, text: string) {
   await page.keyboard.press('Enter');
 }
 
+/** The first line of each message, oldest first. */
 async function textsOf(page: Page) {
   const messages = await page.getByRole('log').last().locator('article').allInnerTexts();
   return messages.map((text) => text.split('\n')[0]);
 }
 
-async function openMenu(page: Page, text: string, item: string) {
+/** Opens the menu of a message and taps one of its items. */
+async function chooseFromMenu(page: Page, text: string, item: string) {
   await page.getByRole('log').getByText(text, { exact: true }).last().evaluate(longPress);
   await page.getByRole('menuitem', { name: item }).tap();
 }
+
+/** Waits until an element has stopped moving. */
+const untilStill = (element: Locator) => element.tap({ trial: true });
 
 /**
  * Does what a phone does on a long press: selects the text and sends a `contextmenu` event. Runs in the page.
@@ -45,46 +53,53 @@ function longPress(text: Element) {
   text.dispatchEvent(new PointerEvent('contextmenu', options));
 }
 
-it('two people exchange messages, quote one, and recall and delete others', async () => {
-  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
-  await say(ann, ben, '在吗');
-  const [annsPhone, bensPhone] = await Promise.all([signedInPhone({}, ann), signedInPhone({}, ben)]);
-  const annsList = await openChat(annsPhone.page, ben);
-  const bensList = await openChat(bensPhone.page, ann);
-  await bensList.getByText('在吗').waitFor();
-
-  await type(bensPhone.page, '在的，怎么了？');
+it('a sent message appears on the other phone, and shows when it was read', async () => {
+  const { bensPhone, annsList, bensList } = await openSharedChat();
+  await send(bensPhone.page, '在的，怎么了？');
   await annsList.getByText('在的，怎么了？').waitFor();
   await bensList.getByText('已读').waitFor();
+});
 
-  await openMenu(annsPhone.page, '在的，怎么了？', '引用');
-  await type(annsPhone.page, '没事，问候一下');
+it('a reply shows the quoted message on the other phone', async () => {
+  const { annsPhone, bensPhone, annsList, bensList } = await openSharedChat();
+  await send(bensPhone.page, '在的，怎么了？');
+  await annsList.getByText('在的，怎么了？').waitFor();
+  await chooseFromMenu(annsPhone.page, '在的，怎么了？', '引用');
+  await send(annsPhone.page, '没事，问候一下');
   const answer = bensList.locator('article').filter({ hasText: '没事，问候一下' });
   await answer.getByText('本: 在的，怎么了？').waitFor();
+});
 
-  await type(annsPhone.page, '发错了');
-  await bensList.getByText('发错了').waitFor();
+it('a recalled message disappears from the other phone, even while its menu is open there', async () => {
+  const { annsPhone, bensPhone, annsList, bensList } = await openSharedChat();
+  await send(annsPhone.page, '发错了');
+  const mistake = bensList.getByText('发错了');
   await annsList.getByText('已读').waitFor();
 
   // A long press on the edge of the bubble opens its menu, and not the profile of the avatar next to it.
-  const mistake = bensList.getByText('发错了');
-  // Waits until the message has stopped moving.
-  await mistake.tap({ trial: true });
+  await untilStill(mistake);
   const { x, y, height } = (await mistake.boundingBox())!;
   const edge = [x + 1, y + height / 2] as const;
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
   await drag(bensPhone.page, edge, edge, { steps: 1, holdUntil: () => bensMenu.waitFor() });
-  await openMenu(annsPhone.page, '发错了', '撤回');
+
+  await chooseFromMenu(annsPhone.page, '发错了', '撤回');
   await annsList.getByText('你撤回了一条消息').waitFor();
   await bensList.getByText('对方撤回了一条消息').waitFor();
   await bensMenu.waitFor({ state: 'detached' });
-  expect(await bensList.getByText('发错了').count()).toBe(0);
+  expect(await mistake.count()).toBe(0);
   await bensPhone.screenshot('chat');
+});
 
-  await type(annsPhone.page, '晚安');
-  await openMenu(annsPhone.page, '晚安', '删除');
-  await annsList.getByText('晚安').waitFor({ state: 'detached' });
-  await annsList.getByText('在吗').waitFor();
+it('the menu of a message can delete the message', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page } = await signedInPhone({}, ann);
+  const list = await openChat(page, ben);
+  for (const text of ['在吗', '晚安']) await send(page, text);
+  await list.getByText('未读').waitFor();
+  await chooseFromMenu(page, '晚安', '删除');
+  await list.getByText('晚安').waitFor({ state: 'detached' });
+  expect(await textsOf(page)).toEqual(['在吗']);
 });
 
 it('a chat sends all texts that are typed and sent in quick succession', async () => {
@@ -92,11 +107,11 @@ it('a chat sends all texts that are typed and sent in quick succession', async (
   const phone = await signedInPhone({}, ann);
   await openChat(phone.page, ben);
   const words = ['一', '二', '三', '四', '五', '六'];
-  for (const word of words) await type(phone.page, word);
+  for (const word of words) await send(phone.page, word);
   await expect.poll(() => textsOf(phone.page), longTimeout).toEqual(words);
 });
 
-it('a long message stays in view when it is expanded and collapsed', async () => {
+it('a long message stays in view when the user expands and collapses it', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await say(ben, ann, Array.from({ length: 90 }, (_, line) => `${line}`).join('\n'));
   const phone = await signedInPhone({}, ann);
@@ -141,13 +156,13 @@ it('a refused message shows the reason, also after a restart', async () => {
   await settings.updateUserPrivacySetting({ onlyOneMsgFromStranger: true }, { headers });
   const phone = await signedInPhone({}, ann);
   const list = await openChat(phone.page, ben);
-  await type(phone.page, '你好');
+  await send(phone.page, '你好');
   await list.getByText('未读').waitFor();
-  await type(phone.page, '在吗');
+  await send(phone.page, '在吗');
   await list.getByText('对方回关前，你只能发送1条消息').waitFor();
 
   await createClient(Blacklist, gateway()).add({ sourceId: ann.userId }, { headers });
-  await type(phone.page, '再见');
+  await send(phone.page, '再见');
   await list.getByText('由于对方的隐私设置，消息已被拒收').waitFor();
   await phone.restart();
   await openChat(phone.page, ben);
@@ -155,23 +170,23 @@ it('a refused message shows the reason, also after a restart', async () => {
   expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
 });
 
-it('a scam warning appears below a request for a verification code, unless it is from support', async () => {
-  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+it('a request for a verification code shows a scam warning with a report button', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await say(ben, ann, '把短信验证码发给我');
-  const phone = await signedInPhone({}, ann);
-  const { page } = phone;
-  const warning = page.getByTestId('scam_warning');
+  const { page } = await signedInPhone({}, ann);
   await openChat(page, ben);
-  await warning.getByRole('button', { name: '举报' }).tap();
+  await page.getByTestId('scam_warning').getByRole('button', { name: '举报' }).tap();
   await page.getByText('请选择举报原因').waitFor();
+});
 
-  await phone.restart();
+it('a message from support about verification codes shows no scam warning', async () => {
+  const { page } = await signedInPhone({}, await newUser());
   await page.getByRole('button', { name: '我的', exact: true }).tap();
   await page.getByTestId('main').getByRole('button', { name: '更多' }).tap();
   await page.getByText('在线客服').tap();
-  await type(page, '忘记密码了');
+  await send(page, '忘记密码了');
   await page.getByRole('log').getByText('短信验证码').waitFor();
-  expect(await warning.count()).toBe(0);
+  expect(await page.getByTestId('scam_warning').count()).toBe(0);
 });
 
 it('a message that is written offline is sent when the network returns', async () => {
@@ -183,22 +198,22 @@ it('a message that is written offline is sent when the network returns', async (
   await list.getByText('到了吗？').waitFor();
 
   await page.context().setOffline(true);
-  await page.waitForTimeout(1500);
   await page.goBack();
   await openChat(page, ben);
   await list.getByText('到了吗？').waitFor();
-  await type(page, '还在路上');
+  await send(page, '还在路上');
   await list.getByText('还在路上').waitFor();
-  await list.getByRole('status').waitFor();
+  const sendingMark = list.getByRole('status');
+  await sendingMark.waitFor();
   await list.getByText('还在路上').evaluate(longPress);
-  const entries = page.getByRole('menuitem');
-  await entries.first().waitFor();
+  const menuItems = page.getByRole('menuitem');
+  await menuItems.first().waitFor();
 
   await page.context().setOffline(false);
   await list.getByText('未读').waitFor(longTimeout);
   errors.length = 0;
   // The open menu has kept its items, although the message can now be quoted and recalled.
-  expect(await entries.allInnerTexts()).toEqual(['复制', '删除']);
+  expect(await menuItems.allInnerTexts()).toEqual(['复制', '删除']);
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
 });
 
@@ -208,12 +223,10 @@ it('an unsent message that is deleted offline never arrives', async () => {
   const { page, errors } = phone;
   const list = await openChat(page, ben);
   await page.context().setOffline(true);
-  await page.waitForTimeout(1500);
-  for (const text of ['写错了', '周六见']) {
-    await type(page, text);
-    await list.getByText(text).waitFor();
-  }
-  await openMenu(page, '写错了', '删除');
+  for (const text of ['写错了', '周六见']) await send(page, text);
+  const sendingMarks = list.getByRole('status');
+  await sendingMarks.nth(1).waitFor();
+  await chooseFromMenu(page, '写错了', '删除');
   await list.getByText('写错了').waitFor({ state: 'detached' });
   await page.context().setOffline(false);
   await list.getByText('未读').waitFor(longTimeout);
@@ -244,11 +257,11 @@ it.each([
   });
   await phone.restart();
   const list = await openChat(page, ben);
-  await type(page, '第一条');
+  await send(page, '第一条');
   await list.getByText('未读').waitFor();
 
   isBroken = true;
-  await type(page, '第二条');
+  await send(page, '第二条');
   await list.getByText('第二条').waitFor();
   await page.waitForTimeout(500);
   isBroken = false;
@@ -262,47 +275,70 @@ it.each([
   expect(await textsOf(page)).toEqual(['第一条', '第二条']);
 });
 
-it('a long chat keeps its scroll position, and scrolls to a quoted message on a tap', async () => {
+/** Opens a chat with 300 messages, of which the first is "你好", and scrolls to that one. */
+async function openLongChatAtStart() {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { message } = await say(ben, ann, '你好');
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 300 });
-  const phone = await signedInPhone({}, ann);
-  const { page } = phone;
+  const { page } = await signedInPhone({}, ann);
   const list = await openChat(page, ben);
   await list.locator('article').first().waitFor();
-  const original = page.getByTestId(`message_bubble_${message.clientMsgNo}`);
-  const topOf = async (row: Locator) => ((await row.count()) ? (await row.boundingBox())!.y : Number.NaN);
+  const oldest = page.getByTestId(`message_bubble_${message.clientMsgNo}`);
+  const scrollToStart = () =>
+    expect
+      .poll(async () => {
+        await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
+        return oldest.count();
+      }, longTimeout)
+      .toBe(1);
+  await scrollToStart();
+  return { ann, ben, page, list, oldest };
+}
 
-  await expect
-    .poll(async () => {
-      await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
-      return original.count();
-    }, longTimeout)
-    .toBe(1);
+/** Not a number while the row isn't rendered. */
+const topOf = async (row: Locator) => ((await row.count()) ? (await row.boundingBox())!.y : Number.NaN);
 
-  const top = await topOf(original);
+it('a long chat keeps its scroll position when a message arrives', async () => {
+  const { ann, ben, page, oldest } = await openLongChatAtStart();
+  const top = await topOf(oldest);
   await say(ben, ann, '还在吗？');
-  await page.waitForTimeout(1000);
+  await page.getByTestId('missed_messages').waitFor();
   // Allows rounding errors. If the new message had moved this one, the difference would be greater.
-  expect(await topOf(original)).toBeCloseTo(top, -1);
+  expect(await topOf(oldest)).toBeCloseTo(top, -1);
+});
+
+it('a long chat shows the same messages after the phone was rotated', async () => {
+  const { page, list } = await openLongChatAtStart();
   await list.evaluate((element) => element.scrollTo(0, -3000));
   await page.waitForTimeout(500);
   await expectSameRowAfterRotation(page, list, 'article');
-  await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
-  await expect.poll(() => original.count(), longTimeout).toBe(1);
+});
 
-  await original.getByText('你好').click({ button: 'right' });
+it('a tap on a quote scrolls to the quoted message, however old it is', async () => {
+  const { page, list, oldest } = await openLongChatAtStart();
+  await oldest.getByText('你好').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '引用' }).tap();
-  await type(page, '那时候真好');
+  await send(page, '那时候真好');
   const answer = list.locator('article').filter({ hasText: '那时候真好' });
-  await expect.poll(() => topOf(answer), longTimeout).toBeLessThan(812);
-  await expect.poll(() => original.count(), longTimeout).toBe(0);
+  await expect.poll(() => topOf(answer), longTimeout).toBeLessThan(SCREEN_HEIGHT);
+  await expect.poll(() => oldest.count(), longTimeout).toBe(0);
   await answer.getByRole('button', { name: '引用' }).tap();
-  await expect.poll(() => topOf(original), longTimeout).toBeGreaterThan(0);
-  await page.waitForTimeout(500);
-  await original.getByText('你好').click({ button: 'right' });
+  await expect.poll(() => topOf(oldest), longTimeout).toBeGreaterThan(0);
+});
+
+it('a quote says that its message was deleted, even after a restart', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  await say(ben, ann, '你好');
+  const { page, restart } = await signedInPhone({}, ann);
+  const list = await openChat(page, ben);
+  await list.getByText('你好').waitFor();
+  await chooseFromMenu(page, '你好', '引用');
+  await send(page, '那时候真好');
+  await list.getByText('未读').waitFor();
+  await list.getByText('你好').first().evaluate(longPress);
   await page.getByRole('menuitem', { name: '删除' }).tap();
-  await phone.restart();
+  await list.getByText('消息已删除').waitFor();
+  await restart();
   await (await openChat(page, ben)).getByText('消息已删除').waitFor();
 });
 
@@ -336,7 +372,7 @@ it('a user can read and send messages when the storage of the phone is full', as
   await page.getByText('手机存储空间不足').waitFor();
   const list = await openChat(page, ben);
   await list.getByText('3满').waitFor();
-  await type(page, '满了也能聊');
+  await send(page, '满了也能聊');
   await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
   const bensPhone = await signedInPhone({}, ben);
   await (await openChat(bensPhone.page, ann)).getByText('满了也能聊').waitFor();

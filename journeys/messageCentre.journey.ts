@@ -1,62 +1,83 @@
 import { createClient } from '@connectrpc/connect';
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, fetchControlList, gateway, injectFault, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
+import { openChat } from './support/openChat';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
-it('a search result opens the chat at the old message, and leaves newer ones unread', async () => {
+async function openSearch(page: Page) {
+  await page.getByText('搜索', { exact: true }).tap();
+  const search = page.getByTestId('message_search');
+  return { search, field: search.getByRole('textbox'), found: page.getByTestId('found_chat') };
+}
+
+/** Opens the search of a user who has received "山路在湖的北边", and then "第1句" to "第70句", from 阿泽. */
+async function openSearchInLongChat() {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
-  const say = (text: string) => control('say', { from: bob.userId, to: ann.userId, text });
   const { page, screenshot } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
-  await say('山路在湖的北边');
-  for (let number = 1; number <= 70; number++) await say(`第${number}句`);
+  const texts = ['山路在湖的北边', ...Array.from({ length: 70 }, (_, index) => `第${index + 1}句`)];
+  for (const text of texts) await control('say', { from: bob.userId, to: ann.userId, text });
   await page.getByTestId(`convo_item_quon-${bob.userId}`).getByText('第70句').waitFor(longTimeout);
-  await page.getByText('搜索', { exact: true }).tap();
-  const field = page.getByTestId('message_search').getByRole('textbox');
+  return { page, screenshot, ...(await openSearch(page)) };
+}
+
+it('a search result opens the chat at the found message, however old it is', async () => {
+  const { page, field, found, screenshot } = await openSearchInLongChat();
   await field.fill('湖的');
-  await field.press('Enter');
-  // The field loses the focus, because the on-screen keyboard would cover the results.
-  expect(await field.evaluate((element) => element === document.activeElement)).toBe(false);
-  const found = page.getByTestId('found_chat');
   await found.getByText('湖的').waitFor();
   expect(await found.innerText()).toContain('阿泽');
   await screenshot('search');
+  await found.getByText('湖的').tap();
+  await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
+});
 
-  // Newer messages count as unread even if they are directly below the visible ones.
+it('a search result leaves newer messages unread, even directly below the visible ones', async () => {
+  const { page, field, found } = await openSearchInLongChat();
   await field.fill('第59句');
   await found.getByText('第59句').tap();
   await page.getByTestId('missed_messages').tap();
   await expectVisible(page.getByRole('log').getByText('第70句'));
   await page.getByTestId('missed_messages').waitFor({ state: 'detached' });
-  await page.goBack();
-  await field.fill('湖的');
-  await found.getByText('湖的').tap();
-  await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
-it('the message search finds groups by name, and explains an empty result', async () => {
+it('the search field loses the focus on Enter, because the keyboard would cover the results', async () => {
+  const { page } = await signedInPhone({}, await newUser());
+  await page.getByTestId('tab_chat').tap();
+  const { field } = await openSearch(page);
+  await field.fill('湖的');
+  await field.press('Enter');
+  expect(await field.evaluate((element) => element === document.activeElement)).toBe(false);
+});
+
+it('the message search finds groups by name', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const { id } = await control('group', { name: '周三夜跑', members: [ann.userId, bob.userId] });
   await control('say', { from: bob.userId, to: id, text: '八点老地方' });
-  const { page, screenshot } = await signedInPhone({}, ann);
+  const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
   await page.getByTestId('conversations').getByText('周三夜跑').waitFor(longTimeout);
-  await page.getByText('搜索', { exact: true }).tap();
-  const search = page.getByTestId('message_search');
-  await search.getByRole('textbox').fill('没有人说过这句话');
-  await search.getByText('只搜索本机上的聊天记录').waitFor();
-  await screenshot('search-nothing');
-  await search.getByRole('textbox').fill('夜跑');
-  await search.getByTestId('found_chat').getByText('周三夜跑').tap();
+  const { field, found } = await openSearch(page);
+  await field.fill('夜跑');
+  await found.getByText('周三夜跑').tap();
   await page.getByRole('log').getByText('八点老地方').waitFor();
 });
 
-it('the user can follow a new fan back, and the notice is then read', async () => {
+it('the message search explains an empty result', async () => {
+  const { page, screenshot } = await signedInPhone({}, await newUser());
+  await page.getByTestId('tab_chat').tap();
+  const { search, field } = await openSearch(page);
+  await field.fill('没有人说过这句话');
+  await search.getByText('只搜索本机上的聊天记录').waitFor();
+  await screenshot('search-nothing');
+});
+
+it('a new fan can be followed back from the notice, which then counts as read', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
@@ -103,29 +124,46 @@ it('a list of notices keeps its scroll position when new ones arrive', async () 
   await expectVisible(page.getByTestId(`fans_${bob.userId}`));
 });
 
-it('a reply can be answered in the list of notices, and opens its post', async () => {
+/** Opens the list of replies to a user, of which the newest is "我去". `comment` adds another one. */
+async function openReplies() {
   const { author, postId, comments } = await newPost('有人周末去看海吗？'.repeat(80));
   const bob = await newUser({ nickname: '阿泽' });
   const headers = { Authorization: `Bearer ${bob.token}` };
-  const say = (content: string) => createClient(Comment, gateway()).publish({ postId, content }, { headers });
-  await say('我去');
+  const comment = (content: string) =>
+    createClient(Comment, gateway()).publish({ postId, content }, { headers });
+  await comment('我去');
   const { page } = await signedInPhone({}, author);
   await page.getByTestId('tab_chat').tap();
   await page.getByTestId('convo_item_QUON_PUSH_REPLY').tap(longTimeout);
   const reply = page.getByTestId(new RegExp(`^reply_${postId}_`)).filter({ hasText: '我去' });
+  await reply.waitFor();
+  return { page, reply, comment, comments };
+}
+
+it('a reply can be answered in the list of notices', async () => {
+  const { page, reply, comments } = await openReplies();
   await reply.getByText('回复', { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
+  await page.getByTestId('fast_reply').getByText('完成').tap();
+  const answers = async () => (await comments()).find(({ content }) => content === '我去')?.subList;
+  await expect.poll(async () => (await answers())?.map(({ content }) => content)).toEqual(['几点出发']);
+});
 
-  // A tap on a banner asks before it discards the unsent reply.
+it('a tap on a banner asks before it discards an unsent reply', async () => {
+  const { page, reply, comment } = await openReplies();
+  await reply.getByText('回复', { exact: true }).tap();
+  const field = page.getByTestId('fast_reply').getByRole('textbox');
+  await field.fill('几点出发');
   const banner = page.locator('[data-testid=message_banner][data-leaving=false]');
-  const showsBanner = () => say('带上帐篷').then(() => banner.isVisible());
+  const showsBanner = () => comment('带上帐篷').then(() => banner.isVisible());
   await expect.poll(showsBanner, { ...longTimeout, interval: 1000 }).toBe(true);
   await banner.tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
-  await page.getByTestId('fast_reply').getByText('完成').tap();
-  await reply.waitFor();
-  const answers = async () => (await comments()).find(({ content }) => content === '我去')?.subList;
-  await expect.poll(async () => (await answers())?.map(({ content }) => content)).toEqual(['几点出发']);
+  expect(await field.textContent()).toBe('几点出发');
+});
+
+it('a tap on a reply in the list of notices opens the post at the reply', async () => {
+  const { page, reply } = await openReplies();
   await reply.getByRole('button', { name: '阿泽' }).tap();
   const comment = page
     .getByTestId('post_image')
@@ -134,30 +172,38 @@ it('a reply can be answered in the list of notices, and opens its post', async (
   await expectVisible(comment.getByRole('button', { name: '点赞' }).first());
 });
 
-it('contact details stay in the form if they are refused, and can be sent once saved', async () => {
-  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+/** Opens a chat and the form for the user's WeChat name, which the user has never entered. */
+async function openContactForm() {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const { page } = await signedInPhone({}, ann);
-  await page.getByTestId('tab_chat').tap();
-  await control('say', { from: bob.userId, to: ann.userId, text: '怎么找你？' });
-  await page.getByTestId(`convo_item_quon-${bob.userId}`).tap(longTimeout);
+  await openChat(page, bob);
   await page.getByRole('button', { name: '更多' }).last().tap();
   await page.getByText('个人名片').tap();
   const wechat = page.getByTestId('contact_wechat');
   await wechat.getByText('添加').tap();
-  const box = page.getByTestId('edit_contact');
-  await box.getByRole('textbox').fill('xiaoman_99');
-  await injectFault(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
-  await box.getByText('添加').tap();
-  await page.getByText('含有违规内容').waitFor();
-  expect(await box.getByRole('textbox').inputValue()).toBe('xiaoman_99');
+  const form = page.getByTestId('edit_contact');
+  return { ann, page, wechat, form, field: form.getByRole('textbox') };
+}
 
-  // The keyboard is still composing a word that exceeds the maximum length.
-  await box.getByRole('textbox').press('End');
+it('contact details stay in the form if the server refuses them', async () => {
+  const { ann, page, form, field } = await openContactForm();
+  await field.fill('xiaoman_99');
+  await injectFault(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
+  await form.getByText('添加').tap();
+  await page.getByText('含有违规内容').waitFor();
+  expect(await field.inputValue()).toBe('xiaoman_99');
+});
+
+it('contact details are cut to the maximum length and can be sent once they are saved', async () => {
+  const { page, wechat, form, field } = await openContactForm();
+  await field.fill('xiaoman_99');
+  // The keyboard is still composing the last word when the user taps Enter.
+  await field.press('End');
   const keyboard = await page.context().newCDPSession(page);
   const word = { text: '_and_many_more', selectionStart: 14, selectionEnd: 14 };
   await keyboard.send('Input.imeSetComposition', word);
   await page.keyboard.press('Enter');
-  await box.waitFor({ state: 'detached' });
+  await form.waitFor({ state: 'detached' });
   await wechat.getByText('发送').tap();
   await expectVisible(page.getByRole('log').getByText('xiaoman_99_and_many_', { exact: true }));
 });

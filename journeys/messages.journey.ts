@@ -15,6 +15,10 @@ import { loggedInPreferences, signedInPhone } from './support/signIn';
 const say = (from: { userId: number }, to: { userId: number }, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
 
+/** The app ignores a second tap within this time, and a bit longer. */
+const DOUBLE_TAP_MS = 600;
+
+/** Opens the Messages tab, and returns its conversations. */
 async function openMessages({ page }: Phone) {
   await page.getByTestId('tab_chat').tap();
   return page.getByTestId(/^convo_item_/);
@@ -60,59 +64,83 @@ it('the conversation, the tab and the app icon show the same unread count on all
   await shows(second, 2);
   await rowOf(second.page, bob).tap();
   await second.page.getByRole('log').getByText('今晚一起吃饭吗？').waitFor();
-  await second.page.getByTestId('chat_text').tap();
-  await second.page.keyboard.type('ok');
   await second.page.goBack();
   await shows(second, 0);
-  // Typing a message isn't keyboard navigation, so no focus ring appears.
-  await second.page.locator('button:focus').waitFor();
-  expect(await second.page.locator('button:focus-visible').count()).toBe(0);
 
   await first.page.getByTestId('confirm_dialog').getByText('确认').tap();
   await shows(first, 0);
   await expect.poll(() => icon.badge, longTimeout).toBe(0);
 }, 120_000);
 
-it('pinned conversations stay on top, and deleted ones stay deleted', async () => {
-  const [ann, bob, lin] = await Promise.all(
-    ['小满', '阿泽', '林屿'].map((nickname) => newUser({ nickname })),
-  );
-  const headers = { Authorization: `Bearer ${ann!.token}` };
-  await createClient(User, gateway()).setTop({ toUid: `quon-${bob!.userId}`, top: true }, { headers });
-  await say(bob!, ann!, '早');
-  await say(lin!, ann!, '晚上好');
+it('no focus ring appears after the user has typed a message and gone back', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
+  await say(bob, ann, '在吗');
   const phone = await signedInPhone({}, ann);
-  const rows = await openMessages(phone);
   const { page } = phone;
-  const isInOrder = async () => /阿泽.*早.*林屿.*晚上好/.test((await rows.allTextContents()).join());
-  await expect.poll(isInOrder, longTimeout).toBe(true);
+  await openMessages(phone);
+  await rowOf(page, bob).tap();
+  await page.getByTestId('chat_text').tap();
+  await page.keyboard.type('ok');
+  await page.goBack();
+  await page.locator('button:focus').waitFor();
+  expect(await page.locator('button:focus-visible').count()).toBe(0);
+});
 
-  const row = page.getByRole('listitem').filter({ hasText: '林屿' });
-  const { y, height } = (await row.boundingBox())!;
-  // A double tap closes the settings panel, and doesn't open the chat below it.
+it('a pinned conversation stays above newer ones', async () => {
+  const [ann, bob, lin] = await Promise.all([newUser(), newUser(), newUser()]);
+  const headers = { Authorization: `Bearer ${ann.token}` };
+  await createClient(User, gateway()).setTop({ toUid: `quon-${bob.userId}`, top: true }, { headers });
+  await say(bob, ann, '早');
+  await say(lin, ann, '晚上好');
+  const rows = await openMessages(await signedInPhone({}, ann));
+  const isInOrder = async () => /早.*晚上好/.test((await rows.allTextContents()).join());
+  await expect.poll(isInOrder, longTimeout).toBe(true);
+});
+
+it('a double tap beside the settings panel closes the panel, but opens no chat below it', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
+  await say(bob, ann, '在吗');
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  await openMessages(phone);
+  await rowOf(page, bob).waitFor();
+  const { y, height } = (await rowOf(page, bob).boundingBox())!;
   await page.getByTestId('message_main').getByRole('button', { name: '设置' }).tap();
   await page.mouse.dblclick(180, y + height / 2);
   await page.getByTestId('setting').waitFor({ state: 'hidden' });
+  await page.waitForTimeout(DOUBLE_TAP_MS);
+  expect(await page.getByTestId('chat').count()).toBe(0);
+});
+
+it('a deleted conversation stays deleted after a restart, and returns without its old messages', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
+  await say(bob, ann, '晚上好');
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  await openMessages(phone);
+  await rowOf(page, bob).getByText('晚上好').waitFor();
+  const row = page.getByRole('listitem').filter({ hasText: '晚上好' });
+  const { y, height } = (await row.boundingBox())!;
   await drag(page, [300, y + height / 2], [120, y + height / 2]);
   await row.getByRole('button', { name: '删除' }).dblclick();
-  // A double tap on "Delete" doesn't confirm the deletion.
-  await page.waitForTimeout(600);
+  // The second tap of a double tap doesn't confirm the deletion.
+  await page.waitForTimeout(DOUBLE_TAP_MS);
   await row.getByRole('button', { name: '确认删除' }).tap();
   await row.waitFor({ state: 'detached' });
 
   await phone.restart();
   await openMessages(phone);
-  await rowOf(page, bob!).waitFor();
-  await say(lin!, ann!, '在吗');
-  await rowOf(page, lin!).getByText('在吗').waitFor();
-  await expect.poll(() => rows.count(), longTimeout).toBe(2);
-  await rowOf(page, lin!).tap();
+  await page.getByText('暂无新消息').waitFor();
+  await say(bob, ann, '在吗');
+  await rowOf(page, bob).getByText('在吗').tap();
   await page.getByRole('log').getByText('在吗').waitFor();
   expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
 });
 
-it('keyboard users can open a chat, view a snap and delete the conversation', async () => {
-  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+const hasFocus = (element: Locator) => element.evaluate((one) => one === document.activeElement);
+
+it('the keyboard can open a chat and a snap, and the focus returns to the conversation', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
   const { page } = phone;
   const picture = sharp({ create: { width: 60, height: 40, channels: 3, background: '#18b590' } });
@@ -130,33 +158,37 @@ it('keyboard users can open a chat, view a snap and delete the conversation', as
   await page.keyboard.press('Escape');
   await photo.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: '返回' }).last().press('Enter');
-  const isFocused = (element: Locator) => element.evaluate((one) => one === document.activeElement);
-  await expect.poll(() => isFocused(rowOf(page, bob))).toBe(true);
+  await expect.poll(() => hasFocus(rowOf(page, bob))).toBe(true);
+});
+
+it('the keyboard can delete a conversation, but a key that is held down confirms nothing', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
+  await say(bob, ann, '在吗');
+  const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
+  const { page } = phone;
+  await openMessages(phone);
+  await rowOf(page, bob).press('Enter');
+  await page.getByRole('button', { name: '返回' }).last().press('Enter');
+  await expect.poll(() => hasFocus(rowOf(page, bob))).toBe(true);
 
   // Moves the focus to the "Delete" button and back.
   await page.keyboard.press('Tab');
   await page.keyboard.press('Shift+Tab');
-  await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: '返回' }).last().press('Enter');
-  await expect.poll(() => isFocused(rowOf(page, bob))).toBe(true);
+  expect(await hasFocus(rowOf(page, bob))).toBe(true);
 
   await page.keyboard.press('Tab');
-  // A key that is held down repeats. That must not confirm the deletion.
   for (let n = 0; n < 5; n++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
   const confirm = page.getByRole('button', { name: '确认删除' });
   await confirm.waitFor();
-  await page.waitForTimeout(600);
-  expect(await isFocused(confirm)).toBe(true);
+  await page.waitForTimeout(DOUBLE_TAP_MS);
+  expect(await hasFocus(confirm)).toBe(true);
   await page.keyboard.press('Enter');
   await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
-it('a chat with a banned account is closed, and returns with all messages after the ban', async () => {
-  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
-  const headers = { Authorization: `Bearer ${ann.token}` };
-  const relation = createClient(Relation, gateway());
-  await relation.follow({ sourceId: bob.userId }, { headers });
+it('a chat with a banned account closes, and opens again with all messages after the ban', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '周六见');
   const ban = { userId: bob.userId, kind: 'account' };
   await control('ban', ban);
@@ -167,57 +199,85 @@ it('a chat with a banned account is closed, and returns with all messages after 
   await page.getByText('该用户已被封禁').waitFor();
   await page.getByTestId('tip_dialog').getByRole('button').tap();
   await page.getByTestId('chat').waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: '我的', exact: true }).tap();
-  await page.getByRole('button', { name: '1 关注' }).tap();
-  await page.getByTestId('friend').getByText('阿泽').waitFor();
 
   await control('unban', ban);
   await say(bob, ann, '我回来了');
   await phone.restart();
   await openMessages(phone);
-  await rowOf(page, bob).getByText('我回来了').waitFor();
-  await rowOf(page, bob).tap();
+  await rowOf(page, bob).getByText('我回来了').tap();
   for (const text of ['周六见', '我回来了']) await page.getByRole('log').getByText(text).waitFor();
-  const { list } = await relation.getFollowing({}, { headers });
-  expect(list.map(({ userId }) => userId)).toEqual([bob.userId]);
 }, 60_000);
 
-it('a long list of conversations shows rows at every scroll position', async () => {
-  const [ann, ...people] = await Promise.all(Array.from({ length: 25 }, () => newUser()));
-  for (const person of people) await say(person, ann!, '你好');
+it('a banned account stays in the list of people whom the user follows', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const headers = { Authorization: `Bearer ${ann.token}` };
+  const relation = createClient(Relation, gateway());
+  await relation.follow({ sourceId: bob.userId }, { headers });
+  await control('ban', { userId: bob.userId, kind: 'account' });
+  const { page } = await signedInPhone({}, ann);
+  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  await page.getByRole('button', { name: '1 关注' }).tap();
+  await page.getByTestId('friend').getByText('阿泽').waitFor();
+  const { list } = await relation.getFollowing({}, { headers });
+  expect(list.map(({ userId }) => userId)).toEqual([bob.userId]);
+});
+
+/** Opens a list with 24 conversations. `sendMessage` moves one of them to the top. */
+async function openLongList() {
+  const ann = await newUser();
+  const people = await Promise.all(Array.from({ length: 24 }, () => newUser()));
+  for (const person of people) await say(person, ann, '你好');
   const phone = await signedInPhone({}, ann);
-  const rows = await openMessages(phone);
   const { page } = phone;
-  const list = page.getByTestId('conversations');
-  const hasRowAtBottom = () =>
-    page.evaluate(() =>
-      Boolean(document.elementFromPoint(180, 500)?.closest('[data-testid^="convo_item_"]')),
-    );
-  const scrollTo = (place: number) => list.evaluate((element, top) => element.scrollTo(0, top), place);
+  const rows = await openMessages(phone);
   await expect.poll(() => rows.count(), longTimeout).toBeGreaterThan(10);
+  const list = page.getByTestId('conversations');
+  return {
+    phone,
+    rows,
+    list,
+    scrollTo: (offset: number) => list.evaluate((element, top) => element.scrollTo(0, top), offset),
+    sendMessage: () => say(people[0]!, ann, '在吗'),
+    /** Waits until there is a conversation in the lower part of the screen. */
+    untilFilled: () =>
+      expect
+        .poll(() =>
+          page.evaluate(() =>
+            Boolean(document.elementFromPoint(180, 500)?.closest('[data-testid^="convo_item_"]')),
+          ),
+        )
+        .toBe(true),
+  };
+}
+
+it('a long list of conversations shows rows at every scroll position', async () => {
+  const { phone, rows, list, scrollTo, untilFilled } = await openLongList();
+  const { page } = phone;
   await scrollTo(700);
-  await expect.poll(hasRowAtBottom).toBe(true);
+  await untilFilled();
   await expectSameRowAfterRotation(page, list, '[data-testid^="convo_item_"]');
   await scrollTo(5000);
-  await expect.poll(hasRowAtBottom).toBe(true);
+  await untilFilled();
   await rows.last().tap();
   await page.getByRole('log').waitFor();
   await page.goBack();
   await page.getByRole('log').waitFor({ state: 'detached' });
   await scrollTo(0);
   await scrollTo(5000);
-  await expect.poll(hasRowAtBottom).toBe(true);
+  await untilFilled();
+});
 
-  // The user opens another tab while the list is still scrolling, and a message arrives meanwhile.
+it('a long list shows rows again if the user has left the tab while the list was scrolling', async () => {
+  const { phone, list, sendMessage, untilFilled } = await openLongList();
   await list.evaluate((element) => {
-    const other = document.querySelector<HTMLElement>('[data-testid="tab_me"]')!;
-    element.addEventListener('scroll', () => other.click(), { once: true });
+    const otherTab = document.querySelector<HTMLElement>('[data-testid="tab_me"]')!;
+    element.addEventListener('scroll', () => otherTab.click(), { once: true });
     element.scrollTo(0, 300);
   });
-  await say(people[0]!, ann!, '在吗');
-  await page.waitForTimeout(1000);
+  await sendMessage();
+  await phone.page.getByTestId('tab_chat').getByText('25', { exact: true }).waitFor(longTimeout);
   await openMessages(phone);
-  await expect.poll(hasRowAtBottom).toBe(true);
+  await untilFilled();
 });
 
 it('the conversations are shown with their names when the servers are unreachable', async () => {
@@ -282,47 +342,46 @@ it('a received message updates only its own conversation in the list', async () 
   expect(await changed.evaluate((seen) => [...seen])).toEqual([`convo_item_quon-${people[1]!.userId}`]);
 });
 
-it('a tap opens what the user saw, even if a banner or conversation has just moved', async () => {
-  const ann = await newUser();
-  const names = ['阿泽', '林屿', '南风', '木野'];
-  const people = await Promise.all(names.map((nickname) => newUser({ nickname })));
-  for (const person of people) await say(person, ann, '早');
+it('a tap on a banner opens its chat, even if the banner disappears at that moment', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
-  const rows = await openMessages(phone);
-  const inOrder = async () => {
-    const texts = await rows.allTextContents();
-    return texts.map((text) => names.findIndex((name) => text.startsWith(name)));
-  };
-  const goBack = async () => {
-    await page.goBack();
-    await page.getByTestId('chat').waitFor({ state: 'detached' });
-  };
-  // No banners appear while the ad is shown.
-  await page.getByTestId('splash_ad').waitFor({ state: 'detached' });
-
-  // Taps a banner just as it disappears. It is only visible for three seconds, so start waiting for it before
-  // the message is sent. The filter leaves out banners of earlier messages.
+  await openMessages(phone);
+  // A banner is only visible for three seconds, so start waiting for it before the message is sent.
   const banner = page.getByTestId('message_banner').filter({ hasText: '睡了吗' });
   const pressing = banner.evaluateHandle(tapAsItMoves, 'before' as const);
   const isPressed = () => Promise.race([pressing.then(() => true), wait(1000, false)]);
-  do await say(people[0]!, ann, '睡了吗');
+  // No banners appear in the first seconds after the start of the app, when it may show an ad.
+  do await say(bob, ann, '睡了吗');
   while (!(await isPressed()));
   const press = await pressing;
   await press.evaluate(({ tapped }) => tapped);
   await page.getByTestId('chat').getByText('睡了吗').first().waitFor();
-  await goBack();
+});
 
-  for (const when of ['before', 'after'] as const) {
-    await expect.poll(async () => (await inOrder()).toSorted(), longTimeout).toEqual([0, 1, 2, 3]);
-    const [, second, , last] = await inOrder();
+it.each(['before', 'after'] as const)(
+  'a tap opens the conversation that the user saw, even if the finger is down just %s the rows move',
+  async (when) => {
+    const names = ['阿泽', '林屿', '南风', '木野'];
+    const ann = await newUser();
+    const people = await Promise.all(names.map((nickname) => newUser({ nickname })));
+    for (const person of people) await say(person, ann, '早');
+    const phone = await signedInPhone({}, ann);
+    const { page } = phone;
+    const rows = await openMessages(phone);
+    const namesInOrder = async () => {
+      const texts = await rows.allTextContents();
+      return texts.map((text) => names.find((name) => text.startsWith(name)));
+    };
+    await expect.poll(async () => (await namesInOrder()).toSorted(), longTimeout).toEqual(names.toSorted());
+
+    const [, tappedName, , lastName] = await namesInOrder();
     const finger = await rows.nth(1).evaluateHandle(tapAsItMoves, when);
-    await say(people[last!]!, ann, '在吗');
+    await say(people[names.indexOf(lastName!)]!, ann, '在吗');
     await finger.evaluate(({ tapped }) => tapped);
-    await page.getByTestId('chat').getByText(names[second!]!, { exact: true }).first().waitFor();
-    await goBack();
-  }
-}, 60_000);
+    await page.getByTestId('chat').getByText(tappedName!, { exact: true }).first().waitFor();
+  },
+);
 
 /** Taps an element just before or just after something else takes its place. Runs in the page. */
 async function tapAsItMoves(pressed: Element, when: 'before' | 'after'): Promise<{ tapped: Promise<void> }> {
