@@ -29,7 +29,7 @@ interface QuoteLineProps {
  */
 export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLineProps) {
   const { messageId } = message.body.reply!;
-  const quoted = chat.messages.byId(messageId) ?? message.quoted;
+  const quoted = chat.messages.getByMessageId(messageId) ?? message.quoted;
   useEffect(() => {
     if (!quoted) void chat.history.fetchQuoted(message);
   }, [chat, message, quoted]);

@@ -79,7 +79,7 @@ describe('ChatMessages', () => {
     autorun(() => notified.push(`one ${messages.get('no 1')?.status}`));
     autorun(() => notified.push(`two ${messages.get('no 2')?.status}`));
     autorun(() => notified.push(`list ${messages.blocks.length}`));
-    autorun(() => notified.push(`quote of ${messages.byId('id 4')?.clientMsgNo}`));
+    autorun(() => notified.push(`quote of ${messages.getByMessageId('id 4')?.clientMsgNo}`));
     notified.length = 0;
     messages.replace(numbered(2, { status: 1 }));
     messages.add([numbered(4)]);

@@ -28,7 +28,10 @@ export class ChatMessages {
   blocks: readonly MessageBlock[] = [];
   private readonly records = observable.map<string, MessageRecord>(undefined, { deep: false });
   private readonly clientMsgNosById = observable.map<string, string>(undefined, { deep: false });
-  /** Replies by both ids of the quoted message, since a reply may contain only one of them. */
+  /**
+   * The `clientMsgNo` of all replies to a message. The keys are the message's `clientMsgNo` and its
+   * `messageId`, because a reply may contain only one of them.
+   */
   private readonly replies = new Map<string, Set<string>>();
 
   constructor() {
@@ -44,10 +47,9 @@ export class ChatMessages {
     return this.get(clientMsgNo)?.extra.revoke ?? true;
   }
 
-  /** Finds a message by the server's id. Observers are also notified when the message is loaded later. */
-  byId(messageId: string): MessageRecord | undefined {
-    const clientMsgNo = this.clientMsgNosById.get(messageId);
-    return clientMsgNo === undefined ? undefined : this.records.get(clientMsgNo);
+  /** Observers are also notified when the message is loaded later. */
+  getByMessageId(messageId: string): MessageRecord | undefined {
+    return this.get(this.clientMsgNosById.get(messageId) ?? '');
   }
 
   /** Reads a message without observing it, for values that never change, such as its time and author. */
@@ -63,13 +65,11 @@ export class ChatMessages {
   }
 
   get oldest(): MessageRecord | undefined {
-    const clientMsgNo = this.blocks[0]?.clientMsgNos[0];
-    return clientMsgNo === undefined ? undefined : this.records.get(clientMsgNo);
+    return this.get(this.blocks[0]?.clientMsgNos[0] ?? '');
   }
 
   get newest(): MessageRecord | undefined {
-    const clientMsgNo = this.blocks.at(-1)?.clientMsgNos.at(-1);
-    return clientMsgNo === undefined ? undefined : this.records.get(clientMsgNo);
+    return this.get(this.blocks.at(-1)?.clientMsgNos.at(-1) ?? '');
   }
 
   /** The `messageSeq` of the newest message that the server has accepted. */
@@ -79,12 +79,13 @@ export class ChatMessages {
 
   /** Adds messages in the right order, and skips those that are already loaded. */
   add(messages: readonly MessageRecord[]): void {
-    const fresh = messages.filter((message) => !this.records.has(message.clientMsgNo)).sort(compareOrder);
+    const added = messages.filter((message) => !this.records.has(message.clientMsgNo)).sort(compareOrder);
+    for (const message of added) this.store(message);
     const { oldest } = this;
-    for (const message of fresh) this.store(message);
-    const older = oldest ? fresh.filter((message) => compareOrder(message, oldest) < 0) : fresh;
+    const older = oldest ? added.filter((message) => compareOrder(message, oldest) < 0) : added;
+    const others = added.slice(older.length);
     if (older.length > 0) this.blocks = [...splitIntoBlocks(older), ...this.blocks];
-    for (const message of fresh.slice(older.length)) this.insert(message);
+    for (const message of others) this.insert(message);
   }
 
   /** Replaces a message with its current version, and moves it if its order has changed. */
@@ -95,7 +96,7 @@ export class ChatMessages {
     if (!before) return;
     this.store(message);
     if (before.orderSeq === orderSeq || this.isInPlace(message)) return;
-    this.takeFromBlock(clientMsgNo);
+    this.removeFromBlock(clientMsgNo);
     this.insert(message);
   }
 
@@ -103,7 +104,7 @@ export class ChatMessages {
     const message = this.records.get(clientMsgNo);
     this.updateQuotes(clientMsgNo, { ...message, isDeleted: true });
     if (!message) return;
-    this.takeFromBlock(clientMsgNo);
+    this.removeFromBlock(clientMsgNo);
     this.records.delete(clientMsgNo);
     this.clientMsgNosById.delete(message.messageId);
   }
@@ -125,9 +126,12 @@ export class ChatMessages {
 
   /** Updates the quote in all replies to a message. The message itself need not be loaded. */
   private updateQuotes(clientMsgNo: string, changes: Partial<MessageRecord>): void {
-    const keys = [clientMsgNo, changes.messageId ?? ''];
-    for (const other of new Set(keys.flatMap((key) => [...(this.replies.get(key) ?? [])]))) {
-      const reply = this.records.get(other);
+    const replyNos = new Set([
+      ...(this.replies.get(clientMsgNo) ?? []),
+      ...(this.replies.get(changes.messageId ?? '') ?? []),
+    ]);
+    for (const replyNo of replyNos) {
+      const reply = this.records.get(replyNo);
       if (reply) this.store({ ...reply, quoted: { ...reply.quoted, ...changes } as MessageRecord });
     }
   }
@@ -137,7 +141,9 @@ export class ChatMessages {
     this.records.set(clientMsgNo, message);
     if (messageId) this.clientMsgNosById.set(messageId, clientMsgNo);
     for (const key of [quoted?.clientMsgNo, body.reply?.messageId]) {
-      if (key) this.replies.set(key, (this.replies.get(key) ?? new Set()).add(clientMsgNo));
+      if (!key) continue;
+      const replyNos = this.replies.get(key) ?? new Set();
+      this.replies.set(key, replyNos.add(clientMsgNo));
     }
   }
 
@@ -145,7 +151,8 @@ export class ChatMessages {
   private isInPlace(message: MessageRecord): boolean {
     const { all } = this;
     const index = all.findLastIndex(({ clientMsgNo }) => clientMsgNo === message.clientMsgNo);
-    const [previous, next] = [all[index - 1], all[index + 1]];
+    const previous = all[index - 1];
+    const next = all[index + 1];
     const isAfterPrevious = !previous || compareOrder(previous, message) < 0;
     const isBeforeNext = !next || compareOrder(message, next) <= 0;
     return isAfterPrevious && isBeforeNext;
@@ -161,14 +168,15 @@ export class ChatMessages {
     const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(previous))!;
     const index = block.clientMsgNos.indexOf(previous) + 1;
     const isNewest = index === block.clientMsgNos.length && block === this.blocks.at(-1);
-    if (isNewest && (!block.isLive || block.clientMsgNos.length >= BLOCK_SIZE)) {
+    const canExtendBlock = block.isLive && block.clientMsgNos.length < BLOCK_SIZE;
+    if (isNewest && !canExtendBlock) {
       this.blocks = [...this.blocks, new MessageBlock([clientMsgNo], true)];
     } else {
       block.clientMsgNos = block.clientMsgNos.toSpliced(index, 0, clientMsgNo);
     }
   }
 
-  private takeFromBlock(clientMsgNo: string): void {
+  private removeFromBlock(clientMsgNo: string): void {
     const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo))!;
     block.clientMsgNos = block.clientMsgNos.filter((other) => other !== clientMsgNo);
     if (block.clientMsgNos.length === 0) this.blocks = this.blocks.filter((other) => other !== block);

@@ -166,7 +166,7 @@ export class ChatModel implements OpenChat, PageController {
 
   /** Scrolls to a message that was quoted. */
   showQuoted(messageId: string): Promise<void> {
-    return this.scrollTo(() => this.messages.byId(messageId));
+    return this.scrollTo(() => this.messages.getByMessageId(messageId));
   }
 
   get isWatched(): boolean {

@@ -42,7 +42,7 @@ const newestHasStatus = (chat: ChatModel, status: number) =>
   eventually(() => expect(chat.messages.newest?.status).toBe(status));
 
 describe('Composer', () => {
-  it('sends a text without waiting for the list of bans', async () => {
+  it("sends a text even if the list of the user's bans doesn't load", async () => {
     const app = await world.startApp(ann);
     vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);

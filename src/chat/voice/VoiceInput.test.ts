@@ -109,7 +109,7 @@ describe('VoiceInput', () => {
     expect(recording.discard).toHaveBeenCalledOnce();
   });
 
-  it('sends a recording after 59 seconds, and not a second time on release', async () => {
+  it('sends a recording only once if the user holds the button for more than 59 seconds', async () => {
     const { voice, sent, pass } = await open();
     await voice.hold();
     await pass(70_000);

@@ -12,7 +12,7 @@ import { onUserTravel } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 import { ConversationNames } from './ConversationNames';
 
-/** Contains the type, because a group and a person can have the same id. */
+/** Identifies a conversation. The type is necessary, because a group and a person can have the same id. */
 export const conversationKey = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
 
 export const conversationsOf = sessionScoped(

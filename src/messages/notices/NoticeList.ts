@@ -14,8 +14,8 @@ type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
 };
 
 /**
- * A list of notices from the server, such as new fans or likes. Each kind also has a conversation that
- * announces new notices. It counts as read as soon as this list has loaded them.
+ * A list of notices from the server, such as new fans or likes. Each kind of notice also has a conversation,
+ * which counts as read as soon as the visible list has loaded.
  */
 export class NoticeList<Item extends { isUnread: boolean }> implements PageController {
   isPanelOpen = false;
@@ -32,7 +32,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     private readonly notificationSwitch: NoticeSwitch,
     private readonly pages: Pages<Item>,
   ) {
-    this.list = new PagedList({ ...pages, load: (last) => this.load(last) });
+    this.list = new PagedList({ ...pages, load: (cursor) => this.load(cursor) });
     this.im = imOf(services);
     this.switches = switchesOf(services);
     this.channel = { channelId: noticeChannels[notificationSwitch], channelType: ChannelType.person };
@@ -65,11 +65,14 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     this.isPanelOpen = !this.isPanelOpen;
   }
 
-  private async load(last?: number): Promise<Page<Item, number> | undefined> {
-    const page = await this.pages.load(last);
-    if (page && last === undefined && isListVisible(this.services, this.channel)) void this.markRead();
+  private async load(cursor?: number): Promise<Page<Item, number> | undefined> {
+    const page = await this.pages.load(cursor);
+    if (!page) return undefined;
+    const isFirstPage = cursor === undefined;
+    if (isFirstPage && isListVisible(this.services, this.channel)) void this.markRead();
+    const unreadItems = page.items.filter(({ isUnread }) => isUnread);
     runInAction(() => {
-      for (const item of page?.items ?? []) if (item.isUnread) this.unread.add(this.pages.key(item));
+      for (const item of unreadItems) this.unread.add(this.pages.key(item));
     });
     return page;
   }

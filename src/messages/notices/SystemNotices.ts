@@ -25,13 +25,15 @@ export class SystemNotices implements PageController {
     return subscribeToNotices(this.services, this.channel, () => void this.list.prependNew());
   }
 
+  /** Loads the messages before `orderSeq`, or the newest ones if it is 0. */
   private async load(orderSeq = 0) {
-    if (!(await this.im.untilStoreOpen())) return undefined;
-    const { messages, hasMore } = await this.im.messages.syncChannelMessages(this.channel, { orderSeq });
-    // There are more messages, but they failed to load.
-    if (hasMore && messages.length === 0) return undefined;
-    if (!orderSeq && isListVisible(this.services, this.channel))
-      void this.im.markRead(this.channel, messages.at(-1)?.messageSeq);
+    const { im, channel, services } = this;
+    if (!(await im.untilStoreOpen())) return undefined;
+    const { messages, hasMore } = await im.messages.syncChannelMessages(channel, { orderSeq });
+    const hasFailed = hasMore && messages.length === 0;
+    if (hasFailed) return undefined;
+    if (orderSeq === 0 && isListVisible(services, channel))
+      void im.markRead(channel, messages.at(-1)?.messageSeq);
     return { items: messages.toReversed(), nextCursor: hasMore ? messages[0]!.orderSeq : undefined };
   }
 }

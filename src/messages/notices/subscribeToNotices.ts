@@ -4,8 +4,8 @@ import type { ChannelKey } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
 
 /**
- * Updates a visible list now and with each new notice. While the list is covered or the app is hidden, new
- * notices are announced instead, and the list is updated when the user returns.
+ * Calls `update` whenever the list of notices becomes visible, and for each new notice while it is visible.
+ * Banners and notifications announce the notices that arrive at other times.
  */
 export function subscribeToNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
   return services.device.lifecycle.whileVisible(() => {
@@ -14,6 +14,6 @@ export function subscribeToNotices(services: Services, channel: ChannelKey, upda
   });
 }
 
-/** Whether the list is visible. Otherwise, loaded notices must not be marked as read. */
+/** Whether the user can see the list. Only then may loaded notices be marked as read. */
 export const isListVisible = (services: Services, channel: ChannelKey): boolean =>
   imOf(services).openChats.of(channel).length > 0;

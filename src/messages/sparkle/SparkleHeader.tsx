@@ -73,7 +73,7 @@ const OwnSparkle = observer(function OwnSparkle() {
   );
 });
 
-/** A component of its own, so that the countdown re-renders nothing else each second. */
+/** Separate from `OwnSparkle`, because the countdown re-renders this component each second. */
 const StartPill = observer(function StartPill() {
   return <span className={styles.pill}>{useCallCountdown().countdownText || t('start')}</span>;
 });
