@@ -70,7 +70,8 @@ export class MessagesController {
   }
 
   /**
-   * The conversations come from the database, so only the Sparkles show whether the server can be reached.
+   * Whether the last refresh has failed. The conversations come from the database, so only the Sparkles show
+   * whether the server can be reached.
    */
   get failed(): boolean {
     return sparkleCallersOf(this.services).callers.failed;

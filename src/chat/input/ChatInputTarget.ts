@@ -8,10 +8,11 @@ import type { InputPanels } from './InputPanels';
 /** Sends messages to the open chat. */
 export interface MessageSender {
   /**
-   * Call this before the user picks or records something. If false, the user may not write and was told why.
+   * Resolves to false if the user may not write, and tells them why. Call this before the user picks or
+   * records something.
    */
   ensureCanSend(): Promise<boolean>;
-  /** If false, nothing was sent and the user was told why. */
+  /** Resolves to false if the content can't be sent, and tells the user why. */
   sendContent(content: MessageContent): Promise<boolean>;
 }
 
@@ -29,7 +30,7 @@ export interface ChatInputTarget {
   clearQuote(): void;
   /** Scrolls to the quoted message. */
   showQuoted?(): void;
-  /** Sends the draft with its quote, and restores both if that fails. */
+  /** Sends the text with its quote. If that fails, the text and the quote return to the input bar. */
   sendText(): Promise<void>;
   sendSticker(sticker: Sticker): Promise<void>;
   /** Undefined in chats without voice messages. */

@@ -20,7 +20,7 @@ import { SendStatusMark } from './SendStatusMark';
 interface MessageRowProps {
   chat: ChatModel;
   clientMsgNo: string;
-  /** Whether the message above is from the other side. */
+  /** Whether either this message or the one above is from the user, but not both. */
   hasNewSender: boolean;
 }
 

@@ -20,9 +20,13 @@ const INITIAL_BLOCKS = 6;
 /** A chat with fewer blocks may fit on the screen, and doesn't need to scroll. */
 const MIN_BLOCKS_TO_SCROLL = 10;
 
-/** Distances from the viewport, as a share of its height. */
+// Distances from the viewport, as shares of its height.
+
+/** If fewer messages than this are rendered beyond an edge, each update adds two blocks there. */
 const FAST_RENDER_DISTANCE = 0.4;
+/** If fewer messages than this are rendered beyond an edge, each update adds one block there. */
 const RENDER_DISTANCE = 0.8;
+/** Blocks that are farther away are removed. */
 const KEEP_DISTANCE = 1;
 
 // Heights are in design units, because the size of a pixel changes when a foldable phone is opened.

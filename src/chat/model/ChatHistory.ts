@@ -117,10 +117,13 @@ export class ChatHistory {
     if (!page.hasMore) return;
 
     const isServerUnreachable = page.messages.length === 0;
-    if (isServerUnreachable) await this.retryLater();
+    if (isServerUnreachable) {
+      await this.retryLater();
+      return;
+    }
     // The list requests the next page when it grows. If it grew while this request was running, that
     // request was ignored, so load the next page here.
-    else if (this.messages.oldest === oldestBefore) await this.loadPage(size);
+    if (this.messages.oldest === oldestBefore) await this.loadPage(size);
   }
 
   /** `end` is the `orderSeq` of the message after the page, or 0 if the page contains the newest message. */

@@ -236,7 +236,7 @@ export class ChatModel implements OpenChat, PageController {
     if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
     this.composer.voice?.resume().catch(this.context.services.reportError);
     try {
-      await Promise.all([this.readReceipts.open(), this.loadingPartner.run()]);
+      await Promise.all([this.readReceipts.markChatRead(), this.loadingPartner.run()]);
     } catch (error) {
       showToast(`聊天数据出错:${error}`);
       this.options.leave();

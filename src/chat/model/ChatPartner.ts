@@ -12,7 +12,7 @@ import type { ChatContext } from './ChatContext';
 
 /** The other person in a chat, and the user's relationship with them. */
 export class ChatPartner {
-  /** The server's data about the chat, first from the cache, then refreshed. */
+  /** The server's data about the chat. Until the server answers, this is the cached reply. */
   info?: GetChannelInfoReply = undefined;
   private readonly people: People;
 

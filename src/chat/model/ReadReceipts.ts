@@ -11,8 +11,8 @@ import type { ChatPartner } from './ChatPartner';
 /** Tracks which messages the user has seen, marks them as read on all devices, and sends read receipts. */
 export class ReadReceipts {
   /**
-   * A prepared chat has no page yet. While its page is opening, a transition runs. Later, another page may
-   * cover it.
+   * The state of the chat's page: `prepared` before the page exists, `opening` during its transition, and
+   * `covered` while another page is above it.
    */
   pageState: 'prepared' | 'opening' | 'shown' | 'covered' = 'prepared';
   private isAtNewest = true;
@@ -70,8 +70,11 @@ export class ReadReceipts {
     if (isPageVisible && this.isAppShown && this.unread) void this.clearUnread();
   }
 
-  /** Clears the unread count. A chat that opens at an older message shows the count in `newBelowCount`. */
-  async open(): Promise<void> {
+  /**
+   * Clears the chat's unread count when it opens. If it opens at an older message, the unread messages are
+   * counted in `newBelowCount` instead.
+   */
+  async markChatRead(): Promise<void> {
     if (!this.isAtNewest) {
       const { im, channel } = this.context;
       const { unreadCount = 0 } = (await im.conversations.getConversation(channel)) ?? {};

@@ -11,7 +11,7 @@ import { ContactDetails } from './ContactDetails';
 import styles from './chooseContact.module.css';
 import { editContact } from './editContact';
 
-/** Lets the user choose which of their contact details to send. They can also add and edit them there. */
+/** Opens a sheet in which the user can add and edit contact details, and choose which ones to send. */
 export const chooseContact = () => showRoundedBottomSheet<UserContactItemWithIcon>(<ContactSheet />);
 
 const ContactSheet = observer(function ContactSheet() {

@@ -10,7 +10,7 @@ interface NoticeRowProps {
   userId: number;
   time: string;
   isUnread: boolean;
-  /** A tap on the row. A tap on the avatar opens the person's profile instead. */
+  /** Called after a tap on the row. A tap on the avatar opens the person's profile instead. */
   onClick: () => void;
   /** What the person has done, and buttons to react to it. */
   children?: ReactNode;
