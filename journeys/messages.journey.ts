@@ -360,7 +360,7 @@ it('a tap on a banner opens its chat, even if the banner disappears at that mome
 });
 
 it.each(['before', 'after'] as const)(
-  'a tap opens the conversation that the user saw, even if the finger is down just %s the rows move',
+  'a tap just %s the conversations move opens the one that the user saw',
   async (when) => {
     const names = ['阿泽', '林屿', '南风', '木野'];
     const ann = await newUser();

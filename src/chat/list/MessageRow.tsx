@@ -37,9 +37,13 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, hasN
       </p>
     );
   }
-  if (chat.authors.isFolded(message)) {
+  if (chat.authors.isCollapsed(message)) {
     return (
-      <Pressable className={styles.folded} data-testid={testId} onClick={() => chat.authors.unfold(message)}>
+      <Pressable
+        className={styles.collapsed}
+        data-testid={testId}
+        onClick={() => chat.authors.expand(message)}
+      >
         {t('messageYouBlockedHim')}
       </Pressable>
     );

@@ -52,7 +52,7 @@ export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLin
 function hiddenReason(chat: ChatModel, quoted: MessageRecord): string | undefined {
   if (quoted.extra.revoke) return t('messageRecalled');
   if (quoted.isDeleted) return t('messageDeleted');
-  if (chat.authors.isFolded(quoted)) return t('messageYouBlockedHim');
+  if (chat.authors.isCollapsed(quoted)) return t('messageYouBlockedHim');
   return undefined;
 }
 

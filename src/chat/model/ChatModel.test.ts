@@ -95,13 +95,13 @@ describe('a chat', () => {
     await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
     await send(chat, 'third');
     await newestIsSent(chat);
-    const collapsed = () => chat.messages.all.filter(chat.authors.isFolded).map(({ body }) => body);
+    const collapsed = () => chat.messages.all.filter(chat.authors.isCollapsed).map(({ body }) => body);
     expect(collapsed()).toEqual([]);
 
     relations.blocks.add(ann.id, ben.id);
     await blockListOf(app.services).refresh();
     await eventually(() => expect(collapsed()).toMatchObject([{ text: 'first' }, { text: 'second' }]));
-    chat.authors.unfold(chat.messages.oldest!);
+    chat.authors.expand(chat.messages.oldest!);
     expect(collapsed()).toMatchObject([{ text: 'second' }]);
   });
 });

@@ -23,7 +23,7 @@ const unknownAuthor = { userId: 0, isVerified: false };
 /** The authors of the messages in a chat. */
 export class MessageAuthors {
   /** The `clientMsgNo` of messages from blocked people that the user has expanded. */
-  private readonly unfolded = observable.set<string>();
+  private readonly expanded = observable.set<string>();
 
   constructor(
     private readonly context: ChatContext,
@@ -58,12 +58,12 @@ export class MessageAuthors {
     };
   }
 
-  isFolded(message: MessageRecord): boolean {
-    return isFromBlocked(this.context.services, message) && !this.unfolded.has(message.clientMsgNo);
+  isCollapsed(message: MessageRecord): boolean {
+    return isFromBlocked(this.context.services, message) && !this.expanded.has(message.clientMsgNo);
   }
 
-  unfold({ clientMsgNo }: MessageRecord): void {
-    this.unfolded.add(clientMsgNo);
+  expand({ clientMsgNo }: MessageRecord): void {
+    this.expanded.add(clientMsgNo);
   }
 
   /** The alias that the user has given to the author, or else the author's own name. */

@@ -22,13 +22,19 @@ export function prepareChat(services: Services, channelId: string, kind = person
   prepared = { chat, options, timer: setTimeout(discard, MAX_WAIT_MS) };
 }
 
-/** Returns the chat for a page that is opening: the prepared one or, after a link for example, a new one. */
+/** Returns the chat for a page that is opening. It is a new one if the user hasn't touched the list before. */
 export function openChat(services: Services, kind: ChatKind, options: ChatOptions): ChatModel {
-  const isPrepared = prepared?.chat.kind === kind && prepared.options.channelId === options.channelId;
-  if (!isPrepared) prepareChat(services, options.channelId, kind);
-  const { chat, options: preparedOptions, timer } = prepared!;
+  const chat = takePreparedChat(kind, options) ?? new ChatModel(services, kind, options);
+  chat.prepare();
+  return chat;
+}
+
+function takePreparedChat(kind: ChatKind, options: ChatOptions): ChatModel | undefined {
+  if (prepared?.chat.kind !== kind || prepared.options.channelId !== options.channelId) return undefined;
+  const { chat, options: preparedOptions, timer } = prepared;
   clearTimeout(timer);
   prepared = undefined;
+  // The chat reads the new options only once it has a page.
   Object.assign(preparedOptions, options);
   return chat;
 }

@@ -76,7 +76,7 @@ async function isAvailable({ openMedia }: Pick<Services, 'openMedia'>, item: Cha
 /** Returns undefined if the message has no photo or video that the user may see. */
 function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const { body, clientMsgNo, extra } = message;
-  if (extra.revoke || chat.authors.isFolded(message)) return undefined;
+  if (extra.revoke || chat.authors.isCollapsed(message)) return undefined;
   const { name } = chat.authors.of(message);
   if (body.type === VideoContent.type)
     return { clientMsgNo, name, ...videoItem(body, isMediaExpired(message.timestamp)) };

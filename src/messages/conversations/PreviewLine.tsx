@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useServices } from '@/app/services';
+import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { type ConversationItem, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { isFromBlocked } from '@/im/service/isFromBlocked';
@@ -25,19 +25,12 @@ interface PreviewLineProps {
 export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
   const services = useServices();
   const { imUid } = services.currentUser.profile;
-  const { channel, lastMessage } = conversation;
-  const draft = channel.extra?.draftText;
+  const { lastMessage } = conversation;
+  const draft = draftOf(conversation);
   const isOwn = lastMessage?.fromUid === imUid;
   const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.isMember === false;
   const distance = user?.hiddenLocation ? '' : user?.distance;
-  const messagePreview = (message: MessageRecord): Preview =>
-    isFromBlocked(services, message)
-      ? { label: '', text: t('messageYouBlockedHim') }
-      : listPreview(message, message.fromUid === imUid);
-  const preview: Preview | undefined =
-    typeof draft === 'string' && draft !== ''
-      ? { label: `[${t('draft')}]`, text: draft }
-      : lastMessage && messagePreview(lastMessage);
+  const preview = previewOf(services, conversation);
   return (
     <span className={styles.line}>
       {isOwn && !draft && <UnsentMark status={lastMessage.status} />}
@@ -52,6 +45,20 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
     </span>
   );
 });
+
+function draftOf({ channel }: ConversationItem): string {
+  const text = channel.extra?.draftText;
+  return typeof text === 'string' ? text : '';
+}
+
+function previewOf(services: Services, conversation: ConversationItem): Preview | undefined {
+  const draft = draftOf(conversation);
+  if (draft !== '') return { label: `[${t('draft')}]`, text: draft };
+  const { lastMessage } = conversation;
+  if (!lastMessage) return undefined;
+  if (isFromBlocked(services, lastMessage)) return { label: '', text: t('messageYouBlockedHim') };
+  return listPreview(lastMessage, lastMessage.fromUid === services.currentUser.profile.imUid);
+}
 
 function UnsentMark({ status }: Pick<MessageRecord, 'status'>) {
   if (status === MessageStatus.sent) return null;

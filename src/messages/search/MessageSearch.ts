@@ -11,7 +11,7 @@ import { peopleListOptions } from '@/people/peopleListOptions';
 import { DebouncedSearch } from '@/ui_kit/inputs/DebouncedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** The server returns this many people per page. If the first page has fewer, there is no second one. */
+/** If the first page has fewer people than this, there is no second page. */
 const PEOPLE_PER_PAGE = 15;
 
 /** Searches for a keyword in all messages on the phone, and in the names of all people on the server. */
@@ -64,19 +64,24 @@ export class MessageSearch implements PageController {
    * Searches without waiting for a pause in typing. Searching for the same keyword again updates the results.
    */
   async search(): Promise<void> {
-    const { keyword, chats, people } = this;
-    if (keyword === '') return;
-    const shownPeople = people.found?.query === keyword ? people.found.results : undefined;
-    if (shownPeople) people.stop();
-    await Promise.all([
-      chats.search(keyword),
-      shownPeople ? shownPeople.refetchLoaded() : people.search(keyword),
-    ]);
+    const { keyword, chats } = this;
+    if (keyword !== '') await Promise.all([chats.search(keyword), this.searchPeople(keyword)]);
+  }
+
+  private async searchPeople(keyword: string): Promise<void> {
+    const { people } = this;
+    if (people.found?.query === keyword) {
+      people.stop();
+      await people.found.results.refetchLoaded();
+    } else {
+      await people.search(keyword);
+    }
   }
 
   /** True only once both searches have ended. */
   get hasNoResults(): boolean {
-    const [chats, people] = [this.chats.found, this.people.found];
+    const chats = this.chats.found;
+    const people = this.people.found;
     if (!chats || !people) return false;
     return chats.query === people.query && chats.results.length === 0 && people.results.empty;
   }
@@ -109,10 +114,10 @@ export class MessageSearch implements PageController {
       ...peopleListOptions(
         peopleOf(this.services),
         (page = 1) => Search.searchUserByKeyword(keyword, page),
-        ({ list }, page = 1) => ({
-          items: list,
-          nextCursor: list.length > 0 && (page > 1 || list.length >= PEOPLE_PER_PAGE) ? page + 1 : undefined,
-        }),
+        ({ list }, page = 1) => {
+          const hasNextPage = page === 1 ? list.length >= PEOPLE_PER_PAGE : list.length > 0;
+          return { items: list, nextCursor: hasNextPage ? page + 1 : undefined };
+        },
       ),
       key: ({ userId }) => userId,
     });

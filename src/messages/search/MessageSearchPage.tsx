@@ -22,7 +22,8 @@ export default observer(function MessageSearchPage() {
   const search = usePageController((services) => new MessageSearch(services));
   const close = useClose();
   const { hasNoResults } = search;
-  const [chats, people] = [search.chats.found, search.people.found];
+  const chats = search.chats.found;
+  const people = search.people.found;
   return (
     <Page
       testId="message_search"
