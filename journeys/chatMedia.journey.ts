@@ -56,10 +56,13 @@ async function sendPhoto({ page }: Phone, list: Locator) {
 async function openVoiceInput(page: Page): Promise<Locator> {
   await page.getByRole('button', { name: '语音' }).tap();
   const holdToTalk = page.getByTestId('hold_to_talk');
-  await holdToTalk.dispatchEvent('pointerdown', { button: 0, pointerId: 1 });
-  const notice = page.getByTestId('permission_notice');
-  await notice.getByRole('button').first().tap();
-  await notice.waitFor({ state: 'detached' });
+  const accept = page.getByTestId('permission_notice').getByRole('button').first();
+  await holdToTalk.hover();
+  await page.mouse.down();
+  await accept.waitFor();
+  await page.mouse.up();
+  await accept.tap();
+  await accept.waitFor({ state: 'detached' });
   return holdToTalk;
 }
 
