@@ -27,6 +27,7 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
   useListScroll(chat, range, list);
   useListTouches(chat, list);
   const { blocks, start } = range;
+  const blockBefore = (index: number) => chat.messages.blocks[start + index - 1];
   return (
     <div
       ref={list}
@@ -43,12 +44,7 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
           <div style={{ height: w(range.minHeight) }} />
           <div className={styles.content}>
             {blocks.map((block, index) => (
-              <Block
-                key={block.id}
-                chat={chat}
-                block={block}
-                previous={chat.messages.blocks[start + index - 1]}
-              />
+              <Block key={block.id} chat={chat} block={block} previous={blockBefore(index)} />
             ))}
             <div className={styles.spaceBelow} style={{ height: w(range.heightBelow) }} />
             <NewestEnd chat={chat} />
@@ -76,7 +72,7 @@ const Block = observer(function Block({ chat, block, previous }: BlockProps) {
           key={clientMsgNo}
           chat={chat}
           clientMsgNo={clientMsgNo}
-          previous={clientMsgNos[index - 1] ?? lastOfPrevious}
+          previousNo={clientMsgNos[index - 1] ?? lastOfPrevious}
         />
       ))}
     </div>
@@ -87,10 +83,10 @@ interface ItemProps {
   chat: ChatModel;
   clientMsgNo: string;
   /** The `clientMsgNo` of the message above. */
-  previous?: string;
+  previousNo?: string;
 }
 
-const Item = memo(function Item({ chat, clientMsgNo, previous: previousNo }: ItemProps) {
+const Item = memo(function Item({ chat, clientMsgNo, previousNo }: ItemProps) {
   const message = chat.messages.peek(clientMsgNo);
   const previous = previousNo === undefined ? undefined : chat.messages.peek(previousNo);
   const hasNewSender =

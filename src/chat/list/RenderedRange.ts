@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import type { ChatMessages, MessageBlock } from '../model/ChatMessages';
 
 /** The measured positions of the list and of the rendered blocks, in pixels. */
-interface ListLayout {
+export interface ListLayout {
   viewport: Span;
   blocks: readonly Span[];
   /** How far the list is scrolled up from the newest message. */

@@ -98,7 +98,7 @@ function closeGap(rows: HTMLElement, previousKeys: readonly string[], keys: read
   const height = ROW_HEIGHT * pixelsPerUnit(rows);
   const gap = previousKeys.findIndex((key, index) => key !== keys[index]) * height;
   const from = { transform: `translateY(${height}px)` };
-  for (const row of rows.children as Iterable<HTMLElement> & HTMLCollection) {
+  for (const row of rows.querySelectorAll<HTMLElement>(':scope > li')) {
     if (row.offsetTop >= gap - 1) row.animate([from, {}], { duration: 200, easing: 'ease' });
   }
 }
