@@ -78,7 +78,8 @@ async function storeLogin({ store, currentUser }: LoginServices, login: Successf
   if ('token' in reply && kind !== 'startupRelogin') await currentUser.setToken(reply.token);
   await store.setInt('user_status', reply.status);
   if (kind === 'startupRelogin') return;
-  // The next start may log in with the stored phone number and password, so they must belong to the same account.
+  // The next start may log in with the stored phone number and password, so they must belong to the same
+  // account.
   await store.setString('password', 'password' in login ? login.password : '');
   if (kind !== 'initPassword') await store.setString('phone', phoneOf(login));
 }

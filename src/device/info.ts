@@ -9,7 +9,10 @@ interface DeviceModel {
   model: string;
 }
 
-/** Returns only ASCII characters, because API calls send these values as headers. */
+/**
+ * Reads the phone's model and system version. API calls send them as headers, which only allow ASCII
+ * characters.
+ */
 export async function readDeviceModel(): Promise<DeviceModel> {
   const { userAgentData } = navigator as { userAgentData?: UserAgentData };
   const details = await userAgentData?.getHighEntropyValues(['model', 'platformVersion']);

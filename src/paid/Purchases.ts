@@ -13,7 +13,8 @@ import { OpenOrders, type StoredOrder } from './OpenOrders';
 import { type PaymentMethod, paymentServices } from './paymentServices';
 
 /**
- * Payment services try to notify the server for this long. Orders that are still unpaid then were never paid.
+ * An order that is still unpaid after this time was never paid: payment services stop notifying the server
+ * then.
  */
 const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
 /** The server usually delivers the product within this time after the payment. */
@@ -146,7 +147,7 @@ export class Purchases {
     if (!delivery) this.retryDelivery(product).catch(this.services.reportError);
   }
 
-  /** Refreshes the account again now and, if that fails, once more after a pause. */
+  /** Refreshes the account again now and, if that fails, once more when the server answers. */
   private async retryDelivery(product: string): Promise<void> {
     if (await this.fetchDelivery(product)) return;
     await new Backoff().wait();

@@ -38,7 +38,7 @@ let latestSavedCheck: Promise<boolean> | undefined;
 /** Starts to look for a face with both eyes and the nose. Call this as soon as the user picks a picture. */
 export function checkAvatarFace(file: Blob): FaceCheck {
   const detect = () => createImageBitmap(file).then(findFace);
-  // Try twice, because the download of the models can fail. That doesn't mean that the picture shows no face.
+  // Try twice, because the download of the models can fail.
   const check = detect()
     .catch(detect)
     .then(

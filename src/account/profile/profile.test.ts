@@ -25,15 +25,15 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 it.each([
-  ['一二三四五六七八九十多', '一二三四五六七八九十'],
-  ['一二三四五六七八九abc', '一二三四五六七八九ab'],
-  ['abcdefghijklmnopqrstu', 'abcdefghijklmnopqrst'],
-  [' 小 满\t的\n周末　', '小满的周末'],
-  ['一二三四五六七八九a😀', '一二三四五六七八九a'],
-  ['\u200b\u202e\u2060\u3164\ufe0f\u200d满\u0000', '满'],
-  ['👨‍👩‍👧❤️👨‍👩‍👧ab', '👨‍👩‍👧❤️👨‍👩‍👧ab'],
-  ['小满的周末👨‍👩‍👧👨‍👩‍👧', '小满的周末👨‍👩‍👧'],
-])('limitNickname turns %j into %j', (typed, nickname) => {
+  ['keeps 10 Chinese characters', '一二三四五六七八九十多', '一二三四五六七八九十'],
+  ['counts a Latin letter as half a Chinese character', '一二三四五六七八九abc', '一二三四五六七八九ab'],
+  ['keeps 20 Latin letters', 'abcdefghijklmnopqrstu', 'abcdefghijklmnopqrst'],
+  ['removes spaces', ' 小 满\t的\n周末　', '小满的周末'],
+  ["doesn't cut an emoji in half", '一二三四五六七八九a😀', '一二三四五六七八九a'],
+  ['removes invisible characters', '\u200b\u202e\u2060\u3164\ufe0f\u200d满\u0000', '满'],
+  ['keeps emojis that consist of several characters', '👨‍👩‍👧❤️👨‍👩‍👧ab', '👨‍👩‍👧❤️👨‍👩‍👧ab'],
+  ["doesn't cut an emoji that consists of several characters", '小满的周末👨‍👩‍👧👨‍👩‍👧', '小满的周末👨‍👩‍👧'],
+])('limitNickname %s', (_, typed, nickname) => {
   expect(limitNickname(typed)).toBe(nickname);
 });
 
@@ -55,6 +55,7 @@ it('a user must be at least 18 years old, even if today is 29 February', () => {
   expect(birthdayRange(new Date())).toEqual({ first: new Date(1948, 1, 29), last: new Date(2010, 1, 28) });
 });
 
+/** Opens the page for the first profile. All uploads of avatars fail. */
 async function openFirstProfile() {
   const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
   const phone = await startTestAccount({

@@ -61,7 +61,7 @@ async function openDatabase(): Promise<IDBDatabase> {
   };
   // A newer version of the app, in another window, can add its tables only when this connection is closed.
   opened.onversionchange = disconnect;
-  // A frozen page can't react to that event, and the other window would wait forever.
+  // A frozen page can't handle the `versionchange` event, and the other window would wait forever.
   document.addEventListener('freeze', disconnect, { once: true });
   return opened;
 }

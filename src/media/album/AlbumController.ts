@@ -11,7 +11,7 @@ export interface AlbumOptions {
   max: number;
   /** The user may choose one video instead of pictures. */
   allowVideo?: boolean;
-  /** Chosen when the album opens. */
+  /** The entries that are already chosen when the album opens. */
   selected?: Selection;
   /** Files that are added to the gallery and chosen when the album opens. */
   files?: readonly File[];
