@@ -17,12 +17,12 @@ async function startWorker(url: string): Promise<Worker> {
 /** Runs one task in a new worker, and then terminates the worker to free its memory. */
 export async function runInWorker<Result, Update = never>(
   url: string,
-  work: unknown,
+  input: unknown,
   options: TaskOptions<Update> = {},
 ): Promise<Result> {
   const worker = await startWorker(url);
   try {
-    return await runTask<Result, Update>(worker, work, [], options);
+    return await runTask<Result, Update>(worker, input, [], options);
   } finally {
     worker.terminate();
   }
@@ -41,13 +41,13 @@ export class WorkerPool {
     private freeSlots: number,
   ) {}
 
-  async run<Result>(work: unknown, transfer: Transferable[] = []): Promise<Result> {
+  async run<Result>(input: unknown, transfer: Transferable[] = []): Promise<Result> {
     if (this.freeSlots > 0) this.freeSlots--;
     else await new Promise<void>((resolve) => this.queue.push(resolve));
     let worker: Worker | undefined;
     try {
       worker = await this.acquireWorker();
-      const result = await runTask<Result, never>(worker, work, transfer, {});
+      const result = await runTask<Result, never>(worker, input, transfer, {});
       this.releaseWorker(worker);
       return result;
     } catch (error) {
@@ -77,27 +77,28 @@ export class WorkerPool {
   }
 }
 
-/** Called inside a worker: runs `work` for each task that arrives, and sends back its result or error. */
-export function handleTasks<Work, Result, Update = never>(
-  work: (order: Work, sendUpdate: (update: Update) => void) => Promise<Result>,
+/** Called inside a worker: runs `work` with the input of each task, and sends back the result or error. */
+export function handleTasks<Input, Result, Update = never>(
+  work: (input: Input, sendUpdate: (update: Update) => void) => Promise<Result>,
 ): void {
   // A library may cause an unhandled rejection. Without this listener, the task would never end.
   self.onunhandledrejection = (event) => {
     event.preventDefault();
     self.postMessage({ failure: String(event.reason) });
   };
-  self.onmessage = async ({ data }: MessageEvent<Work>) => {
-    const reply = await work(data, (update) => self.postMessage({ update })).then(
-      (result) => ({ result }),
-      (error) => ({ failure: String(error) }),
-    );
-    self.postMessage(reply);
+  self.onmessage = async ({ data }: MessageEvent<Input>) => {
+    try {
+      const result = await work(data, (update) => self.postMessage({ update }));
+      self.postMessage({ result });
+    } catch (error) {
+      self.postMessage({ failure: String(error) });
+    }
   };
 }
 
 function runTask<Result, Update>(
   worker: Worker,
-  work: unknown,
+  input: unknown,
   transfer: Transferable[],
   { onUpdate, signal }: TaskOptions<Update>,
 ): Promise<Result> {
@@ -112,6 +113,6 @@ function runTask<Result, Update>(
     // Without a message, the worker's code failed to load. A TypeError marks this as a network error.
     worker.onerror = ({ message }) =>
       reject(message ? new Error(message) : new TypeError('The worker did not start'));
-    worker.postMessage(work, transfer);
+    worker.postMessage(input, transfer);
   });
 }

@@ -28,8 +28,8 @@ export const tasks = {
   /**
    * Cuts out an area, given in the picture's own pixels, and scales it down if it is larger than `maxSize`.
    */
-  async crop(order: { file: Blob; area: Area; maxSize: Bounds }): Promise<Bounds & { file: Blob }> {
-    const { file, area, maxSize } = order;
+  async crop(input: { file: Blob; area: Area; maxSize: Bounds }): Promise<Bounds & { file: Blob }> {
+    const { file, area, maxSize } = input;
     // Don't pass the area to `createImageBitmap`: for a rotated photo, Chromium would return another area.
     const part = openCanvas(area);
     part.drawImage(await decode(file), -area.x, -area.y);
@@ -66,8 +66,8 @@ export const tasks = {
   },
 
   /** Adds a watermark in the lower right corner, at the given distances from the edges. Returns a PNG. */
-  async watermark(order: { file: Blob; mark: ImageBitmap; right: number; bottom: number }): Promise<Blob> {
-    const { file, mark, right, bottom } = order;
+  async watermark(input: { file: Blob; mark: ImageBitmap; right: number; bottom: number }): Promise<Blob> {
+    const { file, mark, right, bottom } = input;
     const picture = await decode(file);
     const { width, height } = picture;
     const context = openCanvas(picture);
@@ -88,9 +88,9 @@ export interface Area extends Bounds {
  */
 const bitmaps: ImageBitmap[] = [];
 
-handleTasks(async ({ task, order }: { task: keyof typeof tasks; order: never }): Promise<unknown> => {
+handleTasks(async ({ task, input }: { task: keyof typeof tasks; input: never }): Promise<unknown> => {
   try {
-    return await tasks[task](order);
+    return await tasks[task](input);
   } finally {
     for (const picture of bitmaps.splice(0)) picture.close();
   }

@@ -14,11 +14,11 @@ const MEGABYTE = 1_048_576;
 export const compressImageToSize = (file: Blob, megabytes: number, bounds?: Bounds) =>
   runTask('compress', { file, target: megabytes * MEGABYTE, bounds });
 
-export const cropImage = (order: Parameters<Tasks['crop']>[0]) => runTask('crop', order);
+export const cropImage = (input: Parameters<Tasks['crop']>[0]) => runTask('crop', input);
 
 export const inspectImage = (file: Blob) => runTask('inspect', file);
 
-export const watermarkImage = (order: Parameters<Tasks['watermark']>[0]) => runTask('watermark', order);
+export const watermarkImage = (input: Parameters<Tasks['watermark']>[0]) => runTask('watermark', input);
 
 /** Scales a picture of more than 1 MB down, so that browsers draw it faster. */
 export async function shrinkLargeImage(file: Blob): Promise<Blob> {
@@ -31,5 +31,5 @@ export async function shrinkLargeImage(file: Blob): Promise<Blob> {
 const MAX_WORKERS = 2;
 const workers = new WorkerPool(workerUrl, MAX_WORKERS);
 
-const runTask = <Task extends keyof Tasks>(task: Task, order: Parameters<Tasks[Task]>[0]) =>
-  workers.run<Awaited<ReturnType<Tasks[Task]>>>({ task, order });
+const runTask = <Task extends keyof Tasks>(task: Task, input: Parameters<Tasks[Task]>[0]) =>
+  workers.run<Awaited<ReturnType<Tasks[Task]>>>({ task, input });

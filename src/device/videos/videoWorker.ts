@@ -46,8 +46,8 @@ export const tasks = {
   },
 
   /** Sends the frame at each of the times as an update, as soon as it is decoded. */
-  async frames(order: { file: Blob; times: number[]; width: number }, sendUpdate: SendUpdate): Promise<void> {
-    const { file, times, width } = order;
+  async frames(input: { file: Blob; times: number[]; width: number }, sendUpdate: SendUpdate): Promise<void> {
+    const { file, times, width } = input;
     const track = await videoOf(open(file));
     const sink = new CanvasSink(track, {
       width: Math.min(width, await track.getDisplayWidth()),
@@ -70,12 +70,13 @@ export const tasks = {
   },
 };
 
-export type VideoUpdate = { share: number } | { frame: Blob };
+/** The progress from 0 to 1, or a decoded frame. */
+export type VideoUpdate = { progress: number } | { frame: Blob };
 type SendUpdate = (update: VideoUpdate) => void;
 
 handleTasks(
-  ({ task, order }: { task: keyof typeof tasks; order: never }, sendUpdate: SendUpdate): Promise<unknown> =>
-    tasks[task](order, sendUpdate),
+  ({ task, input }: { task: keyof typeof tasks; input: never }, sendUpdate: SendUpdate): Promise<unknown> =>
+    tasks[task](input, sendUpdate),
 );
 
 const open = (file: Blob) => new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
@@ -131,7 +132,7 @@ async function encode(
   if (sound) output.addAudioTrack(sound.source);
   await output.start();
   await Promise.all([
-    encodeFrames(track, video, plan.frameRate, (time) => sendUpdate({ share: time / duration })),
+    encodeFrames(track, video, plan.frameRate, (time) => sendUpdate({ progress: time / duration })),
     sound?.fill(),
   ]);
   await output.finalize();

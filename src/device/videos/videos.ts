@@ -7,7 +7,7 @@ type Tasks = typeof tasks;
 
 export interface VideoWork {
   /** Called with the progress, from 0 to 1. */
-  onProgress?: (share: number) => void;
+  onProgress?: (progress: number) => void;
   /** Cancels the work. The promise then rejects. */
   signal?: AbortSignal;
 }
@@ -44,24 +44,24 @@ export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
 
 /** Calls `onFrame` with the frame at each of the times, which are in seconds and ascending. */
 export const readVideoFrames = (
-  order: { file: Blob; times: number[]; width: number },
+  input: { file: Blob; times: number[]; width: number },
   onFrame: (frame: Blob) => void,
   signal?: AbortSignal,
-) => runTask('frames', order, { signal }, onFrame);
+) => runTask('frames', input, { signal }, onFrame);
 
 function runTask<Task extends keyof Tasks>(
   task: Task,
-  order: Parameters<Tasks[Task]>[0],
+  input: Parameters<Tasks[Task]>[0],
   { onProgress, signal }: VideoWork = {},
   onFrame?: (frame: Blob) => void,
 ) {
   const onUpdate = (update: VideoUpdate) => {
-    if ('share' in update) onProgress?.(update.share);
+    if ('progress' in update) onProgress?.(update.progress);
     else onFrame?.(update.frame);
   };
   return runInWorker<Awaited<ReturnType<Tasks[Task]>>, VideoUpdate>(
     videoWorkerUrl,
-    { task, order },
+    { task, input },
     { onUpdate, signal },
   );
 }
