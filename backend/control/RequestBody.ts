@@ -1,3 +1,4 @@
+import type { Users } from '../accounts/users';
 import { HttpError } from '../web/http';
 
 /**
@@ -5,7 +6,10 @@ import { HttpError } from '../web/http';
  * field throws an error that says what is expected.
  */
 export class RequestBody {
-  constructor(private readonly fields: Record<string, unknown>) {}
+  constructor(
+    private readonly fields: Record<string, unknown>,
+    private readonly users: Users,
+  ) {}
 
   get(name: string): unknown {
     return this.fields[name];
@@ -22,6 +26,20 @@ export class RequestBody {
     return this.isMissing(name) ? undefined : this.readNumber(name);
   }
 
+  readUserId(name: string): number {
+    return this.checkUser(this.readNumber(name));
+  }
+
+  readOptionalUserId(name: string): number | undefined {
+    return this.isMissing(name) ? undefined : this.readUserId(name);
+  }
+
+  readUserIds(name: string): number[] {
+    const ids = this.fields[name];
+    if (!Array.isArray(ids)) throw new HttpError(400, `"${name}" must be a list of user ids`);
+    return ids.map((id) => this.checkUser(Number(id)));
+  }
+
   readText(name: string): string {
     const value = this.fields[name];
     if (typeof value !== 'string') throw new HttpError(400, `"${name}" must be a text`);
@@ -32,12 +50,6 @@ export class RequestBody {
     return this.isMissing(name) ? undefined : this.readText(name);
   }
 
-  readList(name: string): unknown[] {
-    const value = this.fields[name];
-    if (!Array.isArray(value)) throw new HttpError(400, `"${name}" must be a list`);
-    return value;
-  }
-
   readChoice<T extends string>(name: string, choices: readonly T[]): T {
     const choice = choices.find((candidate) => candidate === this.fields[name]);
     if (!choice) throw new HttpError(400, `"${name}" must be one of: ${choices.join(', ')}`);
@@ -46,6 +58,12 @@ export class RequestBody {
 
   isTrue(name: string): boolean {
     return this.fields[name] === true;
+  }
+
+  /** Returns the id if there is a user with this id. Otherwise, throws an error. */
+  private checkUser(id: number): number {
+    if (!this.users.get(id)) throw new HttpError(404, `There is no user ${id}`);
+    return id;
   }
 
   private isMissing(name: string): boolean {

@@ -23,9 +23,8 @@ export async function control({ backend, request, response, path }: HttpRequest)
     response.writeHead(200, { 'content-type': 'text/plain; charset=utf-8' }).end(text);
   } else if (request.method === 'POST') {
     const run = findControl(commands, path, 'POST');
-    const fields = await readJson(request);
-    checkUsers(backend, fields);
-    sendJson(response, run(backend, new RequestBody(fields)) ?? {});
+    const body = new RequestBody(await readJson(request), backend.users);
+    sendJson(response, run(backend, body) ?? {});
   } else {
     const list = findControl(lists, path, 'GET');
     sendJson(response, list(backend));
@@ -36,13 +35,6 @@ function findControl<T>(controls: Record<string, T>, name: string, method: strin
   const found = Object.hasOwn(controls, name) ? controls[name] : undefined;
   if (found) return found;
   throw new HttpError(404, `There is no control "${name}" for ${method}. Open /control to see all of them.`);
-}
-
-/** Throws an error if a request contains the id of an unknown user. All controls use these field names. */
-function checkUsers({ users }: Backend, { userId, from, to, members }: Record<string, unknown>): void {
-  const ids = [userId, from, to, members].flat();
-  const unknownId = ids.find((id) => typeof id === 'number' && !users.get(id));
-  if (unknownId !== undefined) throw new HttpError(404, `There is no user ${unknownId}`);
 }
 
 const lists: Record<string, (backend: Backend) => unknown> = {
@@ -71,7 +63,7 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
   },
 
   ban({ bans, messenger, now }, body) {
-    const userId = body.readNumber('userId');
+    const userId = body.readUserId('userId');
     const kind = body.readChoice('kind', banKinds);
     const reason = body.readOptionalText('reason') ?? '';
     const minutes = body.readOptionalNumber('minutes');
@@ -81,13 +73,13 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
   },
 
   unban({ bans, messenger }, body) {
-    const userId = body.readNumber('userId');
+    const userId = body.readUserId('userId');
     bans.set(userId, body.readChoice('kind', banKinds), undefined);
     messenger.command(userId, CmdType.SyncBanInfo);
   },
 
   expire({ sessions, messenger }, body) {
-    sessions.endAll(body.readNumber('userId'));
+    sessions.endAll(body.readUserId('userId'));
     messenger.disconnectLoggedOut();
   },
 
@@ -95,27 +87,27 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
     const content = (body.get('content') ?? textContent(body.readText('text'))) as JsonObject;
     const from = body.get('from');
     if (typeof from === 'string' && isSystemAccount(from))
-      return messenger.sendSystemMessage(from, body.readNumber('to'), { zh: content, en: content });
+      return messenger.sendSystemMessage(from, body.readUserId('to'), { zh: content, en: content });
     const to = body.get('to');
-    const channelId = typeof to === 'string' ? to : imUidOf(body.readNumber('to'));
-    return messenger.sendAs(imUidOf(body.readNumber('from')), channelId, content);
+    const channelId = typeof to === 'string' ? to : imUidOf(body.readUserId('to'));
+    return messenger.sendAs(imUidOf(body.readUserId('from')), channelId, content);
   },
 
   visit({ visits }, body) {
-    visits.record(body.readNumber('from'), body.readNumber('to'), body.isTrue('byPin'));
+    visits.record(body.readUserId('from'), body.readUserId('to'), body.isTrue('byPin'));
   },
 
   follow(backend, body) {
-    follow(backend, body.readNumber('from'), body.readNumber('to'));
+    follow(backend, body.readUserId('from'), body.readUserId('to'));
   },
 
   like(backend, body) {
-    likePost(backend, body.readNumber('from'), body.readNumber('post'));
+    likePost(backend, body.readUserId('from'), body.readNumber('post'));
   },
 
   group({ messenger }, body) {
     const id = `group-${randomUUID()}`;
-    const members = body.readList('members').map((userId) => imUidOf(Number(userId)));
+    const members = body.readUserIds('members').map(imUidOf);
     messenger.chats.groups.put({ id, name: body.readText('name'), logo: '', members });
     return { id };
   },
@@ -125,7 +117,7 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
   },
 
   sparks({ balances, messenger }, body) {
-    const userId = body.readNumber('userId');
+    const userId = body.readUserId('userId');
     const titles = { zh: '系统调整', en: 'Adjustment' };
     if (!balances.change(userId, body.readNumber('amount'), titles))
       throw new HttpError(409, 'Not enough Sparks');
@@ -133,13 +125,13 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
   },
 
   member({ memberships, messenger }, body) {
-    const userId = body.readNumber('userId');
+    const userId = body.readUserId('userId');
     memberships.extend(userId, body.readNumber('months'), 1, 'gift');
     messenger.command(userId, CmdType.PayMember);
   },
 
   end({ sparkles, memberships, messenger }, body) {
-    const userId = body.readNumber('userId');
+    const userId = body.readUserId('userId');
     if (body.readChoice('what', ['sparkle', 'membership']) === 'sparkle') {
       sparkles.end(userId);
       return;
@@ -150,11 +142,11 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
   },
 
   'more-messages'(backend, body) {
-    addMessages(backend, body.readNumber('from'), body.readNumber('to'), body.readNumber('count'));
+    addMessages(backend, body.readUserId('from'), body.readUserId('to'), body.readNumber('count'));
   },
 
   'more-chats'(backend, body) {
-    addChats(backend, body.readNumber('to'), body.readNumber('count'), body.readNumber('messages'));
+    addChats(backend, body.readUserId('to'), body.readNumber('count'), body.readNumber('messages'));
   },
 
   'more-posts'(backend, body) {
@@ -181,7 +173,7 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
   fault({ faults }, body) {
     faults.add({
       path: body.readText('path'),
-      userId: body.readOptionalNumber('userId'),
+      userId: body.readOptionalUserId('userId'),
       code: body.readOptionalNumber('code'),
       message: body.readOptionalText('message'),
       delayMs: body.readOptionalNumber('delay'),

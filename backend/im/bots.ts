@@ -90,11 +90,10 @@ export class Bots {
     const turn = this.chats.log.messagesIn(message.room).filter(({ from }) => from === bot).length;
     const { users } = this.backend;
     const album = users.get(userIdOf(bot)!)!.profile.privateAlbum;
-    if (message.kind === ExchangeContent.type) {
-      const id = swapIdOf(message);
+    if (message.kind === ExchangeContent.type && this.swaps.canAnswer(swapIdOf(message), bot)) {
       const photo = album[turn % album.length] ?? DEFAULT_PHOTO;
-      const exchange = { id, url: this.backend.media.urlOf(photo, ANYBODY) };
-      if (this.swaps.canAnswer(id, bot).canSend) return { type: ExchangeContent.type, exchange };
+      const exchange = { id: swapIdOf(message), url: this.backend.media.urlOf(photo, ANYBODY) };
+      return { type: ExchangeContent.type, exchange };
     }
     // Demo users sometimes refuse to unlock their album.
     const unlocksAlbum = album.length > 0 && turn % 3 !== 2;

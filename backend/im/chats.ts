@@ -3,7 +3,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
 import { ExchangeContent, FlameContent } from '@/im/contents';
-import { isJsonMap, parseJsonMap } from '@/im/contents/json';
+import { isJsonMap, type JsonMap, parseJsonMap } from '@/im/contents/json';
 import { stringify } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
 import type { Stores } from '../stores';
@@ -60,14 +60,8 @@ export class Chats {
   send(from: string, outgoing: OutgoingMessage, origin?: Device): SendResult {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
-    const content = parseJsonMap(outgoing.content);
-    const cleanContent = content && sanitizeContent(this.backend, content);
-    // Ignores the flag `noPersist`: a message that isn't
-    // stored would be lost once its reader leaves the chat.
-    const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
-    const draft = cleanContent && this.draft(from, { ...outgoing, flags }, cleanContent);
-    // Only system messages may have two languages. A user could show each reader a different text.
-    if (!draft || 'english' in cleanContent) return { reasonCode: SendReason.againstPolicy };
+    const draft = this.draftOfUser(from, outgoing);
+    if (!draft) return { reasonCode: SendReason.againstPolicy };
     const refusal = refusalReason(draft, this.backend, this.log);
     if (refusal !== undefined) return { reasonCode: refusal };
     return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };
@@ -75,7 +69,8 @@ export class Chats {
 
   /** Sends a message from a system account, or generated for a demo user. The rules for users don't apply. */
   sendUnchecked(from: string, outgoing: OutgoingMessage): Message {
-    const draft = this.draft(from, outgoing);
+    const content = parseJsonMap(outgoing.content);
+    const draft = content && this.draft(from, outgoing, content);
     if (!draft) throw new Error(`"${from}" can't write this to "${outgoing.to}"`);
     return this.publish(draft);
   }
@@ -102,18 +97,7 @@ export class Chats {
   contentOf(message: Pick<Message, 'content' | 'kind' | 'quotes'>): string {
     const quoted = message.quotes && this.log.get(message.quotes);
     if (!quoted) return storedContent(message);
-    const { id, seq, from, kind, visibles } = quoted;
-    const state = this.log.stateOf(id);
-    const isForAll = !visibles && kind !== FlameContent.type && kind !== ExchangeContent.type;
-    const reply = {
-      root_mid: '',
-      message_id: String(id),
-      message_seq: seq,
-      from_uid: from,
-      from_name: this.backend.users.get(userIdOf(from) ?? 0)?.profile.nickname ?? '',
-      payload: isForAll && !state?.revokedBy ? parseJsonMap(storedContent(quoted)) : { type: kind },
-    };
-    return stringify({ ...parseJsonMap(storedContent(message)), reply });
+    return stringify({ ...parseJsonMap(storedContent(message)), reply: this.quoteOf(quoted) });
   }
 
   /** A user's own messages don't count as unread, nor do group messages from users whom they block. */
@@ -123,15 +107,37 @@ export class Chats {
     return countsAsUnread ? flags : flags & ~MessageFlag.unread;
   }
 
-  /** Returns undefined if the content is malformed, or the sender isn't a member of the group. */
-  private draft(
-    from: string,
-    outgoing: OutgoingMessage,
-    content = parseJsonMap(outgoing.content),
-  ): Draft | undefined {
+  /** A quoted message as others see it: only its type, if not all of them may see its content. */
+  private quoteOf({ id, seq, from, kind, content, visibles }: Message): JsonMap {
+    const isPrivate = visibles !== undefined || kind === FlameContent.type || kind === ExchangeContent.type;
+    const isRecalled = this.log.stateOf(id)?.revokedBy !== undefined;
+    return {
+      root_mid: '',
+      message_id: String(id),
+      message_seq: seq,
+      from_uid: from,
+      from_name: this.backend.users.get(userIdOf(from) ?? 0)?.profile.nickname ?? '',
+      payload: isPrivate || isRecalled ? { type: kind } : parseJsonMap(storedContent({ content, kind })),
+    };
+  }
+
+  /** Returns undefined if the user may not send this content. */
+  private draftOfUser(from: string, outgoing: OutgoingMessage): Draft | undefined {
+    const content = parseJsonMap(outgoing.content);
+    const cleanContent = content && sanitizeContent(this.backend, content);
+    // Only system messages may have two languages. A user could show each reader a different text.
+    if (!cleanContent || 'english' in cleanContent) return undefined;
+    // Ignores the flag `noPersist`: a message that isn't
+    // stored would be lost once its reader leaves the chat.
+    const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
+    return this.draft(from, { ...outgoing, flags }, cleanContent);
+  }
+
+  /** Returns undefined if the content has no type, or the sender isn't a member of the group. */
+  private draft(from: string, outgoing: OutgoingMessage, content: JsonMap): Draft | undefined {
     const group = this.groups.get(outgoing.to);
     const isOutsider = group && !group.members.includes(from);
-    if (!content || !Number.isInteger(content.type) || isOutsider) return undefined;
+    if (!Number.isInteger(content.type) || isOutsider) return undefined;
     const room = this.roomOf(from, outgoing.to);
     const { reply, ...ownContent } = content;
     const { type, visibles } = ownContent;

@@ -1,9 +1,8 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
-import {
-  type ConversationInfoSchema,
-  type MessageExtraSchema,
-  type MessageInfoSchema,
-  PullMode,
+import type {
+  ConversationInfoSchema,
+  MessageExtraSchema,
+  MessageInfoSchema,
 } from '@/api/schema/gen/im/v1/im_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { MessageFlag } from '@/im/client/wire/packets';
@@ -15,13 +14,14 @@ const MAX_PAGE_SIZE = 200;
 /** Limits a sync of all conversations together. The app loads older messages when it opens a chat. */
 const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
 
-export interface Range {
-  /** The first message of the page. 0 or less stands for the newest message. */
-  start: number;
-  /** The page ends before this message. 0 means no limit. */
-  end: number;
-  limit: number;
-  pullMode: PullMode;
+/** A part of a chat, given by message numbers. It begins at `start` and continues in this direction. */
+export interface MessageRange {
+  direction: 'older' | 'newer';
+  /** By default, the newest message, or the oldest one if the direction is "newer". */
+  start?: number;
+  /** The range ends before this message. */
+  end?: number;
+  limit?: number;
 }
 
 /** Returns conversations and messages as a user may see them. */
@@ -29,18 +29,19 @@ export class History {
   constructor(private readonly chats: Chats) {}
 
   /** A page of messages, oldest first. If it is shorter than the limit, there are no more messages. */
-  page(viewer: string, channelId: string, { start, end, limit, pullMode }: Range): Message[] {
+  page(viewer: string, channelId: string, range: MessageRange): Message[] {
+    const { direction, start, end, limit = PAGE_SIZE } = range;
+    const size = Math.min(limit, MAX_PAGE_SIZE);
     const room = this.chats.log.messagesIn(this.chats.roomOf(viewer, channelId));
-    const { clearedTo } = this.chats.views.of(viewer, channelId);
-    const size = Math.min(limit > 0 ? limit : PAGE_SIZE, MAX_PAGE_SIZE);
-    const isTowardsNewer = pullMode === PullMode.PullModeUp && start > 0;
-    if (isTowardsNewer) {
-      const first = Math.max(start, clearedTo + 1);
-      const last = Math.min(end > 0 ? end - 1 : room.length, first + size - 1);
+    const oldest = this.chats.views.of(viewer, channelId).clearedTo + 1;
+    const newest = room.length;
+    if (direction === 'newer') {
+      const first = Math.max(start ?? oldest, oldest);
+      const last = Math.min(end === undefined ? newest : end - 1, first + size - 1);
       return messagesFromTo(room, first, last);
     }
-    const last = start > 0 ? Math.min(start, room.length) : room.length;
-    const first = Math.max(end + 1, clearedTo + 1, last - size + 1, 1);
+    const last = Math.min(start ?? newest, newest);
+    const first = Math.max(end === undefined ? oldest : end + 1, oldest, last - size + 1);
     return messagesFromTo(room, first, last);
   }
 

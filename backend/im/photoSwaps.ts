@@ -22,6 +22,9 @@ interface Swap {
   answer?: number;
 }
 
+/** Whether the offer of a photo can still be answered. An offer that was recalled is also missing. */
+export type OfferState = 'open' | 'answered' | 'expired' | 'missing';
+
 /** Two users swap photos. Each of them can open the other's photo once both are sent. */
 export class PhotoSwaps {
   private readonly swaps: Collection<Swap>;
@@ -43,15 +46,22 @@ export class PhotoSwaps {
     return id;
   }
 
-  /** Whether the user may answer the offer with a photo. */
-  canAnswer(id: string, uid: string): { canSend: boolean; expired: boolean } {
+  canAnswer(id: string, uid: string): boolean {
+    return this.swaps.get(id)?.to === uid && this.offerState(id) === 'open';
+  }
+
+  offerState(id: string): OfferState {
     const swap = this.swaps.get(id);
-    const offer = swap?.offer === undefined ? undefined : this.chats.log.get(swap.offer);
-    // If the offer was recalled, the user would get nothing in exchange.
-    if (!swap || !offer || this.chats.log.stateOf(offer.id)?.revokedBy)
-      return { canSend: false, expired: false };
-    const expired = this.backend.now() - offer.time * SECOND > SWAP_PERIOD_MS;
-    return { canSend: swap.to === uid && swap.answer === undefined && !expired, expired };
+    const offer = swap && this.findOffer(swap);
+    if (!offer) return 'missing';
+    if (this.backend.now() - offer.time * SECOND > SWAP_PERIOD_MS) return 'expired';
+    return swap.answer === undefined ? 'open' : 'answered';
+  }
+
+  /** The message with the offered photo. Undefined if it was recalled, or not sent yet. */
+  private findOffer({ offer }: Swap): Message | undefined {
+    if (offer === undefined || this.chats.log.stateOf(offer)?.revokedBy) return undefined;
+    return this.chats.log.get(offer);
   }
 
   private onPhoto(message: Message): void {
@@ -71,14 +81,15 @@ export class PhotoSwaps {
     if (isAnswer) this.onAnswer(id, swap, message);
   }
 
-  private onAnswer(id: string, { to, offer }: Swap, answer: Message): void {
-    if (!this.canAnswer(id, to).canSend) {
-      // The offer was recalled while this photo was on its way, so the swap can't be completed.
+  private onAnswer(id: string, swap: Swap, answer: Message): void {
+    const offer = this.findOffer(swap);
+    if (!offer || this.offerState(id) !== 'open') {
+      // For example, the offer was recalled while this photo was on its way. The sender would get nothing.
       this.actions.withdrawAll([answer]);
       return;
     }
     this.swaps.patch(id, { answer: answer.id });
-    this.complete(this.chats.log.get(offer!)!, answer);
+    this.complete(offer, answer);
   }
 
   private complete(offer: Message, answer: Message): void {

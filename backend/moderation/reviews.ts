@@ -139,10 +139,12 @@ export class Reviews {
     const post = posts.all.get(postId);
     if (!post || post.status > PostStatus.SENSITIVE) return;
     const isNew = post.status === PostStatus.INIT;
-    posts.all.patch(postId, { status: approved ? PostStatus.NORMAL : PostStatus.SENSITIVE });
-    if (approved && isNew) announcePost(this.backend, posts.all.get(postId)!);
-    if (approved) this.approvePictures(filesOf(post));
-    else {
+    if (approved) {
+      const published = posts.all.patch(postId, { status: PostStatus.NORMAL });
+      if (isNew) announcePost(this.backend, published);
+      this.approvePictures(filesOf(post));
+    } else {
+      posts.all.patch(postId, { status: PostStatus.SENSITIVE });
       this.notify(post.author, {
         zh: '你的动态未通过审核，目前仅自己可见。',
         en: 'Your post wasn’t approved. Only you can see it.',
@@ -154,13 +156,17 @@ export class Reviews {
     const { clubs } = this.backend;
     const club = clubs.get(clubId);
     if (!club) return;
-    const { NORMAL: normal, FIRST_APPLY: first, OFFLINE: offline } = ClubStatus;
-    const isNew = club.status === first;
-    const reviewed = { ...club, ...(approved && club.changes), changes: undefined };
-    // If a change is rejected, the place stays on the map without it.
-    clubs.all.put(clubId, { ...reviewed, status: approved || !isNew ? normal : offline });
-    if (approved) this.approvePictures([reviewed.logo, reviewed.cover]);
-    if (approved && isNew) announceClub(this.backend, clubs.get(clubId)!);
+    const wasOpen = isOpen(club);
+    if (approved) {
+      const changes = { ...club.changes, changes: undefined, status: ClubStatus.NORMAL };
+      const published = clubs.all.patch(clubId, changes);
+      this.approvePictures([published.logo, published.cover]);
+      if (!wasOpen) announceClub(this.backend, published);
+    } else {
+      // If a change is rejected, the place stays on the map without it.
+      const status = wasOpen ? ClubStatus.NORMAL : ClubStatus.OFFLINE;
+      clubs.all.patch(clubId, { changes: undefined, status });
+    }
     this.notify(club.owner, placeReviewNotice(club, approved));
   }
 

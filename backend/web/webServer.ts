@@ -35,7 +35,7 @@ export async function startWebServer(backend: Backend, address: Address): Promis
   const running = new Set<Promise<void>>();
   const server = createServer((request, response) => {
     const work = answer(backend, request, response)
-      .catch((error) => fail(response, error))
+      .catch((error) => sendError(response, error))
       .finally(() => running.delete(work));
     running.add(work);
   });
@@ -57,12 +57,17 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
   const host = name.replace(/^t\d\./, '');
   const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
   if (!site) throw new HttpError(404, 'No such site');
-  if ((site === sdk || site === control) && !isLocal(request))
-    throw new HttpError(403, 'Only for this machine');
+  checkAccess(site, request);
+  await site({ backend, request, response, path: decode(path), query });
+}
+
+/** Throws an error if a site that is only for this machine is requested by others. */
+function checkAccess(site: Site, request: IncomingMessage): void {
+  if (site !== sdk && site !== control) return;
+  if (!isLocal(request)) throw new HttpError(403, 'Only for this machine');
   // The host adds a Via header to the app's requests. Otherwise, somebody could send a picture with the URL
   // of a control, and the receiver's app would use the control.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
-  await site({ backend, request, response, path: decode(path), query });
 }
 
 /** Whether a request comes from this machine, and not from a website that is open in its browser. */
@@ -81,9 +86,16 @@ function decode(path: string): string {
   }
 }
 
-function fail(response: ServerResponse, error: unknown): void {
-  const status = error instanceof HttpError ? error.status : error instanceof ApiError ? 409 : 500;
-  if (status === 500) console.error('Web request failed:', error);
+function sendError(response: ServerResponse, error: unknown): void {
+  const { status, text } = describeError(error);
   if (response.headersSent) response.destroy();
-  else response.writeHead(status).end(status === 500 ? 'Something went wrong' : (error as Error).message);
+  else response.writeHead(status).end(text);
+}
+
+/** The response for an error. Unexpected errors are logged, and the response doesn't reveal their text. */
+function describeError(error: unknown): { status: number; text: string } {
+  if (error instanceof HttpError) return { status: error.status, text: error.message };
+  if (error instanceof ApiError) return { status: 409, text: error.message };
+  console.error('Web request failed:', error);
+  return { status: 500, text: 'Something went wrong' };
 }

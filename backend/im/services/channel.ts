@@ -1,5 +1,10 @@
 import type { ServiceImpl } from '@connectrpc/connect';
-import { type Channel, ChannelType } from '@/api/schema/gen/im/v1/im_pb';
+import {
+  type Channel,
+  ChannelType,
+  PullMode,
+  type SyncChannelMessageReq,
+} from '@/api/schema/gen/im/v1/im_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { statusOf } from '../../accounts/loginService';
 import { isSettingOn } from '../../accounts/switches';
@@ -8,6 +13,7 @@ import type { Backend } from '../../backend';
 import { type Caller, callerOf } from '../../gateway/authentication';
 import { invalidArgument, notFound } from '../../gateway/errors';
 import { personCard } from '../../people/personCard';
+import type { MessageRange } from '../history';
 import { systemNames } from '../systemNames';
 
 export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
@@ -34,10 +40,10 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
       return { channelId, mute, stick, receipt: true, ...titleOf(caller, channelId) };
     },
 
-    syncMsg({ channelId, startMessageSeq, endMessageSeq, limit, pullMode }, context) {
+    syncMsg(request, context) {
       const uid = imUidOf(callerOf(context).userId);
-      const range = { start: Number(startMessageSeq), end: Number(endMessageSeq), limit, pullMode };
-      const messages = history.page(uid, channelId, range);
+      const { channelId, startMessageSeq, endMessageSeq } = request;
+      const messages = history.page(uid, channelId, readRange(request));
       return {
         startMessageSeq,
         endMessageSeq,
@@ -48,11 +54,22 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     /** With an exchange id, returns whether the user can answer the offer. Otherwise, starts an exchange. */
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);
-      if (exchangeId) return { exchangeId, ...swaps.canAnswer(exchangeId, uid) };
+      if (exchangeId) {
+        const expired = swaps.offerState(exchangeId) === 'expired';
+        return { exchangeId, canSend: swaps.canAnswer(exchangeId, uid), expired };
+      }
       if (!users.get(toUserId)) throw invalidArgument('用户不存在', 'User not found');
       return { exchangeId: swaps.start(uid, imUidOf(toUserId)), canSend: true };
     },
   };
+}
+
+/** Reads the requested part of a chat. In requests, 0 stands for a missing number. */
+function readRange({ startMessageSeq, endMessageSeq, limit, pullMode }: SyncChannelMessageReq): MessageRange {
+  const [start, end] = [startMessageSeq, endMessageSeq].map((seq) => (seq > 0 ? Number(seq) : undefined));
+  // Without a start, the app wants the newest messages in both modes.
+  const direction = pullMode === PullMode.PullModeUp && start !== undefined ? 'newer' : 'older';
+  return { direction, start, end, limit: limit > 0 ? limit : undefined };
 }
 
 /** Data about the other user in a chat: what the title bar shows, and what the caller may do. */
