@@ -9,6 +9,7 @@ import { openLink } from './support/openLink';
 import { newPhone } from './support/phone';
 import { findPostWithVideo, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
+import { untilStill } from './support/untilStill';
 
 /** Browser options for a computer with a mouse and a keyboard. */
 const desktop = { hasTouch: false, deviceScaleFactor: 1, viewport: { width: 1440, height: 900 } };
@@ -37,7 +38,7 @@ it('dragging a horizontal list with the mouse scrolls it without clicking anythi
 
   // After the button is released over a context menu, the page gets no `pointerup`, only a move like this.
   await chip.dispatchEvent('pointermove', { pointerType: 'mouse', buttons: 0, bubbles: true });
-  await page.waitForTimeout(300);
+  await untilStill(page);
   await page.mouse.move(centerX, centerY);
   expect(await left()).toBeCloseTo(x - 60, -1);
   await page.mouse.up();
@@ -88,7 +89,7 @@ it('Escape closes the comments over a video, but never a page', async () => {
   await page.keyboard.press('Escape');
   await expect.poll(() => sheet.getAttribute('inert')).not.toBeNull();
   await page.keyboard.press('Escape');
-  await page.waitForTimeout(500);
+  await untilStill(page);
   await expectVisible(commentButton);
 });
 
@@ -99,20 +100,25 @@ it('a chat shows each new message once the mouse wheel has scrolled back to the 
   const { page } = await signedInPhone(desktop, ann);
   const list = await openChat(page, ben);
   await list.locator('article').nth(5).waitFor(longTimeout);
+  // The list is reversed: `scrollTop` is 0 at its end, and negative above it.
+  const scrollTop = () => list.evaluate((view) => view.scrollTop);
+  const bottomOf = async (element: Locator) => {
+    const { y, height } = (await element.boundingBox())!;
+    return y + height;
+  };
   // Because of rounding, a list can stop a fraction of a pixel before its end. Try several widths.
   for (let width = 391; width < 399; width++) {
     await page.setViewportSize({ width, height: 852 });
     await list.hover();
-    for (const distance of [-700, 2000]) {
-      await page.mouse.wheel(0, distance);
-      await page.waitForTimeout(300);
-    }
+    await page.mouse.wheel(0, -700);
+    await expect.poll(scrollTop).toBeLessThan(-600);
+    await page.mouse.wheel(0, 2000);
+    await expect.poll(scrollTop).toBeGreaterThan(-2);
     await control('say', { from: ben.userId, to: ann.userId, text: `还在吗 ${width}` });
     const message = list.getByText(`还在吗 ${width}`);
     await message.waitFor(longTimeout);
-    await page.waitForTimeout(500);
-    const [messageBox, listBox] = await Promise.all([message.boundingBox(), list.boundingBox()]);
-    expect(messageBox!.y + messageBox!.height).toBeLessThan(listBox!.y + listBox!.height);
+    const isAboveEnd = async () => (await bottomOf(message)) < (await bottomOf(list));
+    await expect.poll(isAboveEnd).toBe(true);
   }
 });
 

@@ -4,6 +4,7 @@ import { startHost } from '../host/hostForTests';
 import { buildTestPage } from './support/buildTestPage';
 import { drag } from './support/drag';
 import { newPhone, type PhoneOptions } from './support/phone';
+import { untilStill } from './support/untilStill';
 
 const gallery = buildTestPage(
   fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)),
@@ -148,7 +149,8 @@ it('a quick swipe down closes a sheet, and after a short drag the sheet slides b
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
   const cancel = sheet.getByText('取消');
-  await page.waitForTimeout(400);
+  await cancel.waitFor();
+  await untilStill(page);
   const position = await cancel.boundingBox();
   await drag(page, [180, 720], [180, 745], { steps: 20 });
   await expect.poll(() => cancel.boundingBox()).toEqual(position);
@@ -183,10 +185,11 @@ it('a tap outside a sheet does not close it while it is still sliding in', async
   await page.addStyleTag({ content: '[role=dialog] { --duration: 1500ms !important }' });
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
-  await sheet.waitFor();
-  await page.waitForTimeout(400);
+  const openingTimeMs = () => sheet.evaluate((view) => Number(view.getAnimations()[0]?.currentTime));
+  // An earlier tap would count as the second one of a double tap.
+  await expect.poll(openingTimeMs).toBeGreaterThan(300);
   await page.touchscreen.tap(100, 100);
-  await page.waitForTimeout(1500);
+  await untilStill(page);
   expect(await sheet.getAttribute('data-motion')).toBe('enter');
   await page.touchscreen.tap(100, 100);
   await sheet.waitFor({ state: 'detached' });
@@ -203,16 +206,16 @@ it('a double tap opens a dialog without pressing a button in it', async () => {
   const { x, y, width, height } = (await opener.boundingBox())!;
   const center = [x + width / 2, y + height / 2] as const;
   const dialog = page.getByRole('dialog');
-  const doubleTap = async (pauseMs: number) => {
+  const expectDoubleTapToOpen = async (pauseMs: number) => {
     const firstTap = page.touchscreen.tap(...center);
     await page.waitForTimeout(pauseMs);
     await Promise.all([firstTap, page.touchscreen.tap(...center)]);
-    await page.waitForTimeout(600);
+    await untilStill(page);
     expect(await dialog.count()).toBe(1);
     await page.touchscreen.tap(...center);
     await dialog.waitFor({ state: 'detached' });
   };
-  await doubleTap(100);
+  await expectDoubleTapToOpen(100);
   // On a slow phone, the second tap comes before the dialog has appeared.
   await opener.evaluate((button) =>
     button.addEventListener('click', () =>
@@ -221,8 +224,9 @@ it('a double tap opens a dialog without pressing a button in it', async () => {
       }),
     ),
   );
-  await page.waitForTimeout(600);
-  await doubleTap(400);
+  const userPauseMs = 600;
+  await page.waitForTimeout(userPauseMs);
+  await expectDoubleTapToOpen(400);
 });
 
 it('a long swipe or the back button closes the drawer, but a short swipe does not', async () => {
@@ -252,7 +256,7 @@ it('a tile can be dragged only after a long press', async () => {
   await tapButton('Reorder');
   const order = async () => (await page.getByTestId('reorder').innerText()).replace(/\s/g, '');
   await page.getByTestId('reorder').waitFor();
-  await page.waitForTimeout(450);
+  await untilStill(page);
   await drag(page, [60, 110], [200, 250]);
   expect(await order()).toBe('ABCDEFG');
   // During the drag, the palm of the user's hand touches another tile.
