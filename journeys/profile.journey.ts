@@ -1,14 +1,16 @@
 import { createClient } from '@connectrpc/connect';
 import type { Locator, Page } from 'playwright-core';
-import sharp from 'sharp';
 import { expect, inject, it } from 'vitest';
 import { Channel, User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { AlbumPermission, Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
 import { control, gateway, newUser } from './support/backEnd';
+import { choosePicture } from './support/choosePicture';
 import { drag, moveFingers } from './support/drag';
+import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
+import { untilStill } from './support/untilStill';
 
 /** Creates another user, who sees profiles through the server's API. */
 async function newVisitor(nickname: string) {
@@ -32,45 +34,82 @@ async function dragWheel(wheel: Locator, rows: number) {
   await drag(wheel.page(), [x + 20, middle], [x + 20, middle + rows * 37], { steps: 24, restMs: 120 });
 }
 
-it('an edited profile is shown to others, and the editor asks before it discards unsaved changes', async () => {
+/** Opens the profile editor of a new user. */
+async function openEditor() {
   const account = await newUser({ nickname: 'Wei Jie' });
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_edit_profile');
   const editor = page.getByTestId('edit_profile');
-  const field = (name: string) => editor.getByRole('button', { name });
+  return {
+    page,
+    screenshot,
+    editor,
+    field: (name: string) => editor.getByRole('button', { name }),
+    closePicker: () => page.getByTestId('picker').getByText('完成').tap(),
+    /** Saves the profile and returns what another user sees. */
+    async save() {
+      await editor.getByRole('button', { name: '保存' }).tap();
+      await editor.waitFor({ state: 'detached' });
+      const visitor = await newVisitor('南风');
+      return visitor.viewProfile(account.userId);
+    },
+  };
+}
+
+it('a new nickname is shown to others without its spaces', async () => {
+  const { page, field, save } = await openEditor();
   await field('昵称').tap();
-  const nickname = page.getByTestId('edit_name');
-  const name = nickname.getByRole('textbox');
+  const nicknamePage = page.getByTestId('edit_name');
+  const nickname = nicknamePage.getByRole('textbox');
   // New nicknames can't contain spaces. The user must still be able to edit an old one that does.
-  await name.press('x');
-  expect(await name.inputValue()).toContain('x');
-  await name.fill(' 小 满的\t周末 ');
-  await nickname.getByText('完成').tap();
+  await nickname.press('x');
+  expect(await nickname.inputValue()).toContain('x');
+  await nickname.fill(' 小 满的\t周末 ');
+  await nicknamePage.getByText('完成').tap();
+  expect(await save()).toMatchObject({ nickname: '小满的周末' });
+});
 
+it('the profile editor asks before it discards unsaved changes', async () => {
+  const { page, editor, field, save } = await openEditor();
+  const cancelDiscard = () => page.getByTestId('confirm_dialog').getByText('取消').tap();
   await field('简介').tap();
-  await page.getByTestId('edit_intro').getByRole('textbox').fill('周末去山里走走 #徒步 ');
+  const bioPage = page.getByTestId('edit_intro');
+  await bioPage.getByRole('textbox').fill('周末去山里走走 #徒步 ');
   await page.goBack();
-  await page.getByTestId('confirm_dialog').getByText('取消').tap();
-  await page.getByTestId('edit_intro').getByText('完成').tap();
+  await cancelDiscard();
+  await bioPage.getByText('完成').tap();
+  await bioPage.waitFor({ state: 'detached' });
 
+  await page.goBack();
+  await cancelDiscard();
+  await editor.waitFor();
+  expect(await save()).toMatchObject({ intro: '周末去山里走走 #徒步 ' });
+});
+
+it('a birthday stays on the 31st while the month wheel passes a shorter month', async () => {
+  const { page, field, closePicker } = await openEditor();
+  await field('生日').tap();
+  const month = page.getByRole('spinbutton', { name: '月' });
+  const day = page.getByRole('spinbutton', { name: '日' });
+  await month.press('Home');
+  await expect.poll(() => month.getAttribute('aria-valuenow')).toBe('1');
+  await day.press('End');
+  await expect.poll(() => day.getAttribute('aria-valuenow')).toBe('31');
+  // The first drag ends beyond the first row. The second one moves slowly over February.
+  await dragWheel(month, 4);
+  await dragWheel(month, -2);
+  await expect.poll(() => month.getAttribute('aria-valuenow')).toBe('3');
+  await closePicker();
+  await field('1999-03-31').waitFor();
+});
+
+it('the values that a user picks for the profile are shown to others', async () => {
+  const { page, field, closePicker, save, screenshot } = await openEditor();
   await field('身高').tap();
   const wheel = page.getByRole('spinbutton');
   await wheel.press('End');
   await expect.poll(() => wheel.getAttribute('aria-valuenow')).toBe('220');
-  await page.getByTestId('picker').getByText('完成').tap();
-
-  await field('生日').tap();
-  const [month, day] = ['月', '日'].map((name) => page.getByRole('spinbutton', { name }));
-  await month!.press('Home');
-  await expect.poll(() => month!.getAttribute('aria-valuenow')).toBe('1');
-  await day!.press('End');
-  await expect.poll(() => day!.getAttribute('aria-valuenow')).toBe('31');
-  // The day must still be 31 after the wheel was dragged past its first row and then slowly over February.
-  await dragWheel(month!, 4);
-  await dragWheel(month!, -2);
-  await expect.poll(() => month!.getAttribute('aria-valuenow')).toBe('3');
-  await page.getByTestId('picker').getByText('完成').tap();
-  await field('1999-03-31').waitFor();
+  await closePicker();
 
   await field('MBTI').tap();
   await page.getByRole('radio', { name: '内向' }).tap();
@@ -87,30 +126,15 @@ it('an edited profile is shown to others, and the editor asks before it discards
   // The Search key closes the keyboard.
   await search.press('Enter');
   expect(await search.evaluate((field) => field === document.activeElement)).toBe(false);
-  await page
-    .getByTestId('language_picker')
-    .getByRole('button', { name: '日语' })
-    .dblclick({ position: { x: 40, y: 34 } });
+  const japanese = page.getByTestId('language_picker').getByRole('button', { name: '日语' });
+  await japanese.dblclick({ position: { x: 40, y: 34 } });
   await page.goBack();
   await field('日语').waitFor();
-
-  await page.goBack();
-  await page.getByTestId('confirm_dialog').getByText('取消').tap();
   await screenshot('profile-edited');
-  await editor.getByRole('button', { name: '保存' }).tap();
-  await editor.waitFor({ state: 'detached' });
-  const visitor = await newVisitor('南风');
-  expect(await visitor.viewProfile(account.userId)).toMatchObject({
-    nickname: '小满的周末',
-    intro: '周末去山里走走 #徒步 ',
-    height: 220,
-    mbti: Mbti.ISTJ,
-    district: '杭州',
-    language: [88],
-  });
+  expect(await save()).toMatchObject({ height: 220, mbti: Mbti.ISTJ, district: '杭州', language: [88] });
 });
 
-it('the owner of a private album can give another user access, and end it again', async () => {
+it('the owner of a private album can open it to another user, and close it again', async () => {
   const account = await newUser({ nickname: '小满' });
   const visitor = await newVisitor('南风');
   const { page } = await signedInPhone({}, account);
@@ -118,27 +142,21 @@ it('the owner of a private album can give another user access, and end it again'
   await page.getByRole('button', { name: '隐私相册' }).tap();
   const album = page.getByTestId('edit_album');
   await album.getByRole('button', { name: '从相册选择' }).first().tap();
-  const chooser = page.waitForEvent('filechooser');
   await page.getByTestId('photo_source').getByText('从相册选择').tap();
-  await page.getByTestId('permission_notice').getByRole('button').first().tap();
-  const photo = sharp({ create: { width: 900, height: 900, channels: 3, background: '#2681ff' } });
-  await (await chooser).setFiles({
-    name: 'a.png',
-    mimeType: 'image/png',
-    buffer: await photo.png().toBuffer(),
-  });
+  await choosePicture(page, { width: 900, height: 900 });
   await page.getByTestId('image_preview').getByText('完成').tap();
   await expect.poll(async () => (await visitor.viewProfile(account.userId)).privateAlbum.length).toBe(1);
 
   const home = await openHome(page, visitor.userId);
-  const toggle = async (label: string) => {
+  const chooseFromMenu = async (label: string) => {
     await home.getByRole('button', { name: '更多' }).tap();
     await page.getByTestId('share_sheet').last().getByText(label).tap();
   };
-  await toggle('开放相册');
-  await expect.poll(async () => (await visitor.viewProfile(account.userId)).albumPermission).toBe(true);
-  await toggle('关闭相册');
-  await expect.poll(async () => (await visitor.viewProfile(account.userId)).albumPermission).toBe(false);
+  const hasAccess = async () => (await visitor.viewProfile(account.userId)).albumPermission;
+  await chooseFromMenu('开放相册');
+  await expect.poll(hasAccess).toBe(true);
+  await chooseFromMenu('关闭相册');
+  await expect.poll(hasAccess).toBe(false);
 });
 
 it('an open private photo closes when its owner ends the access', async () => {
@@ -164,66 +182,51 @@ it('a photo stays open if the finger keeps moving while a menu opens or closes o
   await home.getByRole('button', { name: '头像' }).tap();
   const viewer = page.getByTestId('viewer');
   await viewer.waitFor();
-  await page.waitForTimeout(400);
-  await drag(page, [187, 400], [187, 200], { holdMs: 700 });
+  await untilStill(page);
+  const longPressMs = 700;
+  await drag(page, [187, 400], [187, 200], { holdMs: longPressMs });
   const menu = page.getByTestId('action_sheet');
-  const { y } = (await menu.boundingBox())!;
-  await page.waitForTimeout(400);
+  await menu.waitFor();
+  await untilStill(page);
   expect(await viewer.count()).toBe(1);
+
+  const { y } = (await menu.boundingBox())!;
   await drag(page, [187, y + 10], [187, 800], { halfway: () => page.goBack() });
   await menu.waitFor({ state: 'detached' });
-  await page.waitForTimeout(400);
+  await untilStill(page);
   expect(await viewer.count()).toBe(1);
 });
 
-it('a follow and a block show immediately on the user’s page and on their posts', async () => {
-  const account = await newUser({ nickname: '小满' });
-  const { page, screenshot } = await signedInPhone({}, account);
-  const { postId, author } = await newPost('今天的风很轻', 40);
+it('a photo on a user’s page opens among the photos of its post', async () => {
+  // A post has up to nine photos, so the oldest post has only four of them.
+  const { author } = await newPost('今天的风很轻', 40);
+  const { page } = await signedInPhone();
   const home = await openHome(page, author.userId);
-  const scrollTo = (top: number) =>
-    home.locator('[data-scroller]').evaluate((view, to) => view.scrollTo(0, to), top);
   await home.getByTestId('his_posts').waitFor();
-  await scrollTo(10_000);
+  await home.locator('[data-scroller]').evaluate((view) => view.scrollTo(0, view.scrollHeight));
   // The last photos are rendered only after the scroll.
-  await page.waitForTimeout(300);
-  await home.getByRole('button', { name: '图片' }).last().tap();
-  const viewer = page.getByTestId('viewer');
-  await viewer.getByText('4/4').waitFor();
-  await page.goBack();
-  // If the viewer still covered the next button, Playwright would scroll the page to reach it.
-  await viewer.waitFor({ state: 'detached' });
+  const lastPhoto = home.getByRole('button', { name: '图片' }).last();
+  await expectVisible(lastPhoto);
+  await lastPhoto.tap();
+  await page.getByTestId('viewer').getByText('4/4').waitFor();
+});
 
-  await scrollTo(0);
+it('a follow shows at once on the user’s page and on the page with their posts', async () => {
+  const { postId, author } = await newPost('今天的风很轻');
+  const { page } = await signedInPhone({}, await newUser());
+  const home = await openHome(page, author.userId);
   await home.getByTestId('follow').tap();
   await home.getByText('已关注').waitFor();
-
   await home.getByTestId('his_posts').tap();
   const posts = page.getByTestId('user_post');
   await posts.getByTestId(`list_post_${postId}`).waitFor();
   await posts.getByText('已关注').waitFor();
-  await page.goBack();
-  await posts.waitFor({ state: 'detached' });
+});
 
-  // A tap between the buttons of the title bar opens the cover. Two fingers must not zoom it or the page.
-  await page.touchscreen.tap(187, 20);
-  await home.getByRole('button', { name: '取消' }).tap();
-  // The fingers rest before they leave the screen. Otherwise the page would keep moving, and a tap would only
-  // stop it.
-  await moveFingers(
-    page,
-    (share) => [
-      [100, 650],
-      [140 + 150 * share, 640 - 200 * share],
-    ],
-    { restMs: 120 },
-  );
-  expect(await page.evaluate(() => visualViewport!.scale)).toBe(1);
-  await screenshot('user-home');
-  const opensContextMenu = (picture: Element) =>
-    picture.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
-  expect(await home.locator('img').first().evaluate(opensContextMenu)).toBe(false);
-
+it('a blocked user’s page shows only that they are blocked, until they are unblocked', async () => {
+  const blocked = await newUser({ nickname: '南风' });
+  const { page } = await signedInPhone({}, await newUser());
+  const home = await openHome(page, blocked.userId);
   await home.getByRole('button', { name: '更多' }).tap();
   await page.getByTestId('share_sheet').getByText('拉黑').tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
@@ -231,6 +234,29 @@ it('a follow and a block show immediately on the user’s page and on their post
   expect(await home.getByTestId('follow').count()).toBe(0);
   await home.getByText('解除拉黑').tap();
   await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
+});
+
+it('two fingers zoom neither the cover picture of a user’s page nor the page', async () => {
+  const { page, screenshot } = await signedInPhone();
+  const home = await openHome(page, (await newUser({ nickname: '南风' })).userId);
+  const betweenButtonsOfTitleBar = [187, 20] as const;
+  await page.touchscreen.tap(...betweenButtonsOfTitleBar);
+  const closeCover = home.getByRole('button', { name: '取消' });
+  await closeCover.waitFor();
+  await moveFingers(page, (progress) => [
+    [100, 650],
+    [140 + 150 * progress, 640 - 200 * progress],
+  ]);
+  expect(await page.evaluate(() => visualViewport!.scale)).toBe(1);
+  await screenshot('user-home');
+});
+
+it('a long press on a picture of a user’s page doesn’t open the browser’s menu', async () => {
+  const { page } = await signedInPhone();
+  const home = await openHome(page, (await newUser({ nickname: '南风' })).userId);
+  const opensContextMenu = (picture: Element) =>
+    picture.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(await home.locator('img').first().evaluate(opensContextMenu)).toBe(false);
 });
 
 it('an alias that was set on another device is shown, and can be removed', async () => {
