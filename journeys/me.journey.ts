@@ -1,12 +1,13 @@
 import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, fetchControlList, gateway, injectFault, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
+import { untilStill } from './support/untilStill';
 
 async function openMe(page: Page) {
   await page.getByRole('button', { name: '我的', exact: true }).tap();
@@ -47,7 +48,7 @@ it('the list of fans updates after a follow, an unfollow and a block', async () 
   await me.getByRole('button', { name: '0 粉丝' }).waitFor();
 });
 
-it('the list of fans loads to its end, also if the visit starts with cached fans', async () => {
+it('the list of fans loads to its end, even if it starts with cached fans', async () => {
   const account = await newUser();
   const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });
@@ -55,97 +56,126 @@ it('the list of fans loads to its end, also if the visit starts with cached fans
   const me = await openMe(page);
   const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
   const end = list.getByText('THE END');
+  /** Scrolls to the end of what has loaded by now. Returns whether that was the end of the whole list. */
+  const scrollToEnd = async () => {
+    const isAtEnd = (await end.count()) === 1;
+    await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+    return isAtEnd;
+  };
   for (const visit of [1, 2, 3, 4]) {
+    // On the second visit, the cached fans are shown for a while.
     if (visit === 2) await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });
     await me.getByRole('button', { name: '45 粉丝' }).tap();
     await list.getByTestId('friend').first().waitFor();
-    await expect
-      .poll(
-        async () => {
-          const endCount = await end.count();
-          // Scrolls to the end of what has loaded by now.
-          await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
-          return endCount;
-        },
-        { timeout: 10_000 },
-      )
-      .toBe(1);
+    await expect.poll(scrollToEnd, { timeout: 10_000 }).toBe(true);
     await expectVisible(list.getByRole('button', { name: fans[0]!.split(' ')[1]! }).first());
     await page.goBack();
   }
 });
 
-it('the list of fans keeps its scroll position when the server’s list replaces the cached one', async () => {
-  const account = await newUser();
-  const fans = (await fetchControlList('people')).slice(0, 30).map((fan: string) => Number.parseInt(fan, 10));
-  const follow = (ids: number[]) =>
-    Promise.all(ids.map((from) => control('follow', { from, to: account.userId })));
-  await follow(fans.slice(0, 27));
-  const { page } = await signedInPhone({}, account);
-  const me = await openMe(page);
-  const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
-  const rows = list.getByTestId('friend');
-  await me.getByRole('button', { name: '27 粉丝' }).tap();
-  await rows.first().waitFor();
-  await page.goBack();
+describe('the list of fans', () => {
+  const SLOW_RESPONSE = { delay: 2000 };
+  const fanCount = 30;
 
-  await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
-  await follow(fans.slice(27));
-  await me.getByRole('button', { name: /粉丝/ }).tap();
-  await rows.first().waitFor();
-  await list.evaluate((element) => element.scrollTo(0, 200));
-  const visibleRow = rows.filter({ hasText: (await rows.nth(4).innerText()).split('\n')[0] }).first();
-  const rowTop = async () => Math.round((await visibleRow.boundingBox())!.y);
-  const before = await rowTop();
-  const hasListGrown = () => list.evaluate((element) => element.scrollTop > 200);
-  await expect.poll(hasListGrown, { timeout: 10_000 }).toBe(true);
-  expect(await rowTop()).toBe(before);
-  await page.goBack();
+  /** Opens the Me page of a user with 30 fans, whose list is already cached on the phone. */
+  async function startWithCachedFans() {
+    const account = await newUser();
+    const people = (await fetchControlList('people')).map((person: string) => Number.parseInt(person, 10));
+    const follow = (ids: number[]) =>
+      Promise.all(ids.map((from) => control('follow', { from, to: account.userId })));
+    await follow(people.slice(0, fanCount));
+    const { page } = await signedInPhone({}, account);
+    const me = await openMe(page);
+    const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
+    const rows = list.getByTestId('friend');
+    const openFans = async () => {
+      await me.getByRole('button', { name: /粉丝/ }).tap();
+      await rows.first().waitFor();
+    };
+    await openFans();
+    await page.goBack();
+    await rows.first().waitFor({ state: 'detached' });
 
-  // The update must not interrupt a scroll either.
-  await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
-  const relation = createClient(Relation, gateway());
-  const headers = { Authorization: `Bearer ${account.token}` };
-  for (const sourceId of fans.slice(27)) await relation.unfollowReverse({ sourceId }, { headers });
-  await me.getByRole('button', { name: /粉丝/ }).tap();
-  await rows.first().waitFor();
-  const scrolledDistance = await list.evaluate(async (element) => {
-    const nextFrame = () => new Promise(requestAnimationFrame);
-    element.scrollTo(0, 400);
-    while (element.scrollTop === 400) await nextFrame();
-    const start = element.scrollTop;
-    for (let frame = 0; frame < 15; frame++) {
-      element.scrollBy(0, 60);
-      await nextFrame();
-    }
-    return element.scrollTop - start;
+    const relation = createClient(Relation, gateway());
+    const headers = { Authorization: `Bearer ${account.token}` };
+    return {
+      page,
+      list,
+      rows,
+      openFans,
+      scrollTop: () => list.evaluate((element) => element.scrollTop),
+      delayNextResponse: () => injectFault(account, '/sns.v1.Relation/GetFollower', SLOW_RESPONSE),
+      addFans: () => follow(people.slice(fanCount, fanCount + 3)),
+      async removeNewestFans(count: number) {
+        const { list: fans } = await relation.getFollower({ size: 20 }, { headers });
+        for (const { userId } of fans.slice(0, count))
+          await relation.unfollowReverse({ sourceId: userId }, { headers });
+      },
+    };
+  }
+
+  it('keeps its scroll position when new fans are added on top', async () => {
+    const { list, rows, openFans, scrollTop, delayNextResponse, addFans } = await startWithCachedFans();
+    await delayNextResponse();
+    await addFans();
+    await openFans();
+    await list.evaluate((element) => element.scrollTo(0, 200));
+    const [name] = (await rows.nth(4).innerText()).split('\n');
+    const rowTop = async () => Math.round((await rows.filter({ hasText: name }).first().boundingBox())!.y);
+    const topBefore = await rowTop();
+    await expect.poll(scrollTop, { timeout: 10_000 }).toBeGreaterThan(200);
+    expect(await rowTop()).toBe(topBefore);
   });
-  expect(scrolledDistance).toBe(900);
 
-  // After hours in the background, the app updates the list. The list must then stay in place under another page.
-  const scrollTop = () => list.evaluate((element) => element.scrollTop);
-  const positionBefore = await scrollTop();
-  const [newest] = (await relation.getFollower({ size: 20 }, { headers })).list;
-  await relation.unfollowReverse({ sourceId: newest!.userId }, { headers });
-  await page.evaluate(() => {
+  it('doesn’t interrupt a scroll when fans disappear from it', async () => {
+    const { list, openFans, delayNextResponse, removeNewestFans } = await startWithCachedFans();
+    await removeNewestFans(3);
+    await delayNextResponse();
+    await openFans();
+    const scrolledDistance = await list.evaluate(async (element) => {
+      const nextFrame = () => new Promise(requestAnimationFrame);
+      element.scrollTo(0, 400);
+      // The response moves the list while the user scrolls.
+      while (element.scrollTop === 400) await nextFrame();
+      const start = element.scrollTop;
+      for (let frame = 0; frame < 15; frame++) {
+        element.scrollBy(0, 60);
+        await nextFrame();
+      }
+      return element.scrollTop - start;
+    });
+    expect(scrolledDistance).toBe(15 * 60);
+  });
+
+  it('stays in place under another page after an update', async () => {
+    const { page, list, openFans, scrollTop, removeNewestFans } = await startWithCachedFans();
+    await openFans();
+    await list.evaluate((element) => element.scrollTo(0, 600));
+    await removeNewestFans(1);
+    await returnAfterHours(page);
+    await expect.poll(scrollTop).toBeLessThan(600);
+    await untilStill(page);
+    const positionBefore = await scrollTop();
+
+    // Tap the row in the middle of the list by its position, because `Locator.tap` could scroll the list.
+    const { x, y, height } = (await list.boundingBox())!;
+    await page.touchscreen.tap(x + 60, y + height / 2);
+    const home = page.getByTestId('user_home');
+    await home.getByTestId('follow').waitFor();
+    await page.goBack();
+    await home.waitFor({ state: 'detached' });
+    expect(await scrollTop()).toBe(positionBefore);
+  });
+});
+
+/** Makes the app believe that it was in the background for eight hours. */
+const returnAfterHours = (page: Page) =>
+  page.evaluate(() => {
     document.dispatchEvent(new Event('freeze'));
     const { now } = Date;
     Date.now = () => now() + 8 * 60 * 60_000;
     document.dispatchEvent(new Event('resume'));
   });
-  await expect.poll(scrollTop).toBeLessThan(positionBefore);
-  const positionAfter = await scrollTop();
-
-  const person = rows.nth(8).getByRole('button').first();
-  // The list ignores taps for a moment after its rows have moved. Playwright would scroll it to try again.
-  await expectVisible(person);
-  await person.tap();
-  const home = page.getByTestId('user_home');
-  await home.getByTestId('follow').waitFor();
-  await page.goBack();
-  await home.waitFor({ state: 'detached' });
-  expect(await scrollTop()).toBe(positionAfter);
-});
 
 it('a visit appears in the host’s list of visitors, without a name if the visitor is incognito', async () => {
   const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);
@@ -189,14 +219,13 @@ it('the header of the Me page collapses completely or not at all', async () => {
   const me = await openMe(page);
   const contentTop = async () => Math.round((await me.locator('main').boundingBox())!.y);
   const expanded = await contentTop();
-  const barHeight = 44;
-  for (const [distance, expected] of [
-    [40, expanded],
-    [90, barHeight],
-  ] as const) {
-    await me.locator('[data-scroller]').evaluate((view, top) => view.scrollTo({ top }), distance);
-    await expect.poll(contentTop).toBe(expected);
-  }
+  const collapsed = 44;
+  const scrollTo = (distance: number) =>
+    me.locator('[data-scroller]').evaluate((view, top) => view.scrollTo({ top }), distance);
+  await scrollTo(40);
+  await expect.poll(contentTop).toBe(expanded);
+  await scrollTo(90);
+  await expect.poll(contentTop).toBe(collapsed);
 });
 
 it('the Me page stays scrolled to its top when the phone is rotated', async () => {
@@ -206,13 +235,9 @@ it('the Me page stays scrolled to its top when the phone is rotated', async () =
   await me.getByText('说点什么').waitFor();
   const { width, height } = page.viewportSize()!;
   await page.setViewportSize({ width: height, height: width });
-  await page.waitForTimeout(500);
-  expect(
-    await me
-      .locator('[data-scroller]')
-      .first()
-      .evaluate((view) => view.scrollTop),
-  ).toBe(0);
+  await untilStill(page);
+  const scroller = me.locator('[data-scroller]').first();
+  expect(await scroller.evaluate((view) => view.scrollTop)).toBe(0);
 });
 
 it('a blocked fan and a deleted post stay hidden after a restart without a network', async () => {

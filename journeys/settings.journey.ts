@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { newPhoneNumber, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
@@ -40,45 +40,61 @@ it('a new theme and language apply to all open pages, and survive a restart', as
   expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
 });
 
-it('teen mode locks the app until the PIN is entered, even after a restart', async () => {
-  const { page, restart, screenshot } = await signedInPhone();
-  await openLink(page, '/me_setting_young');
-  await page.getByText('开启青少年模式').click();
-  const pin = page.getByRole('textbox');
-  await pin.pressSequentially('5028');
-  await pin.press('Control+a');
-  await pin.pressSequentially('7391');
-  await screenshot('teen-mode-pin');
-  await page.getByText('开启青少年模式').click();
-  const locked = page.getByTestId('teen_mode');
-  await locked.waitFor();
+describe('teen mode', () => {
+  const PIN = '7391';
 
-  await restart();
-  await locked.waitFor();
-  for (const openLockedPage of [
-    () => page.getByTestId('tab_post').click(),
-    () => openLink(page, 'quonapp://post?id=12'),
-  ]) {
-    await openLockedPage();
-    await page.getByText('青少年模式下无法使用').waitFor();
-    await page.getByText('确定').click();
-    await page.getByTestId('tip_dialog').waitFor({ state: 'detached' });
+  /** Turns teen mode on. The first PIN that the user types is corrected before it is submitted. */
+  async function startInTeenMode() {
+    const { page, restart, screenshot } = await signedInPhone();
+    await openLink(page, '/me_setting_young');
+    await page.getByText('开启青少年模式').click();
+    const pin = page.getByRole('textbox');
+    await pin.pressSequentially('5028');
+    await pin.press('Control+a');
+    await pin.pressSequentially(PIN);
+    await screenshot('teen-mode-pin');
+    await page.getByText('开启青少年模式').click();
+    const lockedApp = page.getByTestId('teen_mode');
+    await lockedApp.waitFor();
+    return { page, restart, pin, lockedApp };
   }
-  await locked.getByText('设置', { exact: true }).click();
-  await page.getByTestId('setting_index').getByText('退出登录').waitFor();
-  await page.goBack();
-  await locked.getByText('关闭青少年模式').click();
-  await pin.pressSequentially('0000');
-  await buttonOn(page, 'setting_young', '关闭青少年模式').click();
-  await page.getByText('密码错误').waitFor();
-  // After a wrong PIN, users tap the first digit to start over.
-  await pin.tap({ position: { x: 5, y: 20 } });
-  for (const key of ['Backspace', 'Backspace', 'Backspace', 'Backspace', '7', '3', '9', '1'])
-    await page.keyboard.press(key);
-  await buttonOn(page, 'setting_young', '关闭青少年模式').click();
-  await locked.waitFor({ state: 'detached' });
-  await page.getByTestId('tab_post').click();
-  await page.getByText('热门').waitFor();
+
+  it('still locks posts and links after a restart', async () => {
+    const { page, restart, lockedApp } = await startInTeenMode();
+    await restart();
+    await lockedApp.waitFor();
+    for (const openLockedPage of [
+      () => page.getByTestId('tab_post').click(),
+      () => openLink(page, 'quonapp://post?id=12'),
+    ]) {
+      await openLockedPage();
+      await page.getByText('青少年模式下无法使用').waitFor();
+      await page.getByText('确定').click();
+      await page.getByTestId('tip_dialog').waitFor({ state: 'detached' });
+    }
+  });
+
+  it('lets the user open the settings, and log out there', async () => {
+    const { page, lockedApp } = await startInTeenMode();
+    await lockedApp.getByText('设置', { exact: true }).click();
+    await page.getByTestId('setting_index').getByText('退出登录').waitFor();
+  });
+
+  it('ends with the right PIN, which the user can type after a wrong one', async () => {
+    const { page, pin, lockedApp } = await startInTeenMode();
+    await lockedApp.getByText('关闭青少年模式').click();
+    await pin.pressSequentially('0000');
+    await buttonOn(page, 'setting_young', '关闭青少年模式').click();
+    await page.getByText('密码错误').waitFor();
+    // After a wrong PIN, users tap the first digit to start over.
+    await pin.tap({ position: { x: 5, y: 20 } });
+    for (let digit = 0; digit < PIN.length; digit++) await page.keyboard.press('Backspace');
+    await page.keyboard.type(PIN);
+    await buttonOn(page, 'setting_young', '关闭青少年模式').click();
+    await lockedApp.waitFor({ state: 'detached' });
+    await page.getByTestId('tab_post').click();
+    await page.getByText('热门').waitFor();
+  });
 });
 
 it('a privacy switch that was changed on another device updates when the account is used here again', async () => {
@@ -99,47 +115,68 @@ it('a privacy switch that was changed on another device updates when the account
   await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
 });
 
-it('a user can change the phone number and password, and log in with them', async () => {
+/** Logs a user in on the login page, where the app has been opened for the first time or after a logout. */
+async function logIn(page: Page, phone: string, password: string) {
+  await page.getByTestId('login_main').waitFor();
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: '密码登录' }).click();
+  await page.getByPlaceholder('请输入手机号').fill(phone);
+  await page.getByPlaceholder('请输入密码').fill(password);
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+}
+
+async function logOut(page: Page) {
+  await openLink(page, '/me_setting_index');
+  await row(page, '退出登录').click();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '退出登录' }).click();
+}
+
+it('a user can change the phone number and log in with the new one', async () => {
   const account = await newUser();
   const { page } = await signedInPhone({}, account);
   await page.getByTestId('tab_me').click();
   await page.getByRole('button', { name: '更多' }).click();
   await buttonOn(page, 'slider', '账号安全').click();
   await row(page, '更换手机号').click();
-  const number = newPhoneNumber();
-  await page.getByPlaceholder('请输入手机号').fill(number);
+  const phoneField = page.getByPlaceholder('请输入手机号');
+  const newNumber = newPhoneNumber();
+  await phoneField.fill(newNumber);
   await row(page, '下一步').click();
   await page.getByText('当前手机号错误').waitFor();
-  await page.getByPlaceholder('请输入手机号').fill(account.phone);
+  await phoneField.fill(account.phone);
   await row(page, '下一步').click();
+
   await page.getByText('验证新手机号').waitFor();
-  await page.getByPlaceholder('请输入手机号').fill(number);
+  await phoneField.fill(newNumber);
   await page.getByText('获取验证码').click();
   await page.getByTestId('sms_banner').click();
   await buttonOn(page, 'setting_new_phone', '提交').click();
-  await page.getByText(`${number.slice(0, 3)}****${number.slice(7)}`).waitFor();
+  await page.getByText(`${newNumber.slice(0, 3)}****${newNumber.slice(7)}`).waitFor();
 
+  await logOut(page);
+  await logIn(page, newNumber, account.password);
+  await page.getByTestId('main').waitFor();
+});
+
+it('a user can change the password and log in with the new one', async () => {
+  const account = await newUser();
+  const newPassword = 'moon-2027';
+  const { page } = await signedInPhone({}, account);
+  await openLink(page, '/me_setting_account');
   await row(page, '修改密码').click();
-  await page.getByPlaceholder('当前密码').fill('not-mine');
-  await page.getByPlaceholder('新密码', { exact: true }).fill('moon-2027');
-  await page.getByPlaceholder('确认新密码').fill('moon-2027');
+  const currentPassword = page.getByPlaceholder('当前密码');
+  await currentPassword.fill('not-mine');
+  await page.getByPlaceholder('新密码', { exact: true }).fill(newPassword);
+  await page.getByPlaceholder('确认新密码').fill(newPassword);
   await buttonOn(page, 'setting_password', '提交').click();
   await page.getByText('密码错误').waitFor();
-  expect(await page.getByPlaceholder('当前密码').getAttribute('aria-invalid')).toBe('true');
-  await page.getByPlaceholder('当前密码').fill(account.password);
+  expect(await currentPassword.getAttribute('aria-invalid')).toBe('true');
+  await currentPassword.fill(account.password);
   await buttonOn(page, 'setting_password', '提交').click();
-  await page.getByTestId('setting_account').waitFor();
+  await page.getByTestId('setting_password').waitFor({ state: 'detached' });
 
-  await back(page);
-  await openLink(page, '/me_setting_index');
-  await row(page, '退出登录').click();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '退出登录' }).click();
-  await page.getByTestId('login_main').waitFor();
-  await page.getByRole('checkbox').click();
-  await page.getByRole('button', { name: '密码登录' }).click();
-  await page.getByPlaceholder('请输入手机号').fill(number);
-  await page.getByPlaceholder('请输入密码').fill('moon-2027');
-  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await logOut(page);
+  await logIn(page, account.phone, newPassword);
   await page.getByTestId('main').waitFor();
 });
 
@@ -161,10 +198,6 @@ it('an account can be deleted after a countdown, and can’t log in again', asyn
   await page.getByTestId('login_main').waitFor();
   await page.getByText('账号已注销').waitFor();
   await page.getByText('知道了').click();
-  await page.getByRole('checkbox').click();
-  await page.getByRole('button', { name: '密码登录' }).click();
-  await page.getByPlaceholder('请输入手机号').fill(account.phone);
-  await page.getByPlaceholder('请输入密码').fill(account.password);
-  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await logIn(page, account.phone, account.password);
   await page.getByText('手机号或密码错误').waitFor();
 });
