@@ -9,6 +9,7 @@ import { wait } from '../wait';
 import { FileUploads, UploadFailure } from './FileUploads';
 import type { Listeners } from './Listeners';
 import type { ManagerContext } from './ManagerContext';
+import { SendOrder } from './SendOrder';
 import type { SendResults } from './SendResults';
 import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 
@@ -36,14 +37,6 @@ interface Delivery {
   readonly abortController: AbortController;
 }
 
-/** The position of a message in the queue of its chat. */
-interface Turn {
-  /** Resolves when this message and all before it have been handed to the connection. */
-  readonly handedOff: Promise<unknown>;
-  /** Resolves when texts may be sent: like `handedOff`, but without files that take too long. */
-  readonly textsAllowed: Promise<unknown>;
-}
-
 /**
  * Stores the messages that the user sends, uploads their files, and hands them to the connection in order.
  */
@@ -56,8 +49,7 @@ export class Outbox {
   private lastLoggedOrderSeq = 2 * MIN_SENDING_ORDER_SEQ + 1;
   private readonly files: FileUploads;
   private readonly deliveries = new Set<Delivery>();
-  /** The last message in the queue of each channel. */
-  private readonly lastTurns = new Map<string, Turn>();
+  private readonly order = new SendOrder();
 
   constructor(
     private readonly context: ManagerContext,
@@ -127,8 +119,9 @@ export class Outbox {
 
   /** Stops sending messages. Returns whether one of them was only in the log. */
   cancel(shouldCancel: (message: MessageRecord) => boolean): boolean {
-    for (const { message, abortController } of this.deliveries)
+    for (const { message, abortController } of this.deliveries) {
       if (shouldCancel(message)) abortController.abort();
+    }
     this.context.connection().cancelSends(shouldCancel);
     return this.log.remove(shouldCancel, this.context.options().uid);
   }
@@ -170,8 +163,9 @@ export class Outbox {
     this.results.forget(clientMsgNo);
     events.messageRefreshed.notify(message);
     events.refreshConversation(conversation);
-    const isOld = this.now() - timestamp > MAX_UPLOAD_AGE_SECONDS;
-    await this.deliver(isOld ? await this.forgetUpload(message, store) : message, store);
+    const needsNewUpload = this.now() - timestamp > MAX_UPLOAD_AGE_SECONDS;
+    const sending = needsNewUpload ? await this.forgetUpload(message, store) : message;
+    await this.deliver(sending, store);
   }
 
   private async forgetUpload(message: MessageRecord, store: StorePort): Promise<MessageRecord> {
@@ -180,25 +174,12 @@ export class Outbox {
     return (await store.call('updateContent', clientMsgNo, { ...body, url: '' })) ?? message;
   }
 
-  /**
-   * Sends the messages of a chat in the order in which they were written. Files are uploaded in parallel.
-   * Only texts may overtake a file that takes long, so that people can go on chatting during the upload of a
-   * video.
-   */
   private deliver(message: MessageRecord, store: StorePort): Promise<void> {
-    const key = `${message.channelId}:${message.channelType}`;
-    const before = this.lastTurns.get(key);
-    const isFile = isMediaContent(message.body);
-    const delivery = this.handOver(message, store, isFile ? before?.handedOff : before?.textsAllowed);
-    const settled = delivery.catch(() => {});
-    const unblocked = isFile ? Promise.race([settled, this.waitForFile(store)]) : settled;
-    const turn = {
-      handedOff: Promise.all([before?.handedOff, settled]),
-      textsAllowed: Promise.all([before?.textsAllowed, unblocked]),
-    };
-    this.lastTurns.set(key, turn);
-    void turn.handedOff.then(() => this.lastTurns.get(key) === turn && this.lastTurns.delete(key));
-    return delivery;
+    return this.order.add(
+      message,
+      (turn) => this.handOver(message, store, turn),
+      () => this.waitForFile(store),
+    );
   }
 
   private async waitForFile(store: StorePort): Promise<void> {
@@ -210,7 +191,7 @@ export class Outbox {
    * Uploads the message's files, waits for the message's turn, and hands the message to the connection. Marks
    * the message as failed if any of this fails.
    */
-  private async handOver(message: MessageRecord, store: StorePort, turn?: Promise<unknown>): Promise<void> {
+  private async handOver(message: MessageRecord, store: StorePort, turn: Promise<unknown>): Promise<void> {
     const abortController = new AbortController();
     const delivery = { message, abortController };
     const { signal } = abortController;

@@ -1,14 +1,21 @@
 import { isJsonMap, parseJsonMap } from '@/im/contents/json';
 import type { SqlRow, SqlValue } from './SqlHandle';
 
+interface Column<Row> {
+  field: keyof Row & string;
+  /** The name in the table. */
+  name: string;
+  /** The field's value in an empty record. */
+  empty: unknown;
+}
+
 /**
  * Converts between records and rows of a table. The columns are derived from an empty record: `lastMsgSeq: 0`
  * means the integer column `last_msg_seq`. Booleans are stored as 0 or 1, and fields that are null in the
  * empty record as JSON.
  */
 export class Columns<Row extends object> {
-  private readonly fields: [keyof Row & string, unknown][];
-  readonly names: string[];
+  private readonly columns: readonly Column<Row>[];
   /** For SELECT: all columns, in the order that `read` expects. */
   readonly list: string;
   /** For INSERT and REPLACE, with the arguments that `values` returns. */
@@ -18,12 +25,17 @@ export class Columns<Row extends object> {
     private readonly table: string,
     readonly empty: Row,
   ) {
-    this.fields = Object.entries(empty) as [keyof Row & string, unknown][];
-    this.names = this.fields.map(([field]) =>
-      field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+    const fields = Object.keys(empty) as (keyof Row & string)[];
+    this.columns = fields.map((field) => ({ field, name: columnName(field), empty: empty[field] }));
+    this.list = this.columns.map(({ name }) => `${table}.${name}`).join();
+    this.insert = insertInto(
+      table,
+      this.columns.map(({ name }) => name),
     );
-    this.list = this.names.map((name) => `${table}.${name}`).join();
-    this.insert = `INTO ${table} (${this.names.join()}) VALUES (${this.names.map(() => '?').join()})`;
+  }
+
+  get count(): number {
+    return this.columns.length;
   }
 
   /**
@@ -31,14 +43,14 @@ export class Columns<Row extends object> {
    */
   read(row: SqlRow, offset = 0): Row {
     const record: Partial<Record<string, unknown>> = {};
-    this.fields.forEach(([field, empty], index) => {
+    this.columns.forEach(({ field, empty }, index) => {
       record[field] = readValue(row[offset + index] ?? null, empty);
     });
     return record as Row;
   }
 
   values(record: Row): SqlValue[] {
-    return this.fields.map(([field]) => {
+    return this.columns.map(({ field }) => {
       const value = record[field];
       return isJsonMap(value) ? JSON.stringify(value) : ((value ?? '') as SqlValue);
     });
@@ -46,17 +58,21 @@ export class Columns<Row extends object> {
 
   /** For INSERT: leaves out values of the empty record, which are also the table's defaults. */
   insertFilled(record: Row): { sql: string; args: SqlValue[] } {
-    const names: string[] = [];
-    const args: SqlValue[] = [];
-    this.fields.forEach(([field, empty], index) => {
-      if (record[field] === empty) return;
-      names.push(this.names[index]!);
-      args.push(record[field] as SqlValue);
-    });
-    const places = '?,'.repeat(names.length).slice(0, -1);
-    return { sql: `INTO ${this.table} (${names.join()}) VALUES (${places})`, args };
+    const filled = this.columns.filter(({ field, empty }) => record[field] !== empty);
+    return {
+      sql: insertInto(
+        this.table,
+        filled.map(({ name }) => name),
+      ),
+      args: filled.map(({ field }) => record[field] as SqlValue),
+    };
   }
 }
+
+const columnName = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
+const insertInto = (table: string, names: readonly string[]) =>
+  `INTO ${table} (${names.join()}) VALUES (${names.map(() => '?').join()})`;
 
 function readValue(value: SqlValue, empty: unknown): unknown {
   switch (typeof empty) {

@@ -38,7 +38,7 @@ export class ConversationDao {
     const items = rows.map((row) => {
       const conversation = conversationColumns.read(row);
       const { channelId, channelType } = conversation;
-      const channel = channelColumns.read(row, conversationColumns.names.length);
+      const channel = channelColumns.read(row, conversationColumns.count);
       return { ...conversation, channel: { ...channel, channelId, channelType } };
     });
     const lastMessages = this.messages.byClientMsgNos(items.map((item) => item.lastClientMsgNo));

@@ -258,7 +258,7 @@ export class MessageDao {
 
 function readMessage(row: SqlRow): MessageRecord {
   const message = messageColumns.read(row);
-  const extra = extraColumns.read(row, messageColumns.names.length);
+  const extra = extraColumns.read(row, messageColumns.count);
   const [memberName, memberAvatar] = row.slice(-2);
   return {
     ...emptyMessage,

@@ -25,23 +25,30 @@ interface Statement {
  */
 export function migrate(db: SqlHandle, scripts: readonly SchemaScript[], storedVersion: number): number {
   const parsed = scripts.map(({ version, sql }) => ({ version, statements: statementsOf(sql) }));
-  const all = parsed.flatMap(({ statements }) => statements);
-  // If several scripts define the same index, only the last definition is used.
-  const indexes = new Map(
-    all.filter(({ adds }) => adds === 'index').map(({ names, sql }) => [names[0], sql]),
-  );
-  const isOutdated = ({ adds, names, sql }: Statement) => adds === 'index' && indexes.get(names[0]) !== sql;
+  const latestIndexes = latestIndexDefinitions(parsed.flatMap(({ statements }) => statements));
   for (const { version, statements } of parsed) {
-    const wanted = statements.filter((one) => !isOutdated(one) && (version > storedVersion || one.adds));
+    const hasRunBefore = version <= storedVersion;
+    const wanted = statements.filter(({ adds, names, sql }) => {
+      if (adds === 'index') return latestIndexes.get(names[0]!) === sql;
+      return adds !== undefined || !hasRunBefore;
+    });
     try {
       db.transaction(() => {
-        for (const statement of wanted) if (!isPresent(db, statement)) execute(db, statement);
+        for (const statement of wanted) {
+          if (!isPresent(db, statement)) execute(db, statement);
+        }
       });
     } catch (error) {
       throw new Error(`IM schema migration ${version} failed: ${error}`, { cause: error });
     }
   }
   return Math.max(0, ...scripts.map(({ version }) => version));
+}
+
+/** If several scripts define the same index, only the last definition is used. */
+function latestIndexDefinitions(statements: readonly Statement[]): Map<string, string> {
+  const indexes = statements.filter(({ adds }) => adds === 'index');
+  return new Map(indexes.map(({ names, sql }) => [names[0]!, sql]));
 }
 
 function statementsOf(script: string): Statement[] {

@@ -1,0 +1,48 @@
+import { isMediaContent } from '@/im/contents';
+import type { MessageRecord } from '../store/records';
+
+/** The progress of a chat up to one of its messages. */
+interface Progress {
+  /** Resolves when this message and all earlier ones have been handed to the connection. */
+  readonly allHandedOver: Promise<unknown>;
+  /** Resolves when a later text may be sent: like `allHandedOver`, but without waiting for late files. */
+  readonly textsAllowed: Promise<unknown>;
+}
+
+const START: Progress = { allHandedOver: Promise.resolve(), textsAllowed: Promise.resolve() };
+
+/**
+ * Sends the messages of each chat in the order in which they were written, although their files are uploaded in
+ * parallel. Only texts may overtake a file that takes long, so that people can go on chatting during the upload
+ * of a video.
+ */
+export class SendOrder {
+  /** The progress up to the last message of each chat. */
+  private readonly chats = new Map<string, Progress>();
+
+  /**
+   * Calls `handOver` with a promise that resolves when it is the message's turn. `untilLate` resolves when
+   * texts needn't wait for the message any longer.
+   */
+  add(
+    message: MessageRecord,
+    handOver: (turn: Promise<unknown>) => Promise<void>,
+    untilLate: () => Promise<void>,
+  ): Promise<void> {
+    const chat = `${message.channelId}:${message.channelType}`;
+    const before = this.chats.get(chat) ?? START;
+    const isFile = isMediaContent(message.body);
+    const result = handOver(isFile ? before.allHandedOver : before.textsAllowed);
+    const settled = result.catch(() => {});
+    const settledOrLate = isFile ? Promise.race([settled, untilLate()]) : settled;
+    const progress = {
+      allHandedOver: Promise.all([before.allHandedOver, settled]),
+      textsAllowed: Promise.all([before.textsAllowed, settledOrLate]),
+    };
+    this.chats.set(chat, progress);
+    void progress.allHandedOver.then(() => {
+      if (this.chats.get(chat) === progress) this.chats.delete(chat);
+    });
+    return result;
+  }
+}
