@@ -4,6 +4,7 @@ import { control, newUser } from './support/backEnd';
 import { longTimeout } from './support/longTimeout';
 import { signedInPhone } from './support/signIn';
 
+/** Lets a new user send a message to this one. */
 async function writeTo({ userId }: { userId: number }, text: string) {
   const writer = await newUser({ nickname: '阿泽' });
   await control('say', { from: writer.userId, to: userId, text });
@@ -12,33 +13,39 @@ async function writeTo({ userId }: { userId: number }, text: string) {
 const showsUnread = (page: Page, count: number) =>
   page.getByTestId('tab_chat').getByText(String(count), { exact: true }).waitFor();
 
-it('new messages appear as a banner and an unread count on the device that is signed in', async () => {
+it('a new message appears as a banner and in the unread count', async () => {
   const ann = await newUser();
-  let sent = 0;
-  const write = async (text: string) => {
-    await writeTo(ann, text);
-    sent++;
-  };
-
   const { page, screenshot } = await signedInPhone({}, ann);
-  // Its role lets screen readers announce the banner.
+  // Screen readers announce the banner, because it is in an element with the role "status".
   const banners = page.getByRole('status').getByTestId('message_banner');
   const banner = banners.filter({ hasText: '阿泽给你发来消息：今晚一起吃饭吗？' });
-  // No banners appear while the ad may still be shown after the start of the app, so write until one does.
-  const untilShown = { interval: 1000, timeout: 20_000 };
-  await expect.poll(() => write('今晚一起吃饭吗？').then(() => banner.isVisible()), untilShown).toBe(true);
-  await showsUnread(page, sent);
+  // No banners appear in the first seconds after the start of the app, when it may show an ad.
+  let sentCount = 0;
+  const sendAndCheck = async () => {
+    await writeTo(ann, '今晚一起吃饭吗？');
+    sentCount++;
+    return banner.isVisible();
+  };
+  await expect.poll(sendAndCheck, { interval: 1000, timeout: 20_000 }).toBe(true);
+  await showsUnread(page, sentCount);
   await screenshot('message-banner');
+});
 
-  const other = await signedInPhone({}, ann);
-  await showsUnread(other.page, sent);
-  const question = page.getByTestId('confirm_dialog').filter({ hasText: '您的账号已在其他设备登录' });
+it('new messages reach only the device that has signed in last', async () => {
+  const ann = await newUser();
+  await writeTo(ann, '今晚一起吃饭吗？');
+  const first = await signedInPhone({}, ann);
+  await showsUnread(first.page, 1);
+  const second = await signedInPhone({}, ann);
+  await showsUnread(second.page, 1);
+  const question = first.page.getByTestId('confirm_dialog').filter({ hasText: '您的账号已在其他设备登录' });
   await question.waitFor();
-  await write('在吗');
-  await showsUnread(other.page, sent);
-  await showsUnread(page, sent - 1);
+
+  await writeTo(ann, '在吗');
+  await showsUnread(second.page, 2);
+  await showsUnread(first.page, 1);
   await question.getByText('确认').click();
-  await showsUnread(page, sent);
+  await showsUnread(first.page, 2);
   await question.waitFor({ state: 'detached' });
 });
 

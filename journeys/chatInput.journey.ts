@@ -9,7 +9,7 @@ import { signedInPhone } from './support/signIn';
 const SCREEN_HEIGHT = 812;
 const KEYBOARD_HEIGHT = 300;
 
-/** Opens a chat in which the user has received this many messages. */
+/** Opens a chat in which the user has received the messages "第1条", "第2条" and so on. */
 async function openChat({ messages }: { messages: number }) {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   for (let number = 1; number <= messages; number++)
@@ -63,7 +63,7 @@ async function trackNewestMessage(page: Page) {
 }
 
 it('the messages stay in place when the keyboard and the sticker panel replace each other', async () => {
-  const { page, panel, list } = await openChat({ messages: 15 });
+  const { page, panel } = await openChat({ messages: 15 });
   await page.getByTestId('chat_text').tap();
   await setKeyboardOpen(page, true);
   const newest = await trackNewestMessage(page);
@@ -78,15 +78,26 @@ it('the messages stay in place when the keyboard and the sticker panel replace e
   await panel.waitFor();
   await page.waitForTimeout(700);
   expect(await newest.stop()).toHaveLength(1);
-  // In split screen, the window is lower than the keyboard was, and the panel still fits.
+});
+
+it('the sticker panel fits on the screen in split screen, even if the keyboard was higher', async () => {
+  const { page, panel } = await openChat({ messages: 1 });
+  await page.getByTestId('chat_text').tap();
+  await setKeyboardOpen(page, true);
+  await page.getByRole('button', { name: '表情' }).tap();
+  await setKeyboardOpen(page, false);
+  await panel.waitFor();
   await page.setViewportSize({ width: 375, height: 380 });
   await expectVisible(panel.getByRole('button', { name: '发送' }));
-  await page.setViewportSize({ width: 375, height: SCREEN_HEIGHT });
+});
 
-  // The back button closes the panel, not the chat.
+it('the back button closes the sticker panel, but not the chat', async () => {
+  const { page, panel, list } = await openChat({ messages: 1 });
+  await page.getByRole('button', { name: '表情' }).tap();
+  await panel.waitFor();
   await page.goBack();
   await panel.waitFor({ state: 'hidden' });
-  await list.getByText('第15条').waitFor();
+  await expectVisible(list.getByText('第1条'));
 });
 
 it('the menu of a message keeps the keyboard open, and moves with its message', async () => {
@@ -116,7 +127,7 @@ it.each([
   ['before', { restMs: 700 }],
   ['after', { holdMs: 700 }],
 ])(
-  'a long press opens the menu of a message once, even if the phone reports the press %s the app detects it',
+  'a long press opens the menu once, even if the phone reports the press %s the app detects it',
   async (_, time) => {
     const { page, list } = await openChat({ messages: 2 });
     const message = list.getByText('第2条');
@@ -147,7 +158,7 @@ it('a chat that is scrolled up stays in place when the sticker panel opens and c
   expect(await newest.stop()).toHaveLength(1);
 });
 
-it('a tap on an emoji adds it to the text, and a tap on a sticker sends the sticker', async () => {
+it('emoji from the panel can be typed, deleted and sent with the text', async () => {
   const { page, panel, list, screenshot } = await openChat({ messages: 1 });
   const text = page.getByTestId('chat_text');
   await text.tap();
@@ -169,7 +180,11 @@ it('a tap on an emoji adds it to the text, and a tap on a sticker sends the stic
   await sent.getByText('晚上见👋🏽').waitFor();
   await sent.getByAltText('[微笑]').first().waitFor();
   expect(await text.textContent()).toBe('');
+});
 
+it('a tap on a sticker sends the sticker', async () => {
+  const { page, panel, list, screenshot } = await openChat({ messages: 1 });
+  await page.getByRole('button', { name: '表情' }).tap();
   await panel.getByRole('tab').nth(1).tap();
   await panel.getByRole('button', { name: '等等' }).tap();
   await list.getByAltText('等等').waitFor();

@@ -14,7 +14,7 @@ export const JumpToNewest = observer(function JumpToNewest({ chat }: { chat: Cha
       className={styles.pill}
       label={`${t('unread')} ${newBelowCount}`}
       data-testid="missed_messages"
-      onClick={() => chat.scroller?.showNewest()}
+      onClick={() => chat.scrolling.showNewest()}
     >
       {newBelowCount}
       <Icon name="assets/images/button_down_14.svg" width={14} />

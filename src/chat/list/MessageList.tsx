@@ -39,7 +39,7 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
       data-testid="message_list"
     >
       <div className={styles.whole}>
-        {chat.showsSafetyTip && <SafetyBanner chat={chat} />}
+        {chat.safetyTip.isVisible && <SafetyBanner chat={chat} />}
         <div className={styles.scrollArea}>
           <div style={{ height: w(range.minHeight) }} />
           <div className={styles.content}>

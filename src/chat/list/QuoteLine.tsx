@@ -42,7 +42,7 @@ export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLin
           className={styles.jump}
           press="none"
           label={t('quote')}
-          onClick={() => void chat.showQuoted(messageId)}
+          onClick={() => void chat.scrolling.showQuoted(messageId)}
         />
       )}
     </div>

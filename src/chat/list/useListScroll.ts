@@ -2,7 +2,8 @@ import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
-import type { ChatModel, MessageScroller } from '../model/ChatModel';
+import type { ChatModel } from '../model/ChatModel';
+import type { MessageScroller } from '../model/MessageScrolling';
 import type { RenderedRange } from './RenderedRange';
 import { scrollSmoothly } from './scrollSmoothly';
 
@@ -35,11 +36,11 @@ export function useListScroll(
       updateSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
-    chat.scroller = createScroller(chat, range, list);
+    chat.scrolling.scroller = createScroller(chat, range, list);
     return () => {
       clearTimeout(timer.current);
       list.removeEventListener('scroll', onScroll);
-      chat.scroller = undefined;
+      chat.scrolling.scroller = undefined;
     };
   }, [chat, range, listRef, updateSoon]);
 

@@ -156,8 +156,8 @@ describe('the safety tip', () => {
     world.say(ben, ann, 'hi');
     const chat = openChat(app);
     await eventually(() => expect(wasTipShown(app)).toBe(true));
-    expect(chat.showsSafetyTip).toBe(true);
-    expect(openChat(app).showsSafetyTip).toBe(false);
+    expect(chat.safetyTip.isVisible).toBe(true);
+    expect(openChat(app).safetyTip.isVisible).toBe(false);
   });
 
   it('appears later if the chat was only prepared for a tap', async () => {
@@ -165,7 +165,7 @@ describe('the safety tip', () => {
     world.say(ben, ann, 'hi');
     const prepared = new ChatModel(app.services, personChat, { channelId: ben.uid, leave() {} });
     prepared.prepare();
-    await eventually(() => expect(prepared.showsSafetyTip).toBe(true));
+    await eventually(() => expect(prepared.safetyTip.isVisible).toBe(true));
     await prepared.history.loadMore();
     prepared.close();
     expect(wasTipShown(app)).toBe(false);
@@ -261,7 +261,7 @@ describe('a chat with new messages below the visible ones', () => {
   async function openScrolledUp() {
     const chat = openChat(await world.startApp(ann));
     const showNewest = vi.fn();
-    chat.scroller = { showNewest, showMessage() {} };
+    chat.scrolling.scroller = { showNewest, showMessage() {} };
     chat.readReceipts.onScrolled(false);
     world.say(ben, ann, 'new');
     await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(1));

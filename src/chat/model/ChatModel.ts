@@ -27,8 +27,10 @@ import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
 import { MessageActions } from './MessageActions';
 import { MessageAuthors } from './MessageAuthors';
+import { MessageScrolling } from './MessageScrolling';
 import { PartnerRequests } from './PartnerRequests';
 import { ReadReceipts } from './ReadReceipts';
+import { SafetyTip } from './SafetyTip';
 import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
@@ -37,14 +39,6 @@ export interface ChatOptions {
   clientMsgNo?: string;
   /** Closes the page. */
   leave(): void;
-}
-
-const safetyTipKey = (channelId: string) => `safety_tip_showed_${channelId}` as const;
-
-/** Lets the model scroll the message list. */
-export interface MessageScroller {
-  showNewest(): void;
-  showMessage(clientMsgNo?: string): void;
 }
 
 /**
@@ -56,12 +50,14 @@ export interface MessageScroller {
 export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();
   readonly history: ChatHistory;
+  readonly scrolling: MessageScrolling;
   readonly composer: Composer;
   readonly authors: MessageAuthors;
   readonly menu = new MenuState();
   readonly readReceipts: ReadReceipts;
   readonly actions: MessageActions;
   readonly requests: PartnerRequests;
+  readonly safetyTip: SafetyTip;
   /** Refreshes posts that were shared in this chat. */
   readonly postRevalidator: PostRevalidator;
   /** Undefined in chats with a group or customer service. */
@@ -70,10 +66,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly takeOver?: TakeOver;
   /** The stored settings and draft of this chat. */
   channel?: ChannelRecord = undefined;
-  scroller?: MessageScroller;
   private readonly context: ChatContext;
-  /** Read when the chat opens, so that the tip stays visible until the chat is closed. */
-  private readonly hasSeenSafetyTip: boolean;
   /** Defined once `prepare` was called. */
   private unsubscribe?: Disposer;
   /** Not the page's own signal, because a chat is prepared before it has a page, and may never get one. */
@@ -85,23 +78,23 @@ export class ChatModel implements OpenChat, PageController {
     readonly kind: ChatKind,
     private readonly options: ChatOptions,
   ) {
-    const { store, currentUser } = services;
     const { channelId } = options;
-    const im = imOf(services);
     const { signal } = this.closing;
-    const context = { services, im, kind, channel: { channelId, channelType: kind.channelType }, signal };
+    const channel = { channelId, channelType: kind.channelType };
+    const context = { services, im: imOf(services), kind, channel, signal };
     this.context = context;
     this.history = new ChatHistory(context, this.messages);
+    this.scrolling = new MessageScrolling(context, this.messages, this.history);
+    this.safetyTip = new SafetyTip(context, this.messages);
     if (kind.hasPartner) this.partner = new ChatPartner(context);
     this.readReceipts = new ReadReceipts(context, this.messages, this.partner);
     this.authors = new MessageAuthors(context, this.messages, this.partner);
-    this.composer = new Composer(context, this.authors, (clientMsgNo) => void this.showMessage(clientMsgNo));
-    if (this.partner && currentUser.profile.imUid === systemAccounts.support)
-      this.takeOver = new TakeOver(channelId);
+    this.composer = new Composer(context, this.authors, this.scrolling);
+    const isSupportAccount = services.currentUser.profile.imUid === systemAccounts.support;
+    if (this.partner && isSupportAccount) this.takeOver = new TakeOver(channelId);
     this.actions = new MessageActions(context, this.messages, this.composer);
     this.requests = new PartnerRequests(context, this.messages, this.composer, this.partner);
     this.postRevalidator = new PostRevalidator(postStoreOf(services), signal);
-    this.hasSeenSafetyTip = store.getBool(safetyTipKey(channelId));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -117,14 +110,16 @@ export class ChatModel implements OpenChat, PageController {
     const { im, channel, services, kind } = this.context;
     this.prepare();
     im.notifier.onChatOpened(channel);
-    const isGroup = kind.channelType === ChannelType.group;
-    // The list first shows the newest messages before it scrolls to this one. They must not count as read.
+    // The list first shows the newest messages, and then scrolls to `clientMsgNo`. Until then, the newest
+    // messages must not count as read.
     if (this.options.clientMsgNo) this.readReceipts.onScrolled(false);
-    const { lifecycle } = services.device;
+    const loadAuthors = () => {
+      if (kind.channelType === ChannelType.group) void im.users.loadSoon(this.authors.imUids);
+    };
     return [
-      lifecycle.whileVisible(() => void this.refreshPartner()),
+      services.device.lifecycle.whileVisible(() => void this.refreshPartner()),
       ...this.composer.draft.ready(),
-      autorun(() => isGroup && void im.users.loadSoon(this.authors.imUids)),
+      autorun(loadAuthors),
       ...this.readReceipts.start(),
       when(() => this.readReceipts.pageState === 'shown', this.start),
     ];
@@ -134,7 +129,9 @@ export class ChatModel implements OpenChat, PageController {
   onReopen(): void {
     when(
       () => this.readReceipts.pageState === 'shown',
-      () => this.readReceipts.newBelowCount > 0 && this.scroller?.showNewest(),
+      () => {
+        if (this.readReceipts.newBelowCount > 0) this.scrolling.showNewest();
+      },
       { signal: this.context.signal },
     );
   }
@@ -152,21 +149,11 @@ export class ChatModel implements OpenChat, PageController {
     return this.kind.title ? t(this.kind.title) : (this.channel?.channelName ?? '');
   }
 
-  /** Whether to show the safety tip, which appears when a chat with a person is opened for the first time. */
-  get showsSafetyTip(): boolean {
-    return this.kind.hasPartner && !this.hasSeenSafetyTip && this.messages.newest !== undefined;
-  }
-
   /** Pins or mutes the chat. This is an optimistic update. */
   setOption(name: 'top' | 'mute', isOn: boolean): void {
     const { services, channel } = this.context;
     if (this.channel) this.channel = { ...this.channel, [name]: isOn };
     void mutationQueueOf(services).mutate(name, channel.channelId, isOn, !isOn, MUTATION_DEBOUNCE_MS);
-  }
-
-  /** Scrolls to a message that was quoted. */
-  showQuoted(messageId: string): Promise<void> {
-    return this.scrollTo(() => this.messages.getByMessageId(messageId));
   }
 
   get isWatched(): boolean {
@@ -218,7 +205,7 @@ export class ChatModel implements OpenChat, PageController {
 
   /** Shows everything that is stored on the phone, without waiting for the server. */
   private async open(): Promise<void> {
-    const { im, channel, services } = this.context;
+    const { im, channel } = this.context;
     const loading = this.history.loadMore();
     await this.partner?.restore();
     if (!(await im.untilStoreOpen())) return;
@@ -226,14 +213,14 @@ export class ChatModel implements OpenChat, PageController {
     if (stored) this.onChannelRefreshed(stored);
     void this.composer.draft.restore(stored);
     await loading;
-    // The user has not seen the tip if the chat was only prepared.
+    // The user can't have seen the tip if the chat was only prepared.
     await when(() => this.readReceipts.pageState !== 'prepared');
-    if (this.showsSafetyTip) await services.store.setBool(safetyTipKey(channel.channelId), true);
+    await this.safetyTip.markSeen();
   }
 
   /** Runs after the page transition, so that this work doesn't slow down the animation. */
   private async start(): Promise<void> {
-    if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
+    if (this.options.clientMsgNo) void this.scrolling.showMessage(this.options.clientMsgNo);
     this.composer.voice?.resume().catch(this.context.services.reportError);
     try {
       await Promise.all([this.readReceipts.markChatRead(), this.loadingPartner.run()]);
@@ -261,16 +248,6 @@ export class ChatModel implements OpenChat, PageController {
     }
   }
 
-  private showMessage(clientMsgNo: string): Promise<void> {
-    return this.scrollTo(() => this.messages.get(clientMsgNo));
-  }
-
-  /** If the message no longer exists, the list stays where it is. */
-  private async scrollTo(find: () => MessageRecord | undefined): Promise<void> {
-    const message = await this.history.loadUntilFound(find);
-    if (!this.context.signal.aborted) this.scroller?.showMessage(message?.clientMsgNo);
-  }
-
   /** Stops the voice message that is playing, if it belongs to this chat. */
   private stopVoice(): void {
     const player = voicePlayerOf(this.context.services);
@@ -290,6 +267,6 @@ export class ChatModel implements OpenChat, PageController {
       });
     }
     this.menu.close();
-    this.scroller?.showNewest();
+    this.scrolling.showNewest();
   }
 }

@@ -14,6 +14,7 @@ import { VoiceInput } from '../voice/VoiceInput';
 import type { ChatContext } from './ChatContext';
 import { ChatDraft } from './ChatDraft';
 import type { MessageAuthors } from './MessageAuthors';
+import type { MessageScrolling } from './MessageScrolling';
 
 /** The input bar of a chat: holds what the user is writing, and sends messages. */
 export class Composer implements ChatInputTarget, MessageSender {
@@ -27,7 +28,7 @@ export class Composer implements ChatInputTarget, MessageSender {
   constructor(
     private readonly context: ChatContext,
     private readonly authors: MessageAuthors,
-    private readonly scrollToMessage: (clientMsgNo: string) => void,
+    private readonly scrolling: MessageScrolling,
   ) {
     const { services, kind, channel } = context;
     this.draft = new ChatDraft(context);
@@ -74,7 +75,7 @@ export class Composer implements ChatInputTarget, MessageSender {
 
   showQuoted(): void {
     const { quoted } = this.draft;
-    if (quoted) this.scrollToMessage(quoted.clientMsgNo);
+    if (quoted) void this.scrolling.showMessage(quoted.clientMsgNo);
   }
 
   /** Removes the quote if its message was recalled or deleted. */

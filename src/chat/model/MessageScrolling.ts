@@ -1,0 +1,40 @@
+import type { MessageRecord } from '@/im/client/store/records';
+import type { ChatContext } from './ChatContext';
+import type { ChatHistory } from './ChatHistory';
+import type { ChatMessages } from './ChatMessages';
+
+export interface MessageScroller {
+  showNewest(): void;
+  /** Scrolls to a loaded message. Without one, the list stays where it is. */
+  showMessage(clientMsgNo?: string): void;
+}
+
+/** Scrolls the message list of a chat, also to messages that aren't loaded yet. */
+export class MessageScrolling {
+  /** The list's scroller. Undefined while the list isn't rendered. */
+  scroller?: MessageScroller;
+
+  constructor(
+    private readonly context: ChatContext,
+    private readonly messages: ChatMessages,
+    private readonly history: ChatHistory,
+  ) {}
+
+  showNewest(): void {
+    this.scroller?.showNewest();
+  }
+
+  showMessage(clientMsgNo: string): Promise<void> {
+    return this.loadAndShow(() => this.messages.get(clientMsgNo));
+  }
+
+  /** Scrolls to a message that was quoted. Replies contain only the server's id of the message. */
+  showQuoted(messageId: string): Promise<void> {
+    return this.loadAndShow(() => this.messages.getByMessageId(messageId));
+  }
+
+  private async loadAndShow(find: () => MessageRecord | undefined): Promise<void> {
+    const message = await this.history.loadUntilFound(find);
+    if (!this.context.signal.aborted) this.scroller?.showMessage(message?.clientMsgNo);
+  }
+}
