@@ -68,83 +68,83 @@ describe('ChatDraft', () => {
     await composer.draft.save();
     expect((await storedDraft(app))?.draftText).toBeUndefined();
   });
+});
 
-  describe('while the stored draft is loading', () => {
-    it('lets the user type, and then puts the stored text before the new one', async () => {
-      const phoneStorage = new PhoneStorage();
-      const before = await world.startApp(ann, { phoneStorage });
-      const extra = { draftText: UNFINISHED_TEXT, draftQuote: 'deleted message' };
-      await before.im.channels.saveChannel({ ...channelOfBen(), extra });
-      const app = await world.openApp(ann, { phoneStorage });
-      const quotedMessage = createDeferred<MessageRecord | undefined>();
-      vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValue(quotedMessage.promise);
+describe('ChatDraft, while the stored draft is loading,', () => {
+  it('lets the user type, and then puts the stored text before the new one', async () => {
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
+    const extra = { draftText: UNFINISHED_TEXT, draftQuote: 'deleted message' };
+    await before.im.channels.saveChannel({ ...channelOfBen(), extra });
+    const app = await world.openApp(ann, { phoneStorage });
+    const quotedMessage = createDeferred<MessageRecord | undefined>();
+    vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValue(quotedMessage.promise);
 
-      const chat = openChat(app);
-      const { input } = chat.composer;
-      input.startComposing();
-      input.applyInput('ence', 4);
-      await eventually(() => expect(chat.channel).toBeDefined());
-      expect(input.text).toBe('ence');
-      // The app is hidden at this moment.
-      await chat.saveDraft();
-      quotedMessage.resolve(undefined);
-      input.endComposing('ence', 4);
-      await eventually(() => expect(input.text).toBe('half a sentence'));
-      await eventually(async () => expect(await storedDraft(app)).toEqual({ draftText: 'half a sentence' }));
-    });
-
-    it('keeps the stored quote and adds the new text if the user leaves', async () => {
-      const app = await world.startApp(ann);
-      world.say(ben, ann, 'question');
-      await eventually(() => expect(app.im.totalUnread).toBe(1));
-      const channel = channelOfBen();
-      const { lastClientMsgNo: draftQuote } = (await app.im.conversations.getConversation(channel))!;
-      await app.im.channels.saveChannel({ ...channel, extra: { draftText: UNFINISHED_TEXT, draftQuote } });
-      const never = new Promise<undefined>(() => {});
-      const getChannel = vi.spyOn(app.im.channels, 'getChannel').mockReturnValueOnce(never);
-      vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValueOnce(never);
-
-      const chat = openChat(app);
-      chat.composer.input.reset('ence');
-      await eventually(() => expect(getChannel).toHaveBeenCalled());
-      chat.end();
-      const draft = { draftText: 'half a sentence', draftQuote };
-      await eventually(async () => expect(await storedDraft(app)).toEqual(draft));
-    });
+    const chat = openChat(app);
+    const { input } = chat.composer;
+    input.startComposing();
+    input.applyInput('ence', 4);
+    await eventually(() => expect(chat.channel).toBeDefined());
+    expect(input.text).toBe('ence');
+    // The app is hidden at this moment.
+    await chat.saveDraft();
+    quotedMessage.resolve(undefined);
+    input.endComposing('ence', 4);
+    await eventually(() => expect(input.text).toBe('half a sentence'));
+    await eventually(async () => expect(await storedDraft(app)).toEqual({ draftText: 'half a sentence' }));
   });
 
-  describe('with a quote', () => {
-    /** Leaves a chat with an unfinished reply to the message "question". */
-    async function leaveWithUnfinishedReply(app: TestApp): Promise<void> {
-      const chat = openChat(app);
-      const question = await receive(chat, 'question');
-      chat.composer.input.reset(UNFINISHED_TEXT);
-      chat.composer.quoteMessage(question);
-      chat.end();
-    }
+  it('keeps the stored quote and adds the new text if the user leaves', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'question');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    const channel = channelOfBen();
+    const { lastClientMsgNo: draftQuote } = (await app.im.conversations.getConversation(channel))!;
+    await app.im.channels.saveChannel({ ...channel, extra: { draftText: UNFINISHED_TEXT, draftQuote } });
+    const never = new Promise<undefined>(() => {});
+    const getChannel = vi.spyOn(app.im.channels, 'getChannel').mockReturnValueOnce(never);
+    vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValueOnce(never);
 
-    it('restores the quote, even if the quoted message is not on the first page', async () => {
-      const app = await world.startApp(ann);
-      await leaveWithUnfinishedReply(app);
-      const morePerPage = 30;
-      for (let count = 1; count <= morePerPage; count++) world.say(ben, ann, `more ${count}`);
-      await eventually(() => expect(app.im.totalUnread).toBeGreaterThanOrEqual(morePerPage));
+    const chat = openChat(app);
+    chat.composer.input.reset('ence');
+    await eventually(() => expect(getChannel).toHaveBeenCalled());
+    chat.end();
+    const draft = { draftText: 'half a sentence', draftQuote };
+    await eventually(async () => expect(await storedDraft(app)).toEqual(draft));
+  });
+});
 
-      const reopened = openChat(app);
-      await eventually(() => expect(reopened.composer.quote?.line).toBe('question'));
-    });
+describe('ChatDraft with a quote', () => {
+  /** Leaves a chat with an unfinished reply to the message "question". */
+  async function leaveWithUnfinishedReply(app: TestApp): Promise<void> {
+    const chat = openChat(app);
+    const question = await receive(chat, 'question');
+    chat.composer.input.reset(UNFINISHED_TEXT);
+    chat.composer.quoteMessage(question);
+    chat.end();
+  }
 
-    it('restores only the text if the user has removed the quote', async () => {
-      const app = await world.startApp(ann);
-      await leaveWithUnfinishedReply(app);
-      const chat = openChat(app);
-      await eventually(() => expect(chat.composer.quote).toBeDefined());
-      chat.composer.clearQuote();
-      chat.end();
+  it('restores the quote, even if the quoted message is not on the first page', async () => {
+    const app = await world.startApp(ann);
+    await leaveWithUnfinishedReply(app);
+    const morePerPage = 30;
+    for (let count = 1; count <= morePerPage; count++) world.say(ben, ann, `more ${count}`);
+    await eventually(() => expect(app.im.totalUnread).toBeGreaterThanOrEqual(morePerPage));
 
-      const reopened = openChat(app);
-      await eventually(() => expect(reopened.composer.input.text).toBe(UNFINISHED_TEXT));
-      expect(reopened.composer.quote).toBeUndefined();
-    });
+    const reopened = openChat(app);
+    await eventually(() => expect(reopened.composer.quote?.line).toBe('question'));
+  });
+
+  it('restores only the text if the user has removed the quote', async () => {
+    const app = await world.startApp(ann);
+    await leaveWithUnfinishedReply(app);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.composer.quote).toBeDefined());
+    chat.composer.clearQuote();
+    chat.end();
+
+    const reopened = openChat(app);
+    await eventually(() => expect(reopened.composer.input.text).toBe(UNFINISHED_TEXT));
+    expect(reopened.composer.quote).toBeUndefined();
   });
 });

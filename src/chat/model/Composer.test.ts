@@ -185,50 +185,50 @@ describe('Composer', () => {
     expect(await sending).toBe(true);
     expect(overlay.toast?.text).not.toBe(t('errorOccurred'));
   });
+});
 
-  describe('when the user sends two texts and goes on writing', () => {
-    async function openLoadedChat() {
-      const app = await world.startApp(ann);
-      const chat = openChat(app);
-      await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
-      return { app, chat };
-    }
-    async function sendTwoAndGoOn(chat: ChatModel) {
-      const sending = [send(chat, 'hello'), send(chat, 'are you there')];
-      chat.composer.input.applyInput('half a sent', 11);
-      await Promise.all(sending);
-    }
+describe('Composer, when the user sends two texts and goes on writing,', () => {
+  async function openLoadedChat() {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
+    return { app, chat };
+  }
+  async function sendTwoAndGoOn(chat: ChatModel) {
+    const sending = [send(chat, 'hello'), send(chat, 'are you there')];
+    chat.composer.input.applyInput('half a sent', 11);
+    await Promise.all(sending);
+  }
 
-    it('sends two messages and keeps the new text', async () => {
-      const { chat } = await openLoadedChat();
-      await sendTwoAndGoOn(chat);
-      expect(textsOf(chat)).toEqual(['hello', 'are you there']);
-      expect(chat.composer.input.text).toBe('half a sent');
-    });
+  it('sends two messages and keeps the new text', async () => {
+    const { chat } = await openLoadedChat();
+    await sendTwoAndGoOn(chat);
+    expect(textsOf(chat)).toEqual(['hello', 'are you there']);
+    expect(chat.composer.input.text).toBe('half a sent');
+  });
 
-    it('returns both texts to the input if the database cannot store them', async () => {
-      const { app, chat } = await openLoadedChat();
-      vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
-      await sendTwoAndGoOn(chat);
-      expect(textsOf(chat)).toEqual([]);
-      expect(chat.composer.input.text).toBe('hello\nare you there\nhalf a sent');
-    });
+  it('returns both texts to the input if the database cannot store them', async () => {
+    const { app, chat } = await openLoadedChat();
+    vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
+    await sendTwoAndGoOn(chat);
+    expect(textsOf(chat)).toEqual([]);
+    expect(chat.composer.input.text).toBe('hello\nare you there\nhalf a sent');
+  });
 
-    it('sends the second text, even if the first one fails during the ban check for the second', async () => {
-      const { app, chat } = await openLoadedChat();
-      const storing = createDeferred<never>();
-      const sendMessage = vi.spyOn(app.im.messages, 'sendMessage').mockReturnValueOnce(storing.promise);
-      const first = send(chat, 'hello');
-      await eventually(() => expect(sendMessage).toHaveBeenCalled());
+  it('sends the second text even if the first one fails at the same time', async () => {
+    const { app, chat } = await openLoadedChat();
+    const storing = createDeferred<never>();
+    const sendMessage = vi.spyOn(app.im.messages, 'sendMessage').mockReturnValueOnce(storing.promise);
+    const first = send(chat, 'hello');
+    await eventually(() => expect(sendMessage).toHaveBeenCalled());
 
-      const banCheck = delayBanCheck(app);
-      const second = send(chat, 'are you there');
-      storing.reject(new Error('damaged'));
-      await first;
-      banCheck.resolve(notBanned);
-      await second;
-      expect(textsOf(chat)).toEqual(['are you there']);
-      expect(chat.composer.input.text).toBe('hello');
-    });
+    const banCheck = delayBanCheck(app);
+    const second = send(chat, 'are you there');
+    storing.reject(new Error('damaged'));
+    await first;
+    banCheck.resolve(notBanned);
+    await second;
+    expect(textsOf(chat)).toEqual(['are you there']);
+    expect(chat.composer.input.text).toBe('hello');
   });
 });

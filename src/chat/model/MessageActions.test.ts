@@ -23,8 +23,8 @@ startWorldForEachTest();
 
 const MAX_RECALL_AGE_MS = 120_000;
 
-describe('MessageActions', () => {
-  it('can resend a message to a blocked person after the user has unblocked them', async () => {
+describe('resending a message', () => {
+  it('succeeds once the user has unblocked the receiver', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const people = peopleOf(app.services);
@@ -39,7 +39,7 @@ describe('MessageActions', () => {
     await eventually(() => expect(status()).toBe(MessageStatus.sent));
   });
 
-  it('resends a failed text', async () => {
+  it('needs a confirmation by the user', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];
@@ -54,61 +54,63 @@ describe('MessageActions', () => {
     await sent;
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   });
+});
 
-  describe('when the user recalls a message', () => {
-    async function openChatWithSentMessage() {
-      const chat = openChat(await world.startApp(ann));
-      await send(chat, 'oops');
-      await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
-      return chat;
-    }
+describe('recalling a message', () => {
+  async function openChatWithSentMessage() {
+    const chat = openChat(await world.startApp(ann));
+    await send(chat, 'oops');
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    return chat;
+  }
 
-    it('replaces the message by a notice', async () => {
-      const chat = await openChatWithSentMessage();
-      await chat.actions.recall(chat.messages.newest!);
-      expect(chat.messages.newest?.extra.revoke).toBe(true);
-    });
-
-    it('keeps the message and explains why if the server refuses', async () => {
-      const chat = await openChatWithSentMessage();
-      vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + MAX_RECALL_AGE_MS + 1000);
-      await chat.actions.recall(chat.messages.newest!);
-      expect(chat.messages.newest?.extra.revoke).toBe(false);
-      expect(overlay.toast?.text).toBe('发送超过2分钟的消息不能撤回');
-    });
+  it('replaces the message with a notice', async () => {
+    const chat = await openChatWithSentMessage();
+    await chat.actions.recall(chat.messages.newest!);
+    expect(chat.messages.newest?.extra.revoke).toBe(true);
   });
 
-  describe('when the user deletes a message', () => {
-    async function openChatWithTwoMessages() {
-      const app = await world.startApp(ann);
-      const chat = openChat(app);
-      await receive(chat, 'first');
-      const second = await receive(chat, 'second');
-      const deleteOnServer = vi.spyOn(world.backend.messenger.actions, 'deleteMessages');
-      return { app, chat, second, deleteOnServer };
-    }
+  it('keeps the message and explains why if the server refuses', async () => {
+    const chat = await openChatWithSentMessage();
+    vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + MAX_RECALL_AGE_MS + 1000);
+    await chat.actions.recall(chat.messages.newest!);
+    expect(chat.messages.newest?.extra.revoke).toBe(false);
+    expect(overlay.toast?.text).toBe('发送超过2分钟的消息不能撤回');
+  });
+});
 
-    it('deletes the message on the phone and the server', async () => {
-      const { app, chat, second, deleteOnServer } = await openChatWithTwoMessages();
-      const beforeItWasSent = { ...second, messageId: '' };
-      await chat.actions.delete(beforeItWasSent);
-      await eventually(() => expect(textsOf(chat)).toEqual(['first']));
-      expect(deleteOnServer).toHaveBeenCalledOnce();
-      expect(await reopenAndReadTexts(app)).toEqual(['first']);
-    });
+describe('deleting a message', () => {
+  async function openChatWithTwoMessages() {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await receive(chat, 'first');
+    const second = await receive(chat, 'second');
+    const deleteOnServer = vi.spyOn(world.backend.messenger.actions, 'deleteMessages');
+    return { app, chat, second, deleteOnServer };
+  }
 
-    it('restores the message and explains why if the server refuses', async () => {
-      const { chat, second, deleteOnServer } = await openChatWithTwoMessages();
-      deleteOnServer.mockImplementationOnce(() => {
-        throw failedPrecondition('稍后再试', 'Try again later');
-      });
-      await chat.actions.delete(second);
-      await eventually(() => expect(overlay.toast?.text).toBe('稍后再试'));
-      await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
-    });
+  it('deletes the message on the phone and the server', async () => {
+    const { app, chat, second, deleteOnServer } = await openChatWithTwoMessages();
+    const beforeItWasSent = { ...second, messageId: '' };
+    await chat.actions.delete(beforeItWasSent);
+    await eventually(() => expect(textsOf(chat)).toEqual(['first']));
+    expect(deleteOnServer).toHaveBeenCalledOnce();
+    expect(await reopenAndReadTexts(app)).toEqual(['first']);
   });
 
-  it('clears a chat on the phone and the server', async () => {
+  it('restores the message and explains why if the server refuses', async () => {
+    const { chat, second, deleteOnServer } = await openChatWithTwoMessages();
+    deleteOnServer.mockImplementationOnce(() => {
+      throw failedPrecondition('稍后再试', 'Try again later');
+    });
+    await chat.actions.delete(second);
+    await eventually(() => expect(overlay.toast?.text).toBe('稍后再试'));
+    await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
+  });
+});
+
+describe('clearing a chat', () => {
+  it('deletes its messages on the phone and the server', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await receive(chat, 'hello');
@@ -118,7 +120,7 @@ describe('MessageActions', () => {
     expect(await reopenAndReadTexts(app)).toEqual([]);
   });
 
-  it('clears nothing if the server refuses', async () => {
+  it('keeps all messages if the server refuses', async () => {
     const chat = openChat(await world.startApp(ann));
     await receive(chat, 'hello');
     vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
@@ -126,7 +128,7 @@ describe('MessageActions', () => {
     expect(textsOf(chat)).toEqual(['hello']);
   });
 
-  it('keeps messages that arrive while a chat is being cleared', async () => {
+  it('keeps messages that arrive in the meantime', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await receive(chat, 'hello');
@@ -141,7 +143,7 @@ describe('MessageActions', () => {
     expect(await reopenAndReadTexts(app)).toEqual(['new']);
   });
 
-  it('clears a chat on the phone while the server is unreachable', async () => {
+  it('deletes its messages on the phone even while the server is unreachable', async () => {
     for (let n = 1; n <= 250; n++) world.say(ben, ann, String(n));
     const app = await world.startApp(ann);
     await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
