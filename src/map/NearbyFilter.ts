@@ -1,13 +1,12 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
+import { mayFindInactivePeople, toRequestFields } from './nearbySearch';
 import {
   filterFromJson,
   filterToJson,
   findsSamePeople,
   makeDefaultFilter,
-  mayFindInactivePeople,
-  toRequestFields,
   type UserFilter,
 } from './UserFilter';
 

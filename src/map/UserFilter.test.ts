@@ -1,20 +1,6 @@
-import { create, type JsonObject } from '@bufbuild/protobuf';
-import { describe, expect, it } from 'vitest';
-import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/startTestApp';
-import { FilterController } from './filter/FilterController';
-import {
-  filterFromJson,
-  filterToJson,
-  findsSamePeople,
-  isSameFilter,
-  makeDefaultFilter,
-  toRequestFields,
-} from './UserFilter';
-
-const pinOwner = create(GetProfileReplySchema, { shadowCount: 5 });
-const vip = create(GetProfileReplySchema, { vipLevel: 1 });
-const guest = create(GetProfileReplySchema, { shadowCount: 4, isVerified: true });
+import type { JsonObject } from '@bufbuild/protobuf';
+import { expect, it } from 'vitest';
+import { filterFromJson, filterToJson, findsSamePeople, isSameFilter, makeDefaultFilter } from './UserFilter';
 
 it('stores a filter as JSON and restores it', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, lookFor: [2, 5], ageMin: undefined };
@@ -38,50 +24,4 @@ it('findsSamePeople ignores whether a filter shows people as a list or a grid', 
   expect(findsSamePeople(filter, { ...filter, isList: true })).toBe(true);
   expect(isSameFilter(filter, { ...filter, isList: true })).toBe(false);
   expect(findsSamePeople(filter, { ...filter, roles: [] })).toBe(false);
-});
-
-it.each([
-  ['everybody for members', vip, { isActive: undefined }],
-  ['everybody for users with 5 pins', pinOwner, { isActive: undefined }],
-  ['only people who are active now for all other users', guest, { isActive: true }],
-])('without a filter, finds %s', (_, user, expected) => {
-  expect(toRequestFields(makeDefaultFilter(), user)).toEqual(expected);
-});
-
-it('limits users without a membership to people who are active now, whatever their filter', () => {
-  const filter = { ...makeDefaultFilter(), isOpen: true, isOnline: false };
-  expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true });
-  expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });
-});
-
-it('leaves out stored values that this version of the app doesn’t know', () => {
-  const filter = { ...makeDefaultFilter(), isOpen: true, roles: [3, 99] };
-  expect(toRequestFields(filter, guest)).toMatchObject({ role: [3] });
-});
-
-describe('after a membership has ended, the criteria for members', () => {
-  const filter = { ...makeDefaultFilter(), isOpen: true, isVip: true, ageMax: 30, constellation: ['leo'] };
-
-  it('no longer limit the search', () => {
-    expect(toRequestFields(filter, vip)).toMatchObject({ isVip: true, ageMax: 30, zodiac: ['leo'] });
-    const remaining = toRequestFields(filter, guest);
-    expect(remaining.ageMax).toBe(30);
-    expect(remaining.isVip).toBeUndefined();
-    expect(remaining.zodiac).toBeUndefined();
-  });
-
-  it('can be turned off, but not on', async () => {
-    const { services } = await startTestApp();
-    const editor = new FilterController(services, filter);
-    editor.setSwitch('isVip', false);
-    editor.toggle('constellation', 'leo');
-    editor.toggle('mbti', 3);
-    expect(editor.edited).toMatchObject({ isVip: false, constellation: [], mbti: undefined });
-  });
-});
-
-it('sends both bounds of a range to the server, but leaves out an unlimited range', () => {
-  const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
-  expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
-  expect(criteria).not.toHaveProperty('weightMin');
 });

@@ -3,16 +3,15 @@ import { User } from '@/api/client/user';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { nearbyFilterOf } from '../stores';
+import { filterFromJson, filterToJson, isSameFilter, type UserFilter } from '../UserFilter';
 import {
-  filterFromJson,
-  filterToJson,
-  isSameFilter,
+  type CriterionName,
+  type Limits,
   type ListName,
   type RangeName,
+  requiresMembership,
   type SwitchName,
-  type UserFilter,
-} from '../UserFilter';
-import { type CriterionName, type Limits, requiresMembership } from './criteria';
+} from './criteria';
 
 /** Edits a copy of the filter. The map and the lists use it once it is saved. */
 export class FilterController {

@@ -12,8 +12,16 @@ import { RangeSlider } from '@/ui_kit/inputs/RangeSlider';
 import { LanguagePicker } from '@/ui_kit/languages/LanguagePicker';
 import { languageNames } from '@/ui_kit/languages/languages';
 import { Page } from '@/ui_kit/layout/Page';
-import { type ChoiceName, makeDefaultFilter, type RangeName, type SwitchName } from '../UserFilter';
-import { type CriterionName, criteria, generalCriteria, memberCriteria } from './criteria';
+import { makeDefaultFilter } from '../UserFilter';
+import {
+  type ChoiceName,
+  type CriterionName,
+  criteria,
+  generalCriteria,
+  memberCriteria,
+  type RangeName,
+  type SwitchName,
+} from './criteria';
 import { FilterController } from './FilterController';
 import styles from './FilterPage.module.css';
 import { mbtiMatches } from './mbtiMatches';

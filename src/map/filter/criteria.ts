@@ -11,16 +11,13 @@ import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 
 export type Limits = readonly [min: number, max: number];
 
-/** `requestField` is the name of the criterion in a search request. */
-const toggle = <Field extends string>(title: TextKey, requestField: Field, hint?: TextKey) =>
-  ({ kind: 'switch', title, requestField, hint }) as const;
+const toggle = (title: TextKey, hint?: TextKey) => ({ kind: 'switch', title, hint }) as const;
 
-const choices = <Field extends string, Value extends number | string>(
+const choices = <Value extends number | string>(
   title: TextKey | 'MBTI',
-  requestField: Field,
   values: readonly Value[],
   labelOf: (value: Value) => string,
-) => ({ kind: 'choices', title, requestField, values, labelOf }) as const;
+) => ({ kind: 'choices', title, values, labelOf }) as const;
 
 /** The slider's handles show the unit, unless it is a word. Words are shown only beside the title. */
 const range = (title: TextKey, limits: Limits, unit: 'cm' | 'kg' | { word: TextKey }) =>
@@ -58,9 +55,9 @@ const mbtiTypes = Object.values(SearchMbti).filter(
 
 /** Criteria for all users, in the order of the filter page. */
 export const generalCriteria = {
-  isFace: toggle('filterFaceShown', 'isFace'),
-  languages: { kind: 'languages', title: 'filterLanguage', requestField: 'language' },
-  roles: choices('roleFilter', 'role', [Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole], (role: number) =>
+  isFace: toggle('filterFaceShown'),
+  languages: { kind: 'languages', title: 'filterLanguage' },
+  roles: choices('roleFilter', [Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole], (role: number) =>
     userRoleLabel(role),
   ),
   height: range('height', [120, 240], 'cm'),
@@ -69,35 +66,37 @@ export const generalCriteria = {
 
 /** The members' section of the filter page. Other users can only use the criteria with `isFree`. */
 export const memberCriteria = {
-  isOnline: toggle('filterActiveUsers', 'isActive', 'filterActiveUsersHint'),
-  isVerified: toggle('filterVerifiedUsers', 'isVerified'),
-  isVip: toggle('filterVipUsers', 'isVip'),
+  isOnline: toggle('filterActiveUsers', 'filterActiveUsersHint'),
+  isVerified: toggle('filterVerifiedUsers'),
+  isVip: toggle('filterVipUsers'),
   age: { ...range('filterAge', [18, 99], { word: 'filterAgeUnit' }), isFree: true },
-  relationship: choices('relationshipStatus', 'relationship', [Single, InDating, InLove, Open], (value) =>
+  relationship: choices('relationshipStatus', [Single, InDating, InLove, Open], (value) =>
     relationshipLabel(relationships[value]!),
   ),
   lookFor: choices(
     'lookingFor',
-    'friendshipPurpose',
     [Lover, WorkoutBuddy, GameMate, ChatPartner, Friends, Dating, Others],
     (purpose: number) => friendshipPurposeLabel(purpose),
   ),
-  constellation: choices(
-    'zodiac',
-    'zodiac',
-    Object.keys(zodiacSigns) as (keyof typeof zodiacSigns)[],
-    (sign) => t(zodiacSigns[sign]),
+  constellation: choices('zodiac', Object.keys(zodiacSigns) as (keyof typeof zodiacSigns)[], (sign) =>
+    t(zodiacSigns[sign]),
   ),
-  mbti: choices('MBTI', 'mbti', mbtiTypes, (type: number) => mbtiLabel(type)),
+  mbti: choices('MBTI', mbtiTypes, (type: number) => mbtiLabel(type)),
 } as const;
 
-/**
- * All criteria of the filter for people nearby. The filter's type, the stored filter, the search request and
- * the filter page are derived from this table.
- */
+/** All criteria of the filter for people nearby. The filter page shows them as this table describes. */
 export const criteria = { ...generalCriteria, ...memberCriteria };
 
 export type CriterionName = keyof typeof criteria;
+
+type NameOfKind<Kind> = {
+  [Name in CriterionName]: (typeof criteria)[Name]['kind'] extends Kind ? Name : never;
+}[CriterionName];
+
+export type SwitchName = NameOfKind<'switch'>;
+export type RangeName = NameOfKind<'range'>;
+export type ChoiceName = NameOfKind<'choices'>;
+export type ListName = ChoiceName | NameOfKind<'languages'>;
 
 export const requiresMembership = (name: CriterionName) =>
   name in memberCriteria && !('isFree' in criteria[name]);

@@ -11,9 +11,9 @@ import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { onUserTravel, roundToMetre } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
+import { mayBrowseNearby } from '../nearbySearch';
 import type { Pin, Pins } from '../pins/Pins';
 import { nearbyFilterOf, pinsOf } from '../stores';
-import { mayBrowseNearby } from '../UserFilter';
 import { HomeMap } from './HomeMap';
 
 const PIN_BUTTON_HIDDEN_KEY = 'hide_shadow_button_time';

@@ -4,7 +4,7 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
 import { PeopleBrowserView } from '@/people/nearby/PeopleBrowserView';
-import { mayBrowseNearby } from '../UserFilter';
+import { mayBrowseNearby } from '../nearbySearch';
 import { AccessCards } from './AccessCards';
 import { makeNearbyList } from './makeNearbyList';
 import styles from './NearbyPage.module.css';
