@@ -8,6 +8,11 @@ import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 import { loadNonEmptyPage, type PostPage } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
 
+/**
+ * The cursor of the page with the newest posts. The server also sends it with the last page, so that the feed
+ * starts over.
+ */
+const NEWEST = 0;
 /** A refresh loads pages until there are this many new posts, but at most `MAX_REQUESTS` pages. */
 const MIN_NEW_POSTS = 15;
 const MAX_REQUESTS = 3;
@@ -20,7 +25,7 @@ const NEW_POSTS_ANIMATION_MS = 400;
 const CACHED_PAGE_CURSOR_KEY = 'public_post_list_from';
 
 interface PublicFeedOptions {
-  /** Loads the page at a cursor. The cursor of the first page is 0. */
+  /** Loads the page at a cursor. */
   load: (cursor: number) => Promise<PostPage | undefined>;
   /** Keeps the cursor for the next start of the app. */
   cache?: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>;
@@ -28,20 +33,20 @@ interface PublicFeedOptions {
 
 /**
  * A feed of public posts, either all of them or those of a region. It has a single cursor: the next page is
- * added below when the user scrolls to the end, and above when they pull down at the top. After the last
- * page, the cursor returns to the newest posts. The cursor is stored, so that the next start of the app
- * continues from there.
+ * added below when the user scrolls to the end, and above when they pull down at the top. The cursor is
+ * stored, so that the next start of the app continues from there.
  */
 export class PublicFeed implements RefreshableList {
   loaded = false;
   failed = false;
-  more: MoreState = 'idle';
   /** Posts that were just added at the top and appear with an animation. */
   newIds: ReadonlySet<number> = new Set();
   /** The ids of all loaded posts, including hidden ones. */
   private loadedIds: readonly number[] = [];
-  /** The cursor of the next page. 0 after the last page. */
-  private cursor = 0;
+  private nextCursor = NEWEST;
+  /** The result of the last attempt to load a page at the end of the list. */
+  private endState: Exclude<MoreState, 'loading'> = 'idle';
+  private isLoading = false;
 
   constructor(
     private readonly posts: PostStore,
@@ -52,6 +57,11 @@ export class PublicFeed implements RefreshableList {
 
   get items(): number[] {
     return this.loadedIds.filter((postId) => !this.posts.isRemovedFromLists(postId));
+  }
+
+  get more(): MoreState {
+    // An ended list stays "ended" during a refresh, because otherwise the footer would flicker.
+    return this.isLoading && this.endState !== 'ended' ? 'loading' : this.endState;
   }
 
   /** At the top of the list, only animated posts push the visible ones down. */
@@ -65,59 +75,77 @@ export class PublicFeed implements RefreshableList {
 
   /** Shows the cached page of the last visit, then adds the next posts above it. */
   async start(): Promise<void> {
-    await this.restoreLastVisit();
-    // Animated posts are transparent at first. If they pushed cached ones away, the screen would be empty for
-    // a moment.
-    await this.addNextOnTop({ isAnimated: this.loadedIds.length === 0 });
+    await this.loadExclusively(async () => {
+      await this.restoreLastVisit();
+      // Animated posts are transparent at first. If they pushed cached ones away, the screen would be empty
+      // for a moment.
+      await this.addNextOnTop({ isAnimated: this.loadedIds.length === 0 });
+    });
   }
 
+  /** Adds the next posts at the top. */
   refresh(): Promise<void> {
-    return this.addNextOnTop({ isAnimated: true });
+    return this.loadExclusively(() => this.addNextOnTop({ isAnimated: true }));
   }
 
   /** Replaces the whole list with the newest page. */
   async reload(): Promise<void> {
-    await this.loadNewest((page) => {
-      this.show(page);
-      this.more = 'idle';
+    await this.loadExclusively(async () => {
+      const page = await this.loadNewest();
+      if (page) this.show(page);
     });
   }
 
   /** Adds the newest posts on top without moving the cursor. */
   async prependNew(): Promise<void> {
     if (!this.loaded) return this.refresh();
-    await this.loadNewest(({ list }) => this.prepend(list, { isAnimated: true }));
+    await this.loadExclusively(async () => {
+      const page = await this.loadNewest();
+      if (page) this.prepend(page.list, { isAnimated: true });
+    });
   }
 
+  /** Adds the next page at the end. */
   async loadMore(): Promise<void> {
-    if (this.more === 'loading') return;
-    if (this.cursor === 0) {
-      this.more = 'ended';
-      return;
-    }
-    this.more = 'loading';
-    const page = await loadNonEmptyPage(this.loadPage, this.cursor);
+    if (this.isLoading) return;
+    if (this.nextCursor === NEWEST) this.endState = 'ended';
+    else await this.loadExclusively(this.appendNextPage);
+  }
+
+  /**
+   * Waits for a pending load before it starts the next one. Otherwise both would continue from the same cursor,
+   * or leave a gap in the list.
+   */
+  private async loadExclusively(load: () => Promise<void>): Promise<void> {
+    // Several calls may be waiting. The first one to continue blocks the others again.
+    while (this.isLoading) await when(() => !this.isLoading);
+    this.setLoading(true);
+    await load().finally(() => this.setLoading(false));
+  }
+
+  private setLoading(isLoading: boolean): void {
+    this.isLoading = isLoading;
+  }
+
+  private async appendNextPage(): Promise<void> {
+    const page = await loadNonEmptyPage(this.loadPage, this.nextCursor);
     runInAction(() => {
       if (!page) {
-        this.more = 'failed';
+        this.endState = 'failed';
         return;
       }
       this.loadedIds = [...this.loadedIds, ...this.newIdsIn(page.list)];
-      this.cursor = page.last;
-      this.more = page.list.length > 0 ? 'idle' : 'ended';
+      this.nextCursor = page.last;
+      this.endState = page.list.length > 0 ? 'idle' : 'ended';
     });
   }
 
   private async restoreLastVisit(): Promise<void> {
-    const cached = await cachedReply(() => this.options.load(0));
+    const cached = await cachedReply(() => this.options.load(NEWEST));
     if (!cached) return;
     const page = { ...cached, list: this.posts.mergeCachedList(cached.list) };
     if (page.list.length === 0) return;
-    runInAction(() => {
-      this.show(page);
-      // Blocks `loadMore`: revalidating replaces the whole list, so the added posts would disappear again.
-      this.more = 'loading';
-    });
+    this.show(page);
     await this.revalidate(page);
   }
 
@@ -131,7 +159,6 @@ export class PublicFeed implements RefreshableList {
 
   private async addNextOnTop(options: { isAnimated: boolean }): Promise<void> {
     this.failed = false;
-    if (this.more !== 'ended') this.more = 'loading';
     const nextPosts = await this.loadNextPosts();
     runInAction(() => {
       if (nextPosts) {
@@ -139,7 +166,7 @@ export class PublicFeed implements RefreshableList {
         this.loaded = true;
       }
       this.failed = !nextPosts;
-      this.more = 'idle';
+      this.endState = 'idle';
     });
   }
 
@@ -150,31 +177,25 @@ export class PublicFeed implements RefreshableList {
   private async loadNextPosts(): Promise<readonly PostPublicInfo[] | undefined> {
     const found: PostPublicInfo[] = [];
     for (let requests = 0; requests < MAX_REQUESTS && found.length < MIN_NEW_POSTS; requests++) {
-      const isNewestPage = this.cursor === 0;
-      const page = await this.loadPage(this.cursor);
+      const isNewestPage = this.nextCursor === NEWEST;
+      const page = await this.loadPage(this.nextCursor);
       if (!page) return found.length > 0 ? found : undefined;
-      this.cursor = page.last;
+      this.nextCursor = page.last;
       found.push(...page.list);
       // If the feed ends without new posts, the loop continues with the newest page.
-      const isLastPage = page.last === 0;
+      const isLastPage = page.last === NEWEST;
       if (isLastPage && (isNewestPage || found.length > 0)) break;
     }
     return found;
   }
 
-  /** Requests the newest page and passes it to `apply`. */
-  private async loadNewest(apply: (page: PostPage) => void): Promise<void> {
-    while (this.more === 'loading') await when(() => this.more !== 'loading');
-    const moreBefore = this.more;
-    // Blocks `loadMore`: its page would leave a gap in the list if `apply` changes the cursor meanwhile.
-    this.more = 'loading';
+  private async loadNewest(): Promise<PostPage | undefined> {
     this.failed = false;
-    const page = await this.loadPage(0);
+    const page = await this.loadPage(NEWEST);
     runInAction(() => {
-      this.more = moreBefore;
       this.failed = !page;
-      if (page) apply(page);
     });
+    return page;
   }
 
   /** Resolves to undefined on failure. The API client has already shown an error then. */
@@ -194,7 +215,8 @@ export class PublicFeed implements RefreshableList {
 
   private show({ list, last }: PostPage): void {
     this.loadedIds = list.map(({ postId }) => postId);
-    this.cursor = last;
+    this.nextCursor = last;
+    this.endState = 'idle';
     this.loaded = true;
   }
 
