@@ -8,6 +8,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { commentStoreOf } from '../comments/Comment';
+import { CommentDraftStorage } from './CommentDraftStorage';
 import {
   type CommentInput,
   commentSubmission,
@@ -29,21 +30,23 @@ export class CommentDraft {
   replyTo?: ReplyTarget = undefined;
   /** The path of the image on the server, once it is uploaded. */
   private uploadedPath?: string = undefined;
-  /** The stored draft as it was last read or written here. Lets `restore` ignore the draft's own writes. */
-  private lastSnapshot = '';
+  private readonly storage: CommentDraftStorage;
 
   constructor(
     private readonly services: Services,
     private readonly key: KeyOf<'string'>,
   ) {
+    this.storage = new CommentDraftStorage(services.store, key);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
-    const { store } = this.services;
     return [
-      reaction(() => store.getString(this.key), this.restore, { fireImmediately: true }),
-      reaction(() => this.snapshot, this.save),
+      this.storage.subscribe(this.restore),
+      reaction(
+        () => this.storedText,
+        (text) => this.storage.save(text),
+      ),
       reaction(() => this.isReplyToDeleted, this.resetDeletedReplyTo, { fireImmediately: true }),
     ];
   }
@@ -97,8 +100,8 @@ export class CommentDraft {
    * Clears the input at once, and restores the draft if sending fails. Resolves to the id of the new comment.
    */
   async send(comment: CommentInput): Promise<number | undefined> {
-    const { key, snapshot, image, services } = this;
-    const input = { ...comment, draft: { key, text: snapshot } };
+    const { key, storedText, image, services } = this;
+    const input = { ...comment, draft: { key, text: storedText } };
     const sending = submissionsOf(services).submit(commentSubmission, input);
     this.clear();
     const commentId = await sending;
@@ -111,27 +114,20 @@ export class CommentDraft {
     this.input.reset();
     this.image = undefined;
     this.uploadedPath = undefined;
-    this.save('');
+    this.storage.save('');
   }
 
-  private get snapshot(): string {
+  /** The draft as JSON, or an empty text if there is nothing to store. */
+  private get storedText(): string {
     if (this.isEmpty) return '';
     const { replyTo: answered, image, uploadedPath: uploaded } = this;
     const { text, mentions } = this.input;
-    const snapshot: StoredCommentDraft = { answered, text, mentions, image, uploaded };
-    return JSON.stringify(snapshot);
+    const stored: StoredCommentDraft = { answered, text, mentions, image, uploaded };
+    return JSON.stringify(stored);
   }
 
-  private save(snapshot: string): void {
-    this.lastSnapshot = snapshot;
-    const { store } = this.services;
-    void (snapshot ? store.setString(this.key, snapshot) : store.remove(this.key));
-  }
-
-  private async restore(snapshot: string): Promise<void> {
-    if (snapshot === this.lastSnapshot) return;
+  private async restore(): Promise<void> {
     const { store, device } = this.services;
-    this.lastSnapshot = snapshot;
     const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
     this.input.reset(stored.text, stored.mentions);
     // The stored draft can be empty or damaged. A quick reply must still go to the same comment.
