@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction, when } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo, GetCommentListReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
@@ -10,6 +10,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { type Page, PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { type Comment, commentStoreOf, createReply } from './Comment';
 import { CommentThread } from './CommentThread';
+import { loadComment } from './loadComment';
 import { OwnReplies } from './OwnReplies';
 
 /** If the first page has fewer comments, there are no others, even if the server sends a cursor. */
@@ -23,8 +24,8 @@ export class PostComments {
   highlightedId?: number = undefined;
   /** The list scrolls to this comment as soon as the comment is rendered. */
   scrollTargetId?: number = undefined;
-  /** The comment to which a notice leads, while the app is still searching for it. */
-  private searchedId?: number = undefined;
+  /** Aborted when the page closes, or when another notice leads to a different comment. */
+  private search = new AbortController();
   /** Threads that are shown above all others: the user's new comments, and the one opened from a notice. */
   private topThreads: readonly CommentThread[] = [];
   private readonly ownReplies: OwnReplies;
@@ -80,9 +81,26 @@ export class PostComments {
    * the first two pages or replies to a comment there.
    */
   async start(commentId = 0): Promise<void> {
-    this.searchedId = commentId;
+    this.search.abort();
+    this.search = new AbortController();
+    const { signal } = this.search;
     await this.list.start();
-    if (commentId) await this.searchAndHighlight(commentId);
+    if (!commentId) return;
+    await loadComment(this, commentId, signal);
+    if (!signal.aborted) this.highlight(commentId);
+  }
+
+  /** Whether the post and its comments are loaded, and no request is running or has failed. */
+  get isIdle(): boolean {
+    const { list, posts, postId } = this;
+    return posts.post(postId) !== undefined && !list.failed && list.more !== 'loading';
+  }
+
+  /** Finds the loaded thread that contains a comment or reply. */
+  findThread(commentId: number): CommentThread | undefined {
+    return this.list.items.find(
+      (thread) => thread.id === commentId || this.replyIdsOf(thread).includes(commentId),
+    );
   }
 
   like({ id, like }: Comment): void {
@@ -121,7 +139,7 @@ export class PostComments {
   }
 
   close(): void {
-    this.searchedId = undefined;
+    this.search.abort();
     clearTimeout(this.highlightTimer);
     this.stopLikeListener();
   }
@@ -183,59 +201,19 @@ export class PostComments {
     return [...new Set([...ownIds, ...replies])];
   }
 
-  /** Finds the thread that contains a comment or reply. */
-  private findThread(commentId: number): CommentThread | undefined {
-    return this.list.items.find(
-      (thread) => thread.id === commentId || this.replyIdsOf(thread).includes(commentId),
-    );
-  }
-
-  private async searchAndHighlight(commentId: number): Promise<void> {
-    await this.waitUntilLoaded();
-    if (this.highlight(commentId)) return;
-    await this.list.loadMore();
-    await this.waitUntilLoaded();
-    if (this.highlight(commentId)) return;
-    await this.searchInReplies(commentId);
-  }
-
-  /** Waits for the post and its comments. If a request has failed, this waits until a retry succeeds. */
-  private async waitUntilLoaded(): Promise<void> {
-    const { list, posts, postId } = this;
-    await when(() => posts.post(postId) !== undefined && !list.failed && list.more !== 'loading');
-  }
-
-  private async searchInReplies(replyId: number): Promise<void> {
-    // A reply is newer than its comment, and newer comments have higher ids. Searching the other threads as
-    // well could load hundreds of pages.
-    const threads = this.list.items.filter(({ id }) => id < replyId);
-    const isNeeded = () => this.searchedId === replyId;
-    await Promise.all(
-      threads.map(async (thread) => {
-        if (await thread.findReply(replyId, isNeeded)) this.highlight(replyId);
-      }),
-    );
-  }
-
-  /**
-   * Moves a loaded comment with its thread to the top and highlights it. Returns false if it isn't loaded.
-   */
-  private highlight(commentId: number): boolean {
+  /** Moves a loaded comment with its thread to the top, and highlights it for a moment. */
+  private highlight(commentId: number): void {
     const thread = this.findThread(commentId);
-    if (!thread) return false;
-    runInAction(() => {
-      this.searchedId = undefined;
-      this.topThreads = [thread, ...this.topThreads.filter(({ id }) => id !== thread.id)];
-      this.highlightedId = commentId;
-      this.scrollTargetId = commentId;
-    });
+    if (!thread) return;
+    this.topThreads = [thread, ...this.topThreads.filter(({ id }) => id !== thread.id)];
+    this.highlightedId = commentId;
+    this.scrollTargetId = commentId;
     clearTimeout(this.highlightTimer);
     this.highlightTimer = setTimeout(() => {
       runInAction(() => {
         this.highlightedId = undefined;
       });
     }, HIGHLIGHT_MS);
-    return true;
   }
 
   /** If the server refuses a like, the comment or the whole post may have been deleted. */

@@ -1,0 +1,40 @@
+import { when } from 'mobx';
+import type { CommentThread } from './CommentThread';
+import type { PostComments } from './PostComments';
+
+/**
+ * Loads more comments and replies until the given one is among them. Gives up if it is neither on the first
+ * two pages of comments nor a reply to a comment there.
+ */
+export async function loadComment(
+  comments: PostComments,
+  commentId: number,
+  signal: AbortSignal,
+): Promise<void> {
+  // If a request has failed, this waits until a retry succeeds.
+  const untilIdle = () => when(() => comments.isIdle);
+  const isFound = () => comments.findThread(commentId) !== undefined;
+  await untilIdle();
+  if (isFound()) return;
+  await comments.list.loadMore();
+  await untilIdle();
+  if (isFound()) return;
+  // A reply is newer than its comment, and newer comments have higher ids. Searching the other threads as well
+  // could load hundreds of pages.
+  const olderThreads = comments.list.items.filter(({ id }) => id < commentId);
+  await loadReply(olderThreads, commentId, signal);
+}
+
+/** Searches all threads at the same time. Resolves when one of them has found the reply, or when none has. */
+function loadReply(threads: readonly CommentThread[], replyId: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    let isFound = false;
+    const isNeeded = () => !isFound && !signal.aborted;
+    const searches = threads.map(async (thread) => {
+      if (!(await thread.findReply(replyId, isNeeded))) return;
+      isFound = true;
+      resolve();
+    });
+    Promise.all(searches).then(() => resolve(), reject);
+  });
+}
