@@ -17,7 +17,11 @@ export class PlaceEditController {
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {
-    this.form = new PlaceForm(services, fieldsOf(place), !isCreate, () => fetchFields(place.clubId));
+    this.form = new PlaceForm(services, {
+      fields: fieldsOf(place),
+      hasFixedName: !isCreate,
+      fetchFields: () => fetchFields(place.clubId),
+    });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

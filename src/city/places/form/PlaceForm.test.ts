@@ -190,7 +190,7 @@ describe('the map for the position of a place', () => {
 
   it('doesn’t open if the user has denied the location permission', async () => {
     const { form } = await startWithPermission(async () => false);
-    await form.pickLocation();
+    await form.position.pick();
     expect(openNamedRoute).not.toHaveBeenCalled();
     expect(toastText()).toBe('请开启定位权限');
   });
@@ -202,7 +202,7 @@ describe('the map for the position of a place', () => {
     const { form } = await startWithPermission(isAllowed);
     vi.useFakeTimers({ toFake: ['setTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
-    const picking = form.pickLocation();
+    const picking = form.position.pick();
     await vi.advanceTimersByTimeAsync(2000);
     await picking;
     expect(openNamedRoute).toHaveBeenCalledTimes(1);
@@ -222,7 +222,7 @@ describe('when the user selects a point on the map', () => {
 
   async function pickPoint(form: PlaceForm, latitude: number, address: string) {
     vi.mocked(openNamedRoute).mockResolvedValueOnce({ latitude, longitude: 120.2, name: '', address });
-    await form.pickLocation();
+    await form.position.pick();
   }
 
   it('its address replaces that of the previous point, even after the form was closed', async () => {

@@ -9,7 +9,6 @@ import {
   PlaceCategory,
 } from '@/api/schema/gen/club/v1/club_pb';
 import type { Disposer } from '@/app/navigation/Layer';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { autosaveDraft } from '@/app/stores/autosaveDraft';
 import type { UnsentKey } from '@/app/stores/unsentKeys';
@@ -19,9 +18,9 @@ import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { PictureUploads } from './PictureUploads';
+import { PositionPicker } from './PositionPicker';
 
 export type Picture = 'logoUrl' | 'coverUrl';
 
@@ -31,6 +30,16 @@ const MAX_CONTACTS = 5;
 
 type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
 
+/** A place that already exists. */
+interface EditedPlace {
+  /** The fields as they were on the server when the form was opened. */
+  fields: PlaceFields;
+  /** Whether the category and the name can't be changed any more. */
+  hasFixedName: boolean;
+  /** Fetches the fields again, because other users may have edited them since the form was opened. */
+  fetchFields: () => Promise<PlaceFields | undefined>;
+}
+
 /**
  * The input of the forms that add and edit a place. Its pictures are uploaded only when the user submits it.
  */
@@ -38,23 +47,22 @@ export class PlaceForm {
   /** The request that will be sent. It refers to new pictures by their local paths. */
   place: ApplyClubReq;
   isSent = false;
-  /** Whether the map has no address for the selected point, so that the user must enter one. */
-  isAddressUnknown = false;
-  /** The last address that came from the map, not from the user. */
-  private foundAddress = '';
+  readonly position: PositionPicker;
+  readonly hasFixedName: boolean;
+  /** The place on the server. Empty for a new place. */
+  private original: PlaceFields;
   private readonly uploads: PictureUploads;
   private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
-    /** The place as it was on the server when the form was opened. */
-    private original: PlaceFields = {},
-    /** Whether the category and the name can't be changed, because the place already exists. */
-    readonly hasFixedName = false,
-    /** Fetches the place again, because other users may have edited it since the form was opened. */
-    private readonly fetchLatest?: () => Promise<PlaceFields | undefined>,
+    /** Missing for a new place. */
+    private readonly editedPlace?: EditedPlace,
   ) {
-    this.place = withContactRow(original);
+    this.original = editedPlace?.fields ?? {};
+    this.hasFixedName = editedPlace?.hasFixedName ?? false;
+    this.place = withContactRow(this.original);
+    this.position = new PositionPicker(services, this);
     this.uploads = new PictureUploads(services.device.files);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
@@ -82,9 +90,14 @@ export class PlaceForm {
 
   /** The stored draft. Undefined if there is nothing to store. */
   get draft(): JsonObject | undefined {
-    const { isChanged, isSent, json, foundAddress, originalJson, uploads } = this;
+    const { isChanged, isSent, json, position, originalJson, uploads } = this;
     if (!isChanged || isSent) return undefined;
-    return { ...json, foundAddress, before: originalJson, uploaded: uploads.uploadedPaths };
+    return {
+      ...json,
+      foundAddress: position.foundAddress,
+      before: originalJson,
+      uploaded: uploads.uploadedPaths,
+    };
   }
 
   get hasPosition(): boolean {
@@ -108,7 +121,7 @@ export class PlaceForm {
   /** Restores a draft, unless the user has already changed the form. */
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
-    this.foundAddress = String(draft.foundAddress ?? '');
+    this.position.restore(String(draft.foundAddress ?? ''));
     this.uploads.restore((draft.uploaded ?? {}) as Record<string, string>);
     this.place = withContactRow(
       mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
@@ -155,31 +168,6 @@ export class PlaceForm {
   }
 
   /**
-   * Lets the user select the position on a map. The address of that point replaces the previous one, unless
-   * the user has entered it themselves.
-   */
-  async pickLocation(): Promise<void> {
-    const { hasPosition, place } = this;
-    if (!hasPosition && !(await this.canOpenMap())) return showToast(t('placeEnableLocation'));
-    // Without a start position, the map shows the user's surroundings.
-    const start = hasPosition ? { latCode: place.lat, lngCode: place.lng } : {};
-    const chosen = await openNamedRoute('/other_common_map_choose', start);
-    if (!chosen?.latitude || !chosen.longitude) return;
-    const { latitude: lat, longitude: lng, name, address } = chosen;
-    const found = address || name;
-    const { locationAddress } = this.place;
-    const isSamePoint = lat === this.place.lat && lng === this.place.lng;
-    // The search for the address has failed, but the previous address still applies.
-    if (!found && isSamePoint) return;
-    const isUserInput = locationAddress !== '' && locationAddress !== this.foundAddress;
-    this.change({ lat, lng, locationAddress: isUserInput ? locationAddress : found });
-    runInAction(() => {
-      this.foundAddress = found;
-      this.isAddressUnknown = !found;
-    });
-  }
-
-  /**
    * Uploads the pictures, then sends the place. Resolves to false if a field is missing, if the user hasn't
    * changed anything, or if the place wasn't sent.
    */
@@ -205,8 +193,8 @@ export class PlaceForm {
 
   /** Resolves to false if the server doesn't respond. */
   private async refetchOriginal(): Promise<boolean> {
-    if (!this.fetchLatest) return true;
-    const latest = await this.fetchLatest();
+    if (!this.editedPlace) return true;
+    const latest = await this.editedPlace.fetchFields();
     if (!latest) return false;
     runInAction(() => {
       const previousJson = this.originalJson;
@@ -229,18 +217,6 @@ export class PlaceForm {
 
   private restorePicture(picture: Picture): void {
     this.change({ [picture]: this.original[picture] ?? '' });
-  }
-
-  /**
-   * Whether the map can open. It can open while the phone is still asking for the permission or looking for
-   * its position: the map moves to the user once the position is known.
-   */
-  private async canOpenMap(): Promise<boolean> {
-    const { location } = this.services;
-    if (location.position) return true;
-    if (!(await explainPermission(this.services, 'nearbySpots'))) return false;
-    await this.action.run(() => location.locateWithTimeout());
-    return location.isRequestingPermission || location.isAllowed !== false;
   }
 
   private async uploadPictures(): Promise<Pick<ApplyClubReq, Picture>> {

@@ -117,7 +117,7 @@ const Category = observer(function Category({ form, isFixed }: FormProps & { isF
 
 /** The user first selects the position on the map. Then they can edit its address. */
 const Location = observer(function Location({ form }: FormProps) {
-  const { place, hasPosition, change, pickLocation } = form;
+  const { place, hasPosition, change, position } = form;
   const arrow = <Icon name="assets/images/button_right_9.svg" width={10} color="var(--placeholder)" />;
   if (!hasPosition)
     return (
@@ -125,7 +125,7 @@ const Location = observer(function Location({ form }: FormProps) {
         className={styles.choice}
         press="none"
         data-empty={!place.locationAddress}
-        onClick={pickLocation}
+        onClick={position.pick}
       >
         {place.locationAddress || t('placeLocationHint')}
         {arrow}
@@ -136,11 +136,11 @@ const Location = observer(function Location({ form }: FormProps) {
       className={styles.field}
       value={place.locationAddress}
       onChange={(locationAddress) => change({ locationAddress })}
-      hint={t(form.isAddressUnknown ? 'locationReadFailed' : 'placeLocationHint')}
+      hint={t(position.isAddressUnknown ? 'locationReadFailed' : 'placeLocationHint')}
       label={t('placeLocation')}
       maxLength={60}
       end={
-        <Pressable label={t('placeLocationHint')} onClick={pickLocation}>
+        <Pressable label={t('placeLocationHint')} onClick={position.pick}>
           {arrow}
         </Pressable>
       }
