@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx';
+import { Backoff } from '@/api/client/Backoff';
 import { Product } from '@/api/client/product';
-import { Backoff } from '@/api/client/untilReachable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';

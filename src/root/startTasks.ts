@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { TrackOnline } from '@/api/client/track';
-import { retryOnReconnect } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
 import { referencedFiles } from '@/app/stores/referencedFiles';

@@ -10,14 +10,8 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { isReadingCache, readReply, storeReply } from './cachedReply';
 import { apiEnvironment } from './environment';
-import {
-  isRefusal,
-  isTimeout,
-  isUnanswered,
-  recordCall,
-  recordReply,
-  reportRpcError,
-} from './reportRpcError';
+import { recordCall, recordReply, reportRpcError } from './reportRpcError';
+import { isRefusal, isTimeout, isUnanswered } from './rpcErrors';
 import { runWithRetry } from './runWithRetry';
 import { throttle } from './throttle';
 

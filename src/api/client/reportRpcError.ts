@@ -1,5 +1,6 @@
-import { Code, ConnectError } from '@connectrpc/connect';
+import { Code, type ConnectError } from '@connectrpc/connect';
 import { apiEnvironment } from './environment';
+import { isBan, isClientTimeout, isUnreachable } from './rpcErrors';
 
 /** The app has its own texts for these errors. For all others, the server's message is shown. */
 const TEXT_KEYS: Partial<Record<Code, string>> = {
@@ -55,7 +56,8 @@ export function reportRpcError(error: ConnectError, { isAwaited = false } = {}):
 function isWorthReporting(error: ConnectError, text: string): boolean {
   const { hasJustTapped } = apiEnvironment().ui;
   if (isClientTimeout(error)) return false;
-  return isUnreachable(error) ? hasJustTapped && !isOutageReported : hasJustTapped || !shownErrors.has(text);
+  if (isUnreachable(error)) return hasJustTapped && !isOutageReported;
+  return hasJustTapped || !shownErrors.has(text);
 }
 
 function textOf(error: ConnectError): string {
@@ -64,49 +66,6 @@ function textOf(error: ConnectError): string {
   if (isBan(error) && ui.language !== 'zh') return ui.text('accountSuspended');
   const key = TEXT_KEYS[isUnreachable(error) ? Code.Unavailable : error.code];
   return key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
-}
-
-const isUnreachable = (error: ConnectError) => error.code === Code.Unavailable || isProxyError(error);
-
-/** Whether a proxy has answered instead of the server. */
-const isProxyError = ({ code, rawMessage }: ConnectError) =>
-  code === Code.Unknown && rawMessage.includes('HTTP');
-
-/** Whether the call was ended by the timeout of the browser or the host, not by the server. */
-const isClientTimeout = ({ code, rawMessage }: ConnectError) =>
-  code === Code.DeadlineExceeded && /Deadline exceeded|the operation timed out/.test(rawMessage);
-
-/** Whether the call has timed out. The server may or may not have executed it. */
-export const isTimeout = (error: unknown): boolean =>
-  error instanceof ConnectError && error.code === Code.DeadlineExceeded;
-
-/** Whether the server has received the request and refused it. */
-export const isRefusal = (error: ConnectError): boolean =>
-  !isProxyError(error) && !notRefusalCodes.has(error.code);
-
-const notRefusalCodes = new Set([
-  Code.Canceled,
-  Code.DeadlineExceeded,
-  Code.Unavailable,
-  Code.Unimplemented,
-  Code.Internal,
-]);
-
-/**
- * Whether the same call may succeed later, when the server can be reached or the user has logged in again.
- */
-export const isUnanswered = (error: ConnectError): boolean =>
-  isProxyError(error) || unansweredCodes.has(error.code);
-
-const unansweredCodes = new Set([
-  Code.Canceled,
-  Code.DeadlineExceeded,
-  Code.Unavailable,
-  Code.Unauthenticated,
-]);
-
-function isBan({ code, rawMessage }: ConnectError): boolean {
-  return code === Code.Unknown && rawMessage.includes('禁止使用');
 }
 
 /**

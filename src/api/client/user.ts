@@ -6,7 +6,7 @@ import { cacheFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
-import { isRefusal } from './reportRpcError';
+import { isRefusal } from './rpcErrors';
 
 const user = schema.User.method;
 const login = schema.Login.method;

@@ -1,4 +1,4 @@
-import { retryUntilAnswered } from '@/api/client/untilReachable';
+import { retryUntilAnswered } from '@/api/client/Backoff';
 import { User } from '@/api/client/user';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 

@@ -1,5 +1,5 @@
 import { ConnectError } from '@connectrpc/connect';
-import { Backoff } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/Backoff';
 import { sessionScoped } from '../session/sessionScoped';
 import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
 import { ConfirmedMutations, MUTATION_MAX_AGE_MS, type StoredConfirmedMutation } from './ConfirmedMutations';

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { Backoff, retryOnReconnect } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/Backoff';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { SingleFlight } from '@/app/SingleFlight';
 import { type MessageRecord, orderSeqOf } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';

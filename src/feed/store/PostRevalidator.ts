@@ -1,4 +1,4 @@
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import type { PostStore } from './PostStore';
 
 /**

@@ -1,5 +1,5 @@
+import { retryUntilAnswered } from '@/api/client/Backoff';
 import { ImMessage } from '@/api/client/im';
-import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { type CmdMessage, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { t } from '@/app/texts/texts';
 import { ConnectionStatus } from '@/im/client/connection/ConnectionStatus';

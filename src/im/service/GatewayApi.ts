@@ -1,6 +1,6 @@
 import { ConnectError } from '@connectrpc/connect';
 import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
-import { isTimeout } from '@/api/client/reportRpcError';
+import { isTimeout } from '@/api/client/rpcErrors';
 import { type ConversationInfo, PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import { nextTimestamp } from '@/app/sync/logicalClock';

@@ -1,5 +1,5 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
-import { retryUntilAnswered } from '@/api/client/untilReachable';
+import { retryUntilAnswered } from '@/api/client/Backoff';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';

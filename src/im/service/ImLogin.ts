@@ -1,6 +1,6 @@
 import { makeObservable, observable, runInAction } from 'mobx';
+import { Backoff } from '@/api/client/Backoff';
 import { ImUser } from '@/api/client/im';
-import { Backoff } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';

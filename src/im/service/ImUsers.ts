@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { runInAction } from 'mobx';
-import { Backoff } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/Backoff';
 import { User } from '@/api/client/user';
 import {
   type GetMetaByImUidsReply,

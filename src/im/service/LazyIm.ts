@@ -1,5 +1,5 @@
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import type { ImSession } from '@/app/session/ImSession';
 
 /** Loads the large code of the IM client when a session starts, so that the first screens appear sooner. */

@@ -1,8 +1,8 @@
 import { Code, type Interceptor } from '@connectrpc/connect';
 import { autorun, runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Backoff } from '@/api/client/Backoff';
 import { ImUser } from '@/api/client/im';
-import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';

@@ -1,5 +1,5 @@
 import { reaction, when } from 'mobx';
-import { Backoff } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/Backoff';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';

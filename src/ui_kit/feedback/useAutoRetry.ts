@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 
 /** Retries a failed request when the phone is online again, and when the user returns to the page. */
 export function useAutoRetry(hasFailed: boolean, retry: () => unknown): void {

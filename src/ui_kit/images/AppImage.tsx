@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';

@@ -1,4 +1,4 @@
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 
 /**
  * The URL of each asset. It must not change when `loadIconSources` has finished, because the browser would

@@ -1,6 +1,6 @@
 import { ConnectError } from '@connectrpc/connect';
 import { useLayoutEffect, useState } from 'react';
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { useServices } from '@/app/services';
 import { isTemporaryFailure } from '@/device/http';
 import { shrinkLargeImage } from '@/device/pictures/pictures';

@@ -1,5 +1,5 @@
 import { autorun, makeAutoObservable } from 'mobx';
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { isMediaServerReachable } from '@/device/http';
 
 /** The part of a video element that `Playback` uses. */

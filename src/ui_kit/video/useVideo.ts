@@ -1,6 +1,6 @@
 import { ConnectError } from '@connectrpc/connect';
 import { useEffect, useState } from 'react';
-import { retryOnReconnect } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { useServices } from '@/app/services';
 import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
 

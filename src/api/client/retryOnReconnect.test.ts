@@ -2,7 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
-import { retryOnReconnect } from './untilReachable';
+import { retryOnReconnect } from './retryOnReconnect';
 
 const network = new EventTarget();
 
