@@ -1,6 +1,6 @@
 import type { ImOptions } from '../ImOptions';
 import { Listeners } from '../messages/Listeners';
-import type { ImPorts, NetworkKind, Timer } from '../ports';
+import type { ImPorts, NetworkKind } from '../ports';
 import type { MessageRecord } from '../store/records';
 import {
   ACCEPTED,
@@ -20,7 +20,6 @@ import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
 import { syncWithRetries } from './syncWithRetries';
 
-const NETWORK_CHECK_INTERVAL_MS = 1_000;
 /** After a longer time in the background, the server may have silently closed the connection. */
 const MAX_BACKGROUND_MS = 30_000;
 
@@ -41,12 +40,6 @@ export class ConnectionManager implements AttemptListener {
   private attempt?: ConnectionAttempt;
   private appState: AppState = 'foreground';
   private backgroundSince = 0;
-  /**
-   * The interval of the regular network checks. It runs from `connect` until the app disconnects or the
-   * server refuses the account.
-   */
-  private networkTimer?: Timer;
-  private isCheckingNetwork = false;
   /** The network check after a return from the background. Undefined if none is running. */
   private returnCheck?: Promise<readonly NetworkKind[]>;
   private readonly network: Network;
@@ -84,7 +77,7 @@ export class ConnectionManager implements AttemptListener {
     const { uid, token, address, addressProvider } = this.options();
     if (!uid || !token) return this.stop();
     if (this.isPaused || !(address || addressProvider)) return;
-    this.startNetworkChecks();
+    this.network.startChecks(() => this.checkNetwork());
     if (this.attempt && !this.attempt.isCurrent()) this.tearDown();
     if (this.attempt || this.returnCheck) return;
 
@@ -187,7 +180,7 @@ export class ConnectionManager implements AttemptListener {
     if (wasClockSetBack || backgroundMs >= MAX_BACKGROUND_MS) this.tearDown();
     const { uid, token } = this.options();
     if (!uid || !token) return;
-    this.startNetworkChecks();
+    this.network.startChecks(() => this.checkNetwork());
     void this.checkNetworkAfterReturn();
   }
 
@@ -242,26 +235,17 @@ export class ConnectionManager implements AttemptListener {
 
   /** Disconnects until the next call of `connect`. */
   private stop(): void {
-    this.ports.clock.clearInterval(this.networkTimer);
-    this.networkTimer = undefined;
+    this.network.stopChecks();
     this.reconnect.cancel();
     this.tearDown();
   }
 
   private scheduleReconnect(): void {
-    if (this.networkTimer && !this.isPaused && !this.isOffline) this.reconnect.schedule();
-  }
-
-  private startNetworkChecks(): void {
-    this.networkTimer ??= this.ports.clock.setInterval(
-      () => void this.checkNetwork(),
-      NETWORK_CHECK_INTERVAL_MS,
-    );
+    if (this.network.areChecksRunning && !this.isPaused && !this.isOffline) this.reconnect.schedule();
   }
 
   private async checkNetwork(): Promise<void> {
-    if (this.isCheckingNetwork || this.isPaused || this.returnCheck) return;
-    this.isCheckingNetwork = true;
+    if (this.isPaused || this.returnCheck) return;
     const { generation } = this;
     try {
       const kinds = await this.network.query();
@@ -269,7 +253,6 @@ export class ConnectionManager implements AttemptListener {
     } catch (error) {
       this.ports.log.debug(`Network check failed: ${errorType(error)}`);
     }
-    this.isCheckingNetwork = false;
   }
 
   private onNetworkChecked(kinds: readonly NetworkKind[]): void {

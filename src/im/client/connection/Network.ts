@@ -1,6 +1,7 @@
-import type { ImPorts, NetworkKind } from '../ports';
+import type { ImPorts, NetworkKind, Timer } from '../ports';
 import { withTimeout } from './withTimeout';
 
+const CHECK_INTERVAL_MS = 1_000;
 const QUERY_TIMEOUT_MS = 5_000;
 /**
  * How long a new network must stay the same. When a phone switches networks, it first reports several states
@@ -21,8 +22,29 @@ export class Network {
   kinds = '';
   private offlineChecks = 0;
   private changedAt?: number;
+  private checkTimer?: Timer;
+  private isChecking = false;
 
   constructor(private readonly ports: ImPorts) {}
+
+  /** Calls `check` every second until `stopChecks`, but never while an earlier call is running. */
+  startChecks(check: () => Promise<void>): void {
+    this.checkTimer ??= this.ports.clock.setInterval(async () => {
+      if (this.isChecking) return;
+      this.isChecking = true;
+      await check();
+      this.isChecking = false;
+    }, CHECK_INTERVAL_MS);
+  }
+
+  stopChecks(): void {
+    this.ports.clock.clearInterval(this.checkTimer);
+    this.checkTimer = undefined;
+  }
+
+  get areChecksRunning(): boolean {
+    return this.checkTimer !== undefined;
+  }
 
   query(): Promise<readonly NetworkKind[]> {
     return withTimeout(this.ports.clock, QUERY_TIMEOUT_MS, this.ports.networkKinds());
