@@ -198,7 +198,7 @@ describe('after a login on another device', () => {
   });
 });
 
-it('a phone that was offline does not take the account back from a device that has logged in since', async () => {
+it('a phone that comes online again does not log out another device', async () => {
   const app = await world.startApp(ann);
   await loseNetwork(app);
   const other = await world.connectOtherDevice(ann);
@@ -207,7 +207,7 @@ it('a phone that was offline does not take the account back from a device that h
   expect(other.isClosed).toBe(false);
 });
 
-it('an unsent message is sent at the next start, even if the user has used another device in between', async () => {
+it('an unsent message is sent at the next start, even after a login on another device', async () => {
   const phoneStorage = new PhoneStorage();
   const before = await world.startApp(ann, { phoneStorage });
   await loseNetwork(before);

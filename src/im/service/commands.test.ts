@@ -112,7 +112,7 @@ it('the cached file of an opened snap is deleted', async () => {
   await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 
-it('the cached file of a photo is deleted when the photo is recalled, but not with a reply to it', async () => {
+it('a cached photo is deleted when its message is recalled, but not with a reply to it', async () => {
   const app = await world.startApp(ann);
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);

@@ -362,7 +362,7 @@ describe('a client whose network changes', () => {
     expect(phone.connections).toHaveLength(1);
   });
 
-  it('disconnects after two checks without a network, and reconnects when there is one', async () => {
+  it('disconnects after two checks without a network, until there is one again', async () => {
     await connect();
     phone.network = [];
     await seconds(2);
@@ -495,7 +495,7 @@ describe('a received message', () => {
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('is neither stored nor acknowledged if it makes its batch fail, but the others are', async () => {
+  it('is the only one of its batch to fail if it can’t be stored', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');

@@ -15,10 +15,13 @@ it.each([
   expect(validateImTcpAddress(given)).toBe(address);
 });
 
-it('splitAddress separates host and port, and rejects addresses without one of them', () => {
-  expect(splitAddress('[::1]:5100')).toEqual({ host: '::1', port: 5100 });
-  expect(splitAddress('im.test:5100')).toEqual({ host: 'im.test', port: 5100 });
-  for (const wrong of [':5100', 'host:', 'host', '', 'host:http']) {
-    expect(() => splitAddress(wrong), wrong).toThrow('Invalid TCP address');
-  }
+it.each([
+  ['im.test:5100', { host: 'im.test', port: 5100 }],
+  ['[::1]:5100', { host: '::1', port: 5100 }],
+])('splitAddress separates host and port of "%s"', (address, expected) => {
+  expect(splitAddress(address)).toEqual(expected);
+});
+
+it.each([':5100', 'host:', 'host', '', 'host:http'])('splitAddress rejects "%s"', (address) => {
+  expect(() => splitAddress(address)).toThrow('Invalid TCP address');
 });

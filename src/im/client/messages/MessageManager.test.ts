@@ -59,7 +59,7 @@ describe('onRecv', () => {
   });
 });
 
-it('a sync announces messages that are missing before a live one, even if an earlier sync has failed', async () => {
+it('a sync announces missing messages, even if a newer one has already arrived live', async () => {
   im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
   await im.conversations.syncConversations(() => {});
   await im.messages.onRecv([packet(4)]);

@@ -119,7 +119,7 @@ describe('own messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
   });
 
-  it('that failed keep their position, and move to the end of the chat when they are sent again', () => {
+  it('that failed keep their position until they are sent again', () => {
     const message = write('a');
     store.receive([packet(1)]);
     expect(markFailed(message)?.conversation?.lastClientMsgNo).toBe('a');
@@ -263,7 +263,7 @@ it('clearUnread returns the conversation only if it had unread messages', () => 
   expect(store.clearUnread(chat)).toBeUndefined();
 });
 
-it('getConversations returns conversations with new messages first, and no deleted ones', () => {
+it('getConversations leaves out deleted conversations, and starts with the newest message', () => {
   store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
   store.deleteConversation({ channelId: 'c', channelType: 1 });
   expect(store.getConversations().map((item) => item.channelId)).toEqual(['b', ANN]);

@@ -24,13 +24,16 @@ describe('FrameSplitter', () => {
     }
   });
 
-  it('reads a PING of the client as one byte, and a PING of the server as two bytes', () => {
-    const client = new FrameSplitter(fromClient);
-    client.push(bytes('70 70 60 01 00'));
-    expect(readFrames(client)).toEqual(['70', '70', '600100']);
-    const server = new FrameSplitter(fromServer);
-    server.push(bytes('70 00 80 70'));
-    expect(readFrames(server)).toEqual(['7000', '80']);
+  it('reads a PING of the client as one byte', () => {
+    const splitter = new FrameSplitter(fromClient);
+    splitter.push(bytes('70 70 60 01 00'));
+    expect(readFrames(splitter)).toEqual(['70', '70', '600100']);
+  });
+
+  it('reads a PING of the server as two bytes, and its PONG as one', () => {
+    const splitter = new FrameSplitter(fromServer);
+    splitter.push(bytes('70 00 80 70'));
+    expect(readFrames(splitter)).toEqual(['7000', '80']);
   });
 
   it.each([
