@@ -74,11 +74,14 @@ export const downloadAppFile = (url: string, idleTimeoutMs: number): Promise<Blo
  */
 const timerRestarts = new Set<() => void>();
 
-function receive(
-  url: string,
-  idleTimeoutMs: number,
-  { name, isPrivate }: { name: string; isPrivate: boolean },
-): Promise<Blob> {
+interface DownloadOptions {
+  /** The URL in error messages, without its signature. */
+  name: string;
+  /** Keeps the file out of the browser's HTTP cache. */
+  isPrivate: boolean;
+}
+
+function receive(url: string, idleTimeoutMs: number, { name, isPrivate }: DownloadOptions): Promise<Blob> {
   return new Promise((resolve, reject) => {
     // Unlike fetch, XMLHttpRequest reports progress without handling every chunk in JavaScript. Scrolling
     // stays smooth.

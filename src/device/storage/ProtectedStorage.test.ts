@@ -12,17 +12,30 @@ describe('ProtectedStorage', () => {
     keys = new MemoryTable();
   });
 
-  it('returns the latest texts after a restart, and stores them only in encrypted form', async () => {
+  it('applies changes in their order, even if an earlier text takes longer to encrypt', async () => {
     const storage = await open();
     await Promise.all([
       storage.write('token', 'x'.repeat(3_000_000)),
-      storage.write('token', '令牌'),
+      storage.write('token', 'latest'),
       storage.write('password', 'secret'),
       storage.remove('password'),
     ]);
+    expect(await storage.readAll()).toEqual(new Map([['token', 'latest']]));
+  });
+
+  it('returns the stored texts after a restart', async () => {
+    await (await open()).write('token', '令牌');
     expect(await (await open()).readAll()).toEqual(new Map([['token', '令牌']]));
-    expect(Buffer.from(texts.values.get('token')!.text).includes('令牌')).toBe(false);
-    await expect(crypto.subtle.exportKey('raw', keys.values.get('master')!)).rejects.toThrow();
+  });
+
+  it('stores texts only in encrypted form', async () => {
+    await (await open()).write('token', 'secret');
+    expect(Buffer.from(texts.values.get('token')!.text).includes('secret')).toBe(false);
+  });
+
+  it('never reveals its encryption key to scripts', async () => {
+    await open();
+    expect(keys.values.get('master')).toMatchObject({ extractable: false });
   });
 
   it('ignores entries that were damaged or moved to another key', async () => {

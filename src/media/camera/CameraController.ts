@@ -8,12 +8,8 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { CameraSettings } from './CameraSettings';
+import { prepareToRecordVideo, recordVideo, type VideoRecording } from './recordVideo';
 import { Shutter } from './Shutter';
-
-/** Shorter videos are discarded, because the user probably wanted to take a photo. */
-const MIN_VIDEO_MS = 3000;
-
-const loadEncoder = () => import('@/device/videos/encodeStream');
 
 export interface CameraOptions {
   /** Holding the shutter records a video. */
@@ -30,8 +26,8 @@ export class CameraController implements PageController {
   readonly settings = new CameraSettings();
   readonly shutter: Shutter;
   private isCapturing = false;
-  /** Resolves when the encoder has started. `stop` resolves to undefined if the video is too short. */
-  private recording?: Promise<{ stop: () => Promise<Blob | undefined> }>;
+  /** Pending until the encoder has started. */
+  private recording?: Promise<VideoRecording>;
   private readonly action: BlockingAction;
   private isVisible = false;
 
@@ -56,8 +52,7 @@ export class CameraController implements PageController {
   }
 
   ready() {
-    // Load the encoder early, so that the first recording starts without a delay.
-    if (this.allowVideo) void loadEncoder().catch(() => {});
+    if (this.allowVideo) prepareToRecordVideo();
   }
 
   onVisible() {
@@ -103,17 +98,7 @@ export class CameraController implements PageController {
       this.shutter.reset();
       return;
     }
-    const recording = loadEncoder().then(async ({ encodeStream }) => {
-      const encoding = await encodeStream(stream);
-      const startedAt = performance.now();
-      return {
-        async stop() {
-          if (performance.now() - startedAt >= MIN_VIDEO_MS) return encoding.finish();
-          encoding.discard();
-          return undefined;
-        },
-      };
-    });
+    const recording = recordVideo(stream);
     this.recording = recording;
     recording.catch(() => {
       // If another recording has started in the meantime, the shutter must stay pressed.

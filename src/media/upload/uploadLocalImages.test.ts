@@ -5,16 +5,21 @@ import { uploadLocalImages } from './uploadLocalImages';
 const uploadImage = vi.hoisted(() => vi.fn());
 vi.mock('./uploadImage', () => ({ uploadImage }));
 
-it('uploadLocalImages uploads the local pictures of an album, and rejects if an upload fails', async () => {
+it('uploadLocalImages uploads the local pictures of an album, and leaves out those that were deleted', async () => {
   const { services } = await startTestApp();
   const { path } = await services.device.files.add(new Blob(['new']));
-  const album = ['quon-audit-test/ui/1.jpg', path, 'local:gone', 'https://cdn.quon.test/ui/2.jpg'];
+  const album = ['quon-audit-test/ui/1.jpg', path, 'local:deleted', 'https://cdn.quon.test/ui/2.jpg'];
   uploadImage.mockResolvedValueOnce('quon-audit-test/ui/3.jpg');
   expect(await uploadLocalImages(services, album)).toEqual([
     'quon-audit-test/ui/1.jpg',
     'quon-audit-test/ui/3.jpg',
     'https://cdn.quon.test/ui/2.jpg',
   ]);
+});
+
+it('uploadLocalImages rejects if an upload fails', async () => {
+  const { services } = await startTestApp();
+  const { path } = await services.device.files.add(new Blob(['new']));
   uploadImage.mockRejectedValueOnce(new Error('The upload failed'));
-  await expect(uploadLocalImages(services, album)).rejects.toThrow('The upload failed');
+  await expect(uploadLocalImages(services, [path])).rejects.toThrow('The upload failed');
 });
