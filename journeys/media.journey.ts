@@ -44,8 +44,8 @@ async function openFirstProfile(options: PhoneOptions = {}) {
 }
 
 /**
- * Creates a photo of 600 x 900 pixels with a red, a green and a blue stripe. Its pixels are stored sideways, and its EXIF
- * data contain the rotation.
+ * Creates a photo of 600 x 900 pixels with a red, a green and a blue stripe. Its pixels are stored sideways,
+ * and its EXIF data contain the rotation.
  */
 async function createPortrait(): Promise<Buffer> {
   const stripe = (background: string, top: number) => ({

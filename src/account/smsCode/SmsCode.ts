@@ -19,10 +19,6 @@ export interface SmsCodePurpose {
   /** Asks the server whether this phone number may receive a code. */
   checkPhone(phone: string): Promise<{ ok: boolean } | undefined>;
   showRefusal(): Promise<void>;
-  /** Codes sent since the app started. The SMS SDK sends the first one, the server all others. */
-  sentCount: number;
-  /** The phone number that received the last code. */
-  lastPhone?: string;
 }
 
 const unavailable = () => showTipDialog(t('phoneUnavailable'));
@@ -32,25 +28,33 @@ export const smsCodePurposes = {
     template: SmsTemplate.TENCENT_SMS_TEMPLATE_LOGIN,
     checkPhone: UserLogin.checkRisk,
     showRefusal: () => showTipDialog(t('riskUseOtherLogin'), { title: t('riskDetected') }),
-    sentCount: 0,
   },
   bindPhone: {
     template: SmsTemplate.TENCENT_SMS_TEMPLATE_LOGIN,
     checkPhone: UserLogin.checkRiskByPhone,
     showRefusal: unavailable,
-    sentCount: 0,
   },
   changePhone: {
     template: SmsTemplate.TENCENT_SMS_TEMPLATE_CHANGE_PHONE,
     checkPhone: User.checkPhone,
     showRefusal: unavailable,
-    sentCount: 0,
   },
 } satisfies Record<string, SmsCodePurpose>;
+
+interface SentCodes {
+  /** The SMS SDK sends the first code since the app started, the server all others. */
+  count: number;
+  /** The phone number that received the last code. */
+  lastPhone?: string;
+}
+
+/** The codes that were sent since the app started. All pages with the same purpose share them. */
+const sentCodes = new WeakMap<SmsCodePurpose, SentCodes>();
 
 /** Sends verification codes for a page, at most one per minute. */
 export class SmsCode {
   readonly countdown: SmsCodeCountdown;
+  private readonly sent: SentCodes;
   private readonly action: BlockingAction;
 
   constructor(
@@ -60,6 +64,8 @@ export class SmsCode {
     private readonly onCode: (code: string) => void,
   ) {
     this.countdown = new SmsCodeCountdown(services.store);
+    this.sent = sentCodes.get(purpose) ?? { count: 0 };
+    sentCodes.set(purpose, this.sent);
     this.action = new BlockingAction(services.reportError);
   }
 
@@ -76,29 +82,29 @@ export class SmsCode {
    * while the user reads the SMS.
    */
   get isCheckedByTencent(): boolean {
-    const { sentCount } = this.purpose;
-    if (sentCount === 0) return this.services.store.getBool('sms_code_from_back_end');
-    return sentCount > 1;
+    if (this.sent.count === 0) return this.services.store.getBool('sms_code_from_back_end');
+    return this.sent.count > 1;
   }
 
   async send(phone: string): Promise<void> {
     if (this.countdown.secondsLeft > 0) return;
     await this.action.run(async () => {
       if (!(await this.isPhoneAllowed(phone))) return;
-      const isSent = await (this.purpose.sentCount === 0 ? this.sendBySdk(phone) : this.sendByServer(phone));
-      this.purpose.sentCount++;
+      const isFirst = this.sent.count === 0;
+      const isSent = await (isFirst ? this.sendBySdk(phone) : this.sendByServer(phone));
+      this.sent.count++;
       void this.services.store.setBool('sms_code_from_back_end', this.isCheckedByTencent);
       if (!isSent) return;
-      this.purpose.lastPhone = phone;
+      this.sent.lastPhone = phone;
       this.countdown.start();
       this.expectMessage();
     });
   }
 
   private expectMessage(): void {
-    const { purpose, services } = this;
-    if (!purpose.lastPhone) return;
-    services.device.smsMessages.expect(purpose.lastPhone, this.onCode).catch(services.reportError);
+    const { device, reportError } = this.services;
+    const { lastPhone } = this.sent;
+    if (lastPhone) device.smsMessages.expect(lastPhone, this.onCode).catch(reportError);
   }
 
   private async isPhoneAllowed(phone: string): Promise<boolean> {

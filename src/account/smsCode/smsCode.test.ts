@@ -24,7 +24,8 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
     sms: { sendCodeByTencent: () => ({}) },
     ...options,
   });
-  const freshPurpose = { ...purpose, sentCount: 0 };
+  // The app counts the codes of each purpose. A copy of the purpose starts at 0.
+  let freshPurpose = { ...purpose };
   return {
     ...phone,
     toast: () => phone.toast,
@@ -35,7 +36,7 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
       return { form: page.controller, closePage: page.end };
     },
     simulateRestart() {
-      freshPurpose.sentCount = 0;
+      freshPurpose = { ...purpose };
     },
   };
 }

@@ -13,9 +13,7 @@ import type { VideoEditController } from './VideoEditController';
 
 /** The last step: the user chooses a frame as the video's cover. */
 export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { editor: VideoEditController }) {
-  const { coverFrames, coverFrameCount, selectedFrame, isLandscape, asset, finish } = editor;
-  const selectedUrl = useObjectUrl(coverFrames[selectedFrame]);
-  const isLoading = coverFrames.length === 0 && coverFrameCount > 0;
+  const isLoading = editor.coverFrames.length === 0 && editor.coverFrameCount > 0;
   return (
     <Page
       background="black"
@@ -27,33 +25,38 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
       bottom={
         <footer className={styles.bottom}>
           <FrameStrip editor={editor} />
-          <GradientActionButton width={115} height={36} radius={18} onClick={finish}>
+          <GradientActionButton width={115} height={36} radius={18} onClick={editor.finish}>
             {t('next')}
           </GradientActionButton>
         </footer>
       }
     >
       <div className={styles.stage}>
-        {isLoading ? (
-          <Spinner />
-        ) : (
-          <>
-            {coverFrames.length > 0 ? (
-              <img className={styles.frame} src={selectedUrl} alt="" draggable={false} />
-            ) : (
-              <AppImage source="file" path={asset.thumbnail} fit="contain" className={styles.frame} />
-            )}
-            <AppImage
-              source="asset"
-              path={`assets/source/bg_edit_video_${isLandscape ? 'landscape' : 'portrait'}.svg`}
-              fit="cover"
-              className={styles.veil}
-            />
-          </>
-        )}
+        {isLoading ? <Spinner /> : <Cover editor={editor} />}
         <p className={styles.hint}>{t('chooseCoverHint')}</p>
       </div>
     </Page>
+  );
+});
+
+/** Shows the selected frame or, if the phone can't decode any, the video's thumbnail. */
+const Cover = observer(function Cover({ editor }: { editor: VideoEditController }) {
+  const { coverFrames, selectedFrame, isLandscape, asset } = editor;
+  const selectedUrl = useObjectUrl(coverFrames[selectedFrame]);
+  return (
+    <>
+      {coverFrames.length > 0 ? (
+        <img className={styles.frame} src={selectedUrl} alt="" draggable={false} />
+      ) : (
+        <AppImage source="file" path={asset.thumbnail} fit="contain" className={styles.frame} />
+      )}
+      <AppImage
+        source="asset"
+        path={`assets/source/bg_edit_video_${isLandscape ? 'landscape' : 'portrait'}.svg`}
+        fit="cover"
+        className={styles.veil}
+      />
+    </>
   );
 });
 
