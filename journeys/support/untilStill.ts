@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** Waits until no transition or animation runs on the page, except endless ones such as loading indicators. */
+/** Waits until nothing on the page moves, except endless animations such as loading indicators. */
 export const untilStill = (page: Page) =>
   page.evaluate(async () => {
     const nextFrame = () => new Promise(requestAnimationFrame);

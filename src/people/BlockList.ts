@@ -15,7 +15,7 @@ const PAGE_SIZE = 100;
  * answers.
  */
 export class BlockList {
-  /** The IM uids from the stored list. Cleared when the server has answered. */
+  /** The IM uids in the list from an earlier run. Empty once the server has answered. */
   private readonly cached = observable.set<string>();
   private readonly people: People;
   private readonly loading = new SingleFlight(() => this.load());

@@ -18,11 +18,19 @@ import {
 /** The user id, or the IM uid while the user id is unknown. */
 type Key = number | string;
 
-/** The values of these mutations are the changed fields of the person. */
-const applyAll = (changes: PersonEntity) => changes;
+/** Returns the fields that a mutation changes. Its value already consists of these fields. */
+const toChanges = (value: PersonEntity) => value;
 
-/** `block` comes last: it also ends following, even if a `follow` is still pending. */
-const optimisticUpdates = { follow: applyAll, removeFollower: applyAll, alias: applyAll, block: applyAll };
+/**
+ * The mutations that change a person, in the order in which they are applied. `block` is the last one,
+ * because it also ends following if a `follow` is still pending.
+ */
+const optimisticUpdates = {
+  follow: toChanges,
+  removeFollower: toChanges,
+  alias: toChanges,
+  block: toChanges,
+};
 type RelationMutation = keyof typeof optimisticUpdates;
 
 /**
@@ -44,10 +52,7 @@ const uncachedFields = [
  * change to a person shows everywhere at once. A view re-renders only if a person that it reads has changed.
  */
 export class People {
-  /**
-   * Increases whenever the user follows or unfollows somebody. Caches that depend on who is followed observe
-   * it.
-   */
+  /** Increases whenever the user follows or unfollows somebody. */
   readonly followChanges = observable.box(0);
   /** Increases whenever somebody follows or unfollows the user. */
   readonly followerChanges = observable.box(0);
@@ -113,16 +118,19 @@ export class People {
    * deleted, blocked or online.
    */
   merge(reply: PersonReply, requestedAt = nextTimestamp()): void {
-    const entity = toPersonEntity(reply);
+    let entity = toPersonEntity(reply);
     const key = this.resolveKey(entity);
     if (!key) return;
     if (requestedAt === FROM_CACHE) for (const field of uncachedFields) delete entity[field];
+
     // The reply may be older than the user's latest choice to show or hide their own badge.
     const { profile } = this.currentUser;
-    if (profile && key === profile.userId) Object.assign(entity, { showVip: profile.showVip });
+    if (profile && key === profile.userId) entity = { ...entity, showVip: profile.showVip };
+
     // Some replies contain no `onlineTime`. Once `isOnline` changes, the stored label is outdated.
-    if (entity.isOnline !== undefined && entity.isOnline !== this.entities.get(key)?.isOnline)
-      Object.assign(entity, { onlineTime: reply.onlineTime ?? '' });
+    const wasOnline = this.entities.get(key)?.isOnline;
+    if (entity.isOnline !== undefined && entity.isOnline !== wasOnline)
+      entity = { ...entity, onlineTime: reply.onlineTime ?? '' };
     this.entities.merge(key, entity, requestedAt);
   }
 

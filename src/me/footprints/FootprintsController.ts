@@ -15,7 +15,7 @@ export class FootprintsController implements PageController {
   places?: readonly Footprint<'club'>[] = undefined;
   private storedUsers?: readonly Footprint<'user'>[] = undefined;
   private storedPosts?: readonly Footprint<'post'>[] = undefined;
-  /** The stored copies of posts are outdated. Visible ones are checked again. */
+  /** Fetches the posts on the screen again, because their stored copies may be outdated. */
   readonly revalidator: PostRevalidator;
 
   constructor(

@@ -20,21 +20,26 @@ type VisitedUser = Footprint<'user'>;
 export async function readVisitedPeople(services: Services): Promise<VisitedUser[]> {
   const visited = await readFootprints(services, 'user');
   const people = peopleOf(services);
-  const removeHidden = async () => {
-    await blockListOf(services).refresh();
-    // Suspended accounts stay stored, because they may return.
-    const hidden = visited
-      .map(({ user_id }) => people.get(user_id))
-      .filter((person) => person.isBlocking || person.isDeleted);
-    await Promise.all(hidden.map(({ userId }) => removeFootprint(services, 'user', userId)));
-  };
-  // Without this, they would appear again at the next start until the server answers.
-  removeHidden().catch(services.reportError);
+  removeBlockedAndDeleted(services, visited).catch(services.reportError);
   for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
     const names = { userId: user_id, imUid: im_uid, nickname, avatar };
     people.merge({ ...names, vipLevel: vip_level, isVerified: is_verified }, FROM_CACHE);
   }
   return visited;
+}
+
+/**
+ * Removes blocked people and deleted accounts from the stored footprints. Otherwise they would appear at the
+ * next start until the server answers. Suspended accounts stay stored, because they may return.
+ */
+async function removeBlockedAndDeleted(services: Services, visited: readonly VisitedUser[]): Promise<void> {
+  await blockListOf(services).refresh();
+  const people = peopleOf(services);
+  const removed = visited.filter(({ user_id }) => {
+    const { isBlocking, isDeleted } = people.get(user_id);
+    return isBlocking || isDeleted;
+  });
+  await Promise.all(removed.map(({ user_id }) => removeFootprint(services, 'user', user_id)));
 }
 
 /** Leaves out blocked people and unavailable accounts. */

@@ -43,7 +43,7 @@ export class MeController implements PageController {
     ];
   }
 
-  /** The company whose service is currently promoted. */
+  /** The company whose service the Me tab promotes. Undefined while there is no promotion. */
   get partner(): CooperationData | undefined {
     const { reply } = this.partnerQuery;
     return reply?.status === ACTIVE_STATUS ? reply : undefined;
@@ -52,8 +52,8 @@ export class MeController implements PageController {
   /** Updates the numbers and posts when the user returns to this tab. */
   async refresh(): Promise<void> {
     const { homepage, hasFailed } = this.home;
-    // Before that, the first load is still running.
-    if (homepage || hasFailed) await this.home.update();
+    const isFirstLoadRunning = !homepage && !hasFailed;
+    if (!isFirstLoadRunning) await this.home.update();
   }
 
   private async loadPartner(): Promise<void> {

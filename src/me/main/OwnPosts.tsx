@@ -17,8 +17,7 @@ interface OwnPostsProps {
 }
 
 /** The user's own posts by day, with a button to publish a new one. */
-export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsProps) {
-  const { postList: list } = home;
+export const OwnPosts = observer(function OwnPosts(props: OwnPostsProps) {
   return (
     <section data-testid="me_post">
       <header className={styles.head}>
@@ -31,16 +30,24 @@ export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsP
           </Pressable>
         </div>
       </header>
-      {list.loaded ? (
-        <PostRows list={list} scroller={scroller} cardOptions={{ isOwnList: true }} hasContentAbove />
-      ) : list.failed ? (
-        <FailedPlaceholder onRetry={list.refresh} />
-      ) : (
-        <PostListSkeleton kind="ownPost" count={5} />
-      )}
-      {list.loaded && !list.empty && (
-        <RefreshFooter more={list.more} isLow onMore={() => void list.loadMore()} />
-      )}
+      <Posts {...props} />
     </section>
+  );
+});
+
+const Posts = observer(function Posts({ home, scroller }: OwnPostsProps) {
+  const { postList: list } = home;
+  if (!list.loaded) {
+    return list.failed ? (
+      <FailedPlaceholder onRetry={list.refresh} />
+    ) : (
+      <PostListSkeleton kind="ownPost" count={5} />
+    );
+  }
+  return (
+    <>
+      <PostRows list={list} scroller={scroller} cardOptions={{ isOwnList: true }} hasContentAbove />
+      {!list.empty && <RefreshFooter more={list.more} isLow onMore={() => void list.loadMore()} />}
+    </>
   );
 });

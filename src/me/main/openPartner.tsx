@@ -14,13 +14,19 @@ export async function openPartner(services: Services, partner: CooperationData):
   const { miniProgramId: userName, jumpUrl: path } = partner;
   const user = { user_id: String(currentUser.userId) };
   analytics.reportAnalyticsEvent('c_health_service_click', { ...user, appid: userName, path });
-  const hasWeChat = await device.weChat.isWeChatInstalled();
-  const isOpen = hasWeChat && (await device.weChat.launchMiniProgram({ userName, path }));
-  if (!isOpen) {
+  const result = await launchMiniProgram(device, { userName, path });
+  if (result !== 'success') {
     void showTipDialog(<UnavailableMessage />, { title: t('importantNotes'), buttonText: t('guideGotIt') });
   }
-  const result = isOpen ? 'success' : hasWeChat ? 'fail' : 'no_wechat';
   analytics.reportAnalyticsEvent('s_weapp_launch_result', { ...user, result });
+}
+
+async function launchMiniProgram(
+  { weChat }: Services['device'],
+  program: { userName: string; path: string },
+): Promise<'success' | 'fail' | 'no_wechat'> {
+  if (!(await weChat.isWeChatInstalled())) return 'no_wechat';
+  return (await weChat.launchMiniProgram(program)) ? 'success' : 'fail';
 }
 
 const UnavailableMessage = observer(function UnavailableMessage() {

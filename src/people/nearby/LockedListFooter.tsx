@@ -5,8 +5,8 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import styles from '@/ui_kit/lists/RefreshFooter.module.css';
 
 /**
- * The end of a list of which the user may see only a part. Reaching or tapping it explains how to unlock the
- * rest.
+ * The end of a list that the user sees only in part. `explainLock` is called when the user scrolls to the
+ * footer or taps it, and explains how to see the rest.
  */
 export const LockedListFooter = observer(function LockedListFooter({
   explainLock,

@@ -2,7 +2,7 @@ import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 
 export interface NearbyPerson {
   userId: number;
-  /** The pin that shows this person here. 0 if this is their own position. */
+  /** The pin at which this person is shown. 0 if they are shown at their own position. */
   pinNumber: number;
 }
 

@@ -17,7 +17,7 @@ interface PeoplePickerProps {
   testId: string;
 }
 
-/** The content of a sheet with a search field and a list of people, which first shows recent and suggested people. */
+/** The content of a sheet in which the user picks a person from a list or searches for one by name. */
 export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerProps) {
   const { picker, title, children, testId } = props;
   const isSearching = picker.query !== '';
@@ -31,7 +31,7 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
       />
       {!isSearching && title && <h2 className={styles.title}>{title}</h2>}
       {/* The key scrolls the list back to the top for each new search result. */}
-      <RefreshListView key={picker.keyword} list={picker.list} canRefresh={false} hasLowFooter>
+      <RefreshListView key={picker.shownQuery} list={picker.list} canRefresh={false} hasLowFooter>
         {picker.hasNoResults && <EmptyPlaceholder text={isSearching ? t('userNotFound') : undefined} />}
         {picker.users.map(children)}
       </RefreshListView>

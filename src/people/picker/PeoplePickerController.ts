@@ -11,7 +11,7 @@ import type { Person } from '../Person';
 import { peopleListOptions } from '../peopleListOptions';
 import type { RecentPeople } from './RecentPeople';
 
-/** Lists the people whom the user can pick: recent and suggested people, or the results of a search by name. */
+/** The people whom the user can pick: recent and suggested people, or the results of a search by name. */
 export class PeoplePickerController {
   readonly suggestions: PagedList<number>;
   searchText = '';
@@ -49,13 +49,12 @@ export class PeoplePickerController {
     const { nameSearch, query } = this;
     if (query === '') return this.suggestions;
     const { found, hasFailed } = nameSearch;
-    return (
-      found?.results ?? { loaded: !hasFailed, failed: hasFailed, refresh: () => nameSearch.search(query) }
-    );
+    if (found) return found.results;
+    return { loaded: !hasFailed, failed: hasFailed, refresh: () => nameSearch.search(query) };
   }
 
-  /** The keyword of the results that are shown. While a search is running, these are still the previous results. */
-  get keyword(): string {
+  /** The query whose results are shown. During a search, this is still the previous query. */
+  get shownQuery(): string {
     return (this.query && this.nameSearch.found?.query) ?? '';
   }
 

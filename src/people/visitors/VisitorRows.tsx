@@ -16,10 +16,11 @@ import styles from './VisitorRows.module.css';
 
 interface VisitorRowsProps {
   visits: readonly SdVisit[];
-  /** Up to this number of visits, users without a membership see all of them. */
+  /** Without a membership, the user sees all visits only if there are at most this many. */
   maxFreeVisits: number;
   /**
-   * With more visits, they see only this many, followed by a few locked rows and an offer to become a member.
+   * If there are more visits, users without a membership see this many. The next rows are locked, and an
+   * offer to become a member follows.
    */
   unlockedCount: number;
   scroller: RefObject<HTMLElement | null>;

@@ -29,8 +29,7 @@ export function makeVisitorList(services: Services, signal: AbortSignal): PagedL
 }
 
 /**
- * Incognito visitors have no user id, but the server gives each of them a default avatar with a unique
- * address.
+ * Incognito visitors have no user id, but the server gives each of them a default avatar with a unique URL.
  */
 export const visitKey = ({ userId, avatar, lastVisitTime }: SdVisit) =>
   userId || `${avatar} ${lastVisitTime}`;

@@ -221,8 +221,8 @@ export class ProfileEditController {
   }
 
   /**
-   * Uploads new pictures and replaces their local paths in `changes`, so that a retry of `save` doesn't upload
-   * them again.
+   * Uploads new pictures and replaces their local paths in `changes`, so that a retry of `save` doesn't
+   * upload them again.
    */
   private async uploadPictures(): Promise<boolean> {
     const { avatar, backgroundImage } = this.profile!;

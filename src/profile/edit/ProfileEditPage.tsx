@@ -25,10 +25,11 @@ import { worldRegions } from './pickers/regions';
 export default observer(function ProfileEditPage() {
   const close = useClose();
   const editor = usePageController((services) => new ProfileEditController(services, close));
-  const { profile, hasChanges, hasFailed, completion } = editor;
+  const { profile, hasChanges, completion } = editor;
   useLeaveHandler(hasChanges ? editor.confirmLeave : undefined);
   useEffect(() => {
-    requestIdleCallback(() => void worldRegions().catch(() => {}));
+    const preloadRegions = () => void worldRegions().catch(() => {});
+    requestIdleCallback(preloadRegions);
   }, []);
   return (
     <Page
@@ -59,15 +60,18 @@ export default observer(function ProfileEditPage() {
       <div className={styles.completion}>
         <i style={{ width: `${completion}%` }} />
       </div>
-      {profile ? (
-        <Fields editor={editor} />
-      ) : hasFailed ? (
-        <FailedPlaceholder onRetry={editor.load} />
-      ) : (
-        <FieldsSkeleton />
-      )}
+      <Content editor={editor} />
     </Page>
   );
+});
+
+interface EditorProps {
+  editor: ProfileEditController;
+}
+
+const Content = observer(function Content({ editor }: EditorProps) {
+  if (editor.profile) return <Fields editor={editor} />;
+  return editor.hasFailed ? <FailedPlaceholder onRetry={editor.load} /> : <FieldsSkeleton />;
 });
 
 const FieldsSkeleton = () => (
@@ -89,10 +93,6 @@ const FieldsSkeleton = () => (
     </section>
   </>
 );
-
-interface EditorProps {
-  editor: ProfileEditController;
-}
 
 const Fields = observer(function Fields({ editor }: EditorProps) {
   return (
@@ -186,8 +186,12 @@ const AlbumRow = observer(function AlbumRow({ editor }: EditorProps) {
   const open = async () => {
     if (await editor.checkEditAllowed()) await openScreen(() => import('../album/AlbumSettingsPage'), {});
   };
-  const state = album.isSaving ? 'saving' : isPublic ? 'albumIsPublic' : 'albumIsPrivate';
-  // Empty until the setting is known: a public album must not be shown as private.
-  const value = (album.isSaving || isPublic !== undefined) && t(state);
-  return <FieldRow name={t('privateAlbum')} value={value} onClick={open} />;
+  return <FieldRow name={t('privateAlbum')} value={albumState(album.isSaving, isPublic)} onClick={open} />;
 });
+
+function albumState(isSaving: boolean, isPublic: boolean | undefined): string {
+  if (isSaving) return t('saving');
+  // Until the setting is known, a public album must not be shown as private.
+  if (isPublic === undefined) return '';
+  return t(isPublic ? 'albumIsPublic' : 'albumIsPrivate');
+}

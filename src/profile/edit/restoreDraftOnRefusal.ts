@@ -4,9 +4,9 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 
 /**
- * Keeps changes that the user has saved offline. The editor closes as if the server had accepted them, and they
- * are sent later. If the server then refuses them because of one field, all of them are stored as a draft for
- * the next visit of the editor.
+ * Keeps changes that the user has saved offline. The editor closes as if the server had accepted them, and
+ * they are sent later. If the server then refuses them because of one field, all of them are stored as a
+ * draft for the next visit of the editor.
  */
 export function restoreDraftOnRefusal(services: Services): void {
   const { cache, currentUser } = services;

@@ -61,7 +61,7 @@ export class HomeAlbum {
     if (homepage?.privateAlbum.length && !isOwn) void this.home.visit();
   }
 
-  /** Calls back when a message from the owner says that the album is open to the user. */
+  /** Calls back when the owner of the album sends a message that opens it to the visitor. */
   onUnlocked(callback: () => void): Disposer {
     const isUnlocking = ({ body, fromUid }: MessageRecord) =>
       body.type === AlbumUnlockedContent.type && fromUid === this.home.person.imUid;
@@ -71,7 +71,7 @@ export class HomeAlbum {
     });
   }
 
-  /** Sends at most one request per day. */
+  /** Asks the owner for access to the album, at most once per day. */
   async request(): Promise<void> {
     // The owner may have opened the album since the page was loaded.
     void this.home.visit();
@@ -91,7 +91,7 @@ export class HomeAlbum {
     showToast(t('albumAccessRequested'));
   }
 
-  /** Whether the owner of the page may see the signed-in user's album. */
+  /** Opens the signed-in user's own album to the owner of this page, or closes it. */
   async allow(isAllowed: boolean): Promise<void> {
     const mutationQueue = mutationQueueOf(this.services);
     if (await mutationQueue.mutate('albumAccess', this.home.person.userId, isAllowed, !isAllowed))

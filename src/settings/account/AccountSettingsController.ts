@@ -55,10 +55,10 @@ export class AccountSettingsController implements PageController {
     return this.links.get(channels[account])?.isLinked;
   }
 
-  /** Hides the digits that the user doesn't need to recognise the number, in case others can see the screen. */
+  /** The phone number without its middle digits, in case others can see the screen. */
   get maskedPhone(): string {
     const { phone } = this.services.currentUser.profile;
-    return phone.length < 11 ? HIDDEN_PHONE : `${phone.slice(0, 3)}****${phone.slice(7)}`;
+    return phone.length < HIDDEN_PHONE.length ? HIDDEN_PHONE : `${phone.slice(0, 3)}****${phone.slice(7)}`;
   }
 
   async toggle(account: LinkedAccount, name: string): Promise<void> {

@@ -56,7 +56,9 @@ export class DeleteAccountController implements PageController {
     this.timer = setInterval(() => this.updateCountdown(end), 250);
   }
 
-  /** Asks for a last confirmation. Banned users can't delete their account, and see until when. */
+  /**
+   * Deletes the account after a last confirmation. Users can't delete their account while they are banned.
+   */
   async delete(): Promise<void> {
     let ban: BanInfoItem | undefined;
     await this.action.run(async () => {
@@ -72,8 +74,11 @@ export class DeleteAccountController implements PageController {
     if (!reason) return;
     // The text field is hidden for the other reasons, but it may still contain text.
     const personalReason = reason === 'leaveReasonOther' ? this.otherReason : '';
+
     const { currentUser } = services;
     const deletion = { isAccountDeleted: true, message: t('accountDeleted') };
+    // If the response gets lost, another request finds out that the session has ended. The user is then
+    // logged out with this message.
     currentUser.pendingDeletion = deletion;
     const onRefused = () => {
       currentUser.pendingDeletion = undefined;

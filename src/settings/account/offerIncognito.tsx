@@ -12,8 +12,8 @@ import { switchesOf } from '../switches/AccountSwitches';
 import styles from './offerIncognito.module.css';
 
 /**
- * Suggests to hide from other users before the user deletes the account. `leave` closes the account page after the
- * user has chosen that.
+ * Offers to hide the user from others, as an alternative to deleting the account. If the user accepts,
+ * `leave` is called, which closes the account page.
  */
 export async function offerIncognito(services: Services, leave: () => void): Promise<void> {
   const choice = await showRoundedBottomSheet<'hide' | 'delete'>(<IncognitoSheet />);

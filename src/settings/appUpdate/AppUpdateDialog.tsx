@@ -18,9 +18,8 @@ interface AppUpdateDialogProps {
 }
 
 /**
- * Only the button "Not Now" closes the dialog, and a forced update has no such button. The login page and the
- * root screen both check for updates, so a second call may come while the dialog is open. It doesn't open
- * another one.
+ * Opens a dialog that offers an update. Only its button "Not Now" closes it, which is missing if the update
+ * is required. Does nothing while the dialog is open: the login page and the root screen may both open it.
  */
 export const openAppUpdateDialog = (props: AppUpdateDialogProps) => dialog.run(props);
 
@@ -29,12 +28,10 @@ const dialog = new SingleFlight((props: AppUpdateDialogProps) => {
   return navigator.openLayer({ kind: 'dialog', view, barrierDismissible: false, closesOnBack: false });
 });
 
-/**
- * The dialog stays open after the download link was opened, because the current version may no longer work.
- */
 const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialogProps) {
   const { version, changelog, url, isForce, declineVersion } = props;
   const close = useClose();
+  // The dialog stays open after this, because the current version may no longer work.
   const openDownloadLink = () => {
     if (!outsideApps.open(url)) showTipBanner(t('tip'), t('downloadPageFailed'));
   };

@@ -37,10 +37,10 @@ export type SwitchValues = { [Name in SwitchName]?: boolean };
 /** A service of the back end that stores some of the switches. */
 export interface SwitchSource {
   names: readonly SwitchName[];
-  /** The mutation that changes one of them. */
+  /** The mutation that changes a switch. */
   mutation: 'setting' | 'privacy';
   fetch: () => Promise<SwitchValues | undefined>;
-  /** Where `fetch` caches its reply. */
+  /** Returns the key under which `fetch` caches its reply. */
   cacheKey: () => string;
 }
 
@@ -61,7 +61,7 @@ export const switchSources: readonly SwitchSource[] = [
 
 export type NoticeSwitch = 'pushReply' | 'pushFollow' | 'pushLike';
 
-/** These notices arrive in a conversation of their own, which is muted while their switch is off. */
+/** The conversations in which these notices arrive. Each one is muted while its switch is off. */
 export const noticeChannels: Readonly<Record<NoticeSwitch, SystemAccount>> = {
   pushReply: systemAccounts.forwards,
   pushFollow: systemAccounts.followers,

@@ -19,7 +19,10 @@ const MAX_PAUSE_MINUTES = 64;
 
 type Step = 'explanation' | 'newPin' | 'pin' | 'accountPassword';
 
-/** Turns teen mode on and off with a PIN. The mode belongs to the phone, so it stays on when another account logs in. */
+/**
+ * Turns teen mode on and off with a PIN. It applies to the phone, so it stays on when another account logs
+ * in.
+ */
 export class TeenModeController {
   step: Step;
   pin = '';
@@ -55,8 +58,9 @@ export class TeenModeController {
   }
 
   /**
-   * Without the PIN, the login password of the account that turned teen mode on is needed. If another account is logged
-   * in, the user can log out here. If the first account was deleted, the current one takes its place.
+   * For users who have forgotten the PIN: asks for the login password of the account that turned teen mode
+   * on. If another account is logged in, offers to log out. The password of the current account is accepted
+   * only if the other account was deleted.
    */
   async recoverPin(): Promise<void> {
     const owner = await this.action.run(() => this.findOwner());
@@ -84,7 +88,10 @@ export class TeenModeController {
     });
   }
 
-  /** Which account turned teen mode on. Undefined if the server can't be reached, which the user has been told. */
+  /**
+   * Returns which account turned teen mode on. Returns undefined if the server can't be reached. The user has
+   * then seen an error message.
+   */
   private async findOwner(): Promise<'currentUser' | 'otherAccount' | 'deleted' | undefined> {
     const { store, currentUser } = this.services;
     const owner = store.getInt('teenage_user');

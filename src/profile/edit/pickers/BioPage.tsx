@@ -15,7 +15,7 @@ import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
 const MAX_LENGTH = 256;
-/** From this number of remaining characters on, the counter is red. */
+/** The counter of remaining characters turns red at this number. */
 const LOW_COUNT = 5;
 
 class BioController implements PageController {

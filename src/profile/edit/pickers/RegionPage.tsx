@@ -26,7 +26,8 @@ export interface RegionPageOptions {
 }
 
 /**
- * Opens itself again for the parts of the chosen area, until that has none. Resolves to the last chosen area.
+ * A page on which the user chooses an area, such as a country. If the area has parts, another page opens for
+ * them. Resolves to the last chosen area.
  */
 export default observer(function RegionPage({ options }: { options: RegionPageOptions }) {
   const { title, areas, isWorld = false } = options;
@@ -83,10 +84,11 @@ const WorldAreas = observer(function WorldAreas({ areas, onChoose }: AreasProps)
   );
 });
 
-/** The table is sorted by the Chinese names. */
 function sortedByName(areas: readonly Area[]): { name: string; area: Area }[] {
   const named = areas.map((area) => ({ name: regionName(area.name, area.code), area }));
-  return texts.language === 'zh' ? named : named.sort((one, other) => (one.name < other.name ? -1 : 1));
+  // The table of areas is already sorted by their Chinese names.
+  if (texts.language === 'zh') return named;
+  return named.sort((one, other) => (one.name < other.name ? -1 : 1));
 }
 
 const AreaRows = observer(function AreaRows({ areas, onChoose }: AreasProps) {

@@ -25,12 +25,13 @@ function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
 }
 
 /**
- * Prefers the largest area: Luxembourg is the country, not the province of Belgium. Empty if there is none.
+ * Returns the path to the largest area with this name: Luxembourg is the country, not the province of
+ * Belgium. The path is empty if there is no such area.
  */
 export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
   findRegionPaths(areas, name)[0] ?? [];
 
-/** The region where the phone was at the last request. */
+/** Returns the path to the region in which the app has last located the phone. */
 export async function cachedRegion(): Promise<Area[]> {
   const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
   return region ? findRegionPath(await worldRegions(), region.name) : [];
