@@ -54,10 +54,14 @@ export const deviceKeys = new Set<string>([
 export const survivesLogout =
   (userId: number, hasExpired = false) =>
   (key: string) =>
-    isUnsentKey(key) || (hasExpired && key.startsWith(`${userId}_`) && historyKeys.test(key));
+    isUnsentKey(key) ||
+    unstoredMessagesKey.test(key) ||
+    (hasExpired && key.startsWith(`${userId}_`) && historyKeys.test(key));
 
 /** After an account has been deleted, only unsent data of other accounts survives. */
 export const survivesAccountDeletion = (userId: number) => (key: string) =>
   isUnsentKey(key) && !key.startsWith(`${userId}_`);
 
+/** Unsent, too, but stored by the IM uid instead of the user id. */
+const unstoredMessagesKey = /_unstored_messages$/;
 const historyKeys = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

@@ -70,9 +70,7 @@ export class ImClient {
    */
   async getUnsentChats(options: ImOptions): Promise<UnsentChats | undefined> {
     this.options = options;
-    if (!(await this.database.openImDatabase())) return undefined;
-    await this.messages.storeLogged();
-    return this.database.call('getUnsentChats');
+    return (await this.database.openImDatabase()) ? this.database.call('getUnsentChats') : undefined;
   }
 
   /** Never rejects, so that a failure doesn't interrupt the logout. */

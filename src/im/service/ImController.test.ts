@@ -379,6 +379,55 @@ describe('after a logout', () => {
     await eventually(async () => expect(await listOf(app)).toEqual(expected));
   });
 
+  it.each(['completes', 'is interrupted'])(
+    'a text from the first seconds after a login is sent at the next login if the logout %s',
+    async (logout) => {
+      const phoneStorage = new PhoneStorage();
+      const connInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
+      const { im, services, tables } = await world.openApp(ann, { phoneStorage });
+      void im.ensureStarted();
+      await im.openLocalStore();
+      await im.messages.sendMessage(text('on my way'), chatWith(ben));
+      expect(im.isStoreOpen()).toBe(false);
+      if (logout === 'completes') await services.currentUser.logout();
+      else await services.store.setInt('leaving_user', ann.id);
+      connInfo.mockRestore();
+
+      const withoutDatabase = new PhoneStorage();
+      withoutDatabase.tables = tables;
+      const later = await world.openApp(ann, { phoneStorage: withoutDatabase });
+      await later.logIn(ann);
+      await later.im.ensureStarted();
+      const bensApp = await world.startApp(ben);
+      const expected = [{ channelId: ann.uid, text: 'on my way', unreadCount: 1 }];
+      await eventually(async () => expect(await listOf(bensApp)).toEqual(expected));
+    },
+  );
+
+  it.each(['completes', 'is interrupted'])(
+    'a text that was written before the database opened is sent at the next login if the logout %s',
+    async (outcome) => {
+      const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
+      const { im, services, tables } = await world.openApp(ann);
+      void services.im.ensureStarted();
+      await im.openLocalStore();
+      await im.messages.sendMessage(text('on my way'), chatWith(ben));
+      expect(im.isStoreOpen()).toBe(false);
+      if (outcome === 'completes') await services.currentUser.logout();
+      else await services.store.setInt('leaving_user', ann.id);
+      getConnInfo.mockRestore();
+
+      const phoneStorage = Object.assign(new PhoneStorage(), { tables });
+      const later = await world.openApp(ann, { phoneStorage });
+      await later.logIn(ann);
+      await later.im.ensureStarted();
+      await eventually(() => expect(later.im.connection.isSessionReady()).toBe(true));
+      const bensApp = await world.startApp(ben);
+      const expected = [{ channelId: ann.uid, text: 'on my way', unreadCount: 1 }];
+      await eventually(async () => expect(await listOf(bensApp)).toEqual(expected));
+    },
+  );
+
   describe('unsent messages and drafts', () => {
     const draft = { draftText: 'I bring' };
     let app: TestApp;

@@ -55,11 +55,6 @@ export class MessageManager {
     return this.outbox.resume();
   }
 
-  /** Stores messages in the database that were written before it was open, without sending them. */
-  storeLogged(): Promise<void> {
-    return this.outbox.storeLogged();
-  }
-
   /** Sends a failed message again, unless the server already has it. */
   resend(message: MessageRecord): Promise<void> {
     return this.outbox.resend(message);

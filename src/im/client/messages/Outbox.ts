@@ -91,30 +91,17 @@ export class Outbox {
 
   /** Sends what was written before the database was open, and what earlier runs have left unsent. */
   async resume(): Promise<void> {
-    const store = this.context.database.currentDb;
+    const { database, options } = this.context;
+    const { uid } = options();
+    const store = database.currentDb;
     if (!store) return;
-    while (this.log.entriesOf(this.context.options().uid).length > 0) await this.storeLogged();
+    // Reads the log again for each message, because the user can write and delete messages in the meantime.
+    for (let [entry] = this.log.entriesOf(uid); entry; [entry] = this.log.entriesOf(uid))
+      await this.storeLogged(entry, store);
     // No `await` between these two lines: a message that is sent in between would be delivered twice.
     this.readyStore = store;
     const unsent = await store.call('failUnsent', this.now() - MAX_AGE_SECONDS);
     for (const message of unsent) this.deliver(message, store).catch(this.logFailure);
-  }
-
-  /** Moves all messages from the log to the database. */
-  async storeLogged(): Promise<void> {
-    const { database, events, options } = this.context;
-    const { uid } = options();
-    const store = database.currentDb;
-    if (!store) return;
-    // Reads the log again for each message, because the user can delete messages from it in the meantime.
-    for (let [entry] = this.log.entriesOf(uid); entry; [entry] = this.log.entriesOf(uid)) {
-      const [{ clientMsgNo }] = entry;
-      // This fails if the app was killed after the message was stored, but before it was removed from the
-      // log.
-      await this.store(entry, store, events.messageRefreshed).catch(this.logFailure);
-      database.assertCurrent(store, 'message preparation');
-      this.log.remove((message) => message.clientMsgNo === clientMsgNo, uid);
-    }
   }
 
   /** Stops sending messages. Returns whether one of them was only in the log. */
@@ -133,6 +120,16 @@ export class Outbox {
     const resending = this.startResend(message).finally(() => this.resending.delete(message.clientMsgNo));
     this.resending.set(message.clientMsgNo, resending);
     return resending;
+  }
+
+  /** Moves a message from the log to the database. */
+  private async storeLogged(entry: LogEntry, store: StorePort): Promise<void> {
+    const { database, events } = this.context;
+    const [{ clientMsgNo, fromUid }] = entry;
+    // This fails if the app was killed after the message was stored, but before it was removed from the log.
+    await this.store(entry, store, events.messageRefreshed).catch(this.logFailure);
+    database.assertCurrent(store, 'message preparation');
+    this.log.remove((message) => message.clientMsgNo === clientMsgNo, fromUid);
   }
 
   private async store(
