@@ -4,6 +4,7 @@ import { copyText } from '@/device/clipboard';
 import { dropDeadConnections, networkKinds } from '@/device/connectivity';
 import { openDevice } from '@/device/device';
 import { display } from '@/device/display';
+import * as fileTransfers from '@/device/fileTransfers';
 import * as http from '@/device/http';
 import { readDeviceModel } from '@/device/info';
 import { createMediaUrl } from '@/device/mediaFile';
@@ -26,6 +27,7 @@ const exposed = {
   createMediaUrl,
   display,
   dropDeadConnections,
+  fileTransfers,
   http,
   mapTiles,
   networkKinds,

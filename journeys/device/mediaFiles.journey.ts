@@ -66,7 +66,7 @@ describe('a media file', () => {
     );
     const { page, errors } = await openDevice({ store });
     const results = await page.evaluate(async () => {
-      const { http, mapTiles, mediaCache } = window.device;
+      const { fileTransfers, http, mapTiles, mediaCache } = window.device;
       const url = 'https://cdn.quon.test/a';
       const resultOf = (work: Promise<unknown>) =>
         work.then(
@@ -75,7 +75,7 @@ describe('a media file', () => {
         );
       return {
         picture: await resultOf(mediaCache.load(url, 'a')),
-        upload: await resultOf(http.upload(url, new Blob(['a']))),
+        upload: await resultOf(fileTransfers.upload(url, new Blob(['a']))),
         map: await resultOf(mapTiles(false, 'zh')(1, 0, 0)),
         isVideoReachable: await http.isMediaServerReachable(http.proxyUrl(url)),
       };
@@ -199,8 +199,8 @@ describe('a media file', () => {
     const { page } = await openDevice({ store });
     await page.clock.install();
     const sizes = page.evaluate(async () => {
-      const { http, mediaCache } = window.device;
-      const appCode = http.downloadAppFile(http.proxyUrl('https://cdn.quon.test/code'), 15_000);
+      const { fileTransfers, http, mediaCache } = window.device;
+      const appCode = fileTransfers.downloadAppFile(http.proxyUrl('https://cdn.quon.test/code'), 15_000);
       const files = await Promise.all([mediaCache.load('https://cdn.quon.test/a', 'a'), appCode]);
       return files.map(({ size }) => size);
     });
@@ -252,7 +252,7 @@ describe('a media file', () => {
     const upload = (key: string) =>
       page.evaluate(async (name) => {
         const progress: number[] = [];
-        await window.device.http.upload(
+        await window.device.fileTransfers.upload(
           `https://quon-im.oss.quon.test/${name}`,
           new Blob([new Uint8Array(2_000_000)]),
           {

@@ -1,4 +1,5 @@
-import { download, type HttpRequest } from './http';
+import { download } from './fileTransfers';
+import type { HttpRequest } from './http';
 
 const RETRIES = 3;
 const RETRY_PAUSE_MS = 100;

@@ -1,4 +1,4 @@
-import { downloadAppFile } from './http';
+import { downloadAppFile } from './fileTransfers';
 
 /** A connection that delivers no data for this long is considered dead. */
 const IDLE_TIMEOUT_MS = 15_000;

@@ -25,7 +25,7 @@ export const isTemporaryFailure = (error: unknown): boolean =>
  * Public Wi-Fi networks answer every request with their login page and status 200 until the user has logged
  * in.
  */
-const isLoginPage = (type: string | null) => type?.startsWith('text/html') ?? false;
+export const isLoginPage = (type: string | null) => type?.startsWith('text/html') ?? false;
 
 const REPLY_TIMEOUT_MS = 10_000;
 
@@ -56,110 +56,3 @@ export function proxyUrl(url: string, { referer, userAgent }: HttpRequest = {}):
   if (userAgent) query.set('user-agent', userAgent);
   return `/fetch?${query}`;
 }
-
-/**
- * Downloads a file without storing it in the browser's HTTP cache, which a logout can't clear. Rejects if no
- * data arrives for `idleTimeoutMs`.
- */
-export const download = (url: string, headers: HttpRequest, idleTimeoutMs: number): Promise<Blob> =>
-  receive(proxyUrl(url, headers), idleTimeoutMs, { name: url.split('?', 1)[0]!, isPrivate: true });
-
-/** Downloads a file of the app itself, such as a script, into the browser's HTTP cache. */
-export const downloadAppFile = (url: string, idleTimeoutMs: number): Promise<Blob> =>
-  receive(url, idleTimeoutMs, { name: url, isPrivate: false });
-
-/**
- * The app's own files may have to wait for other downloads, so progress of any download restarts their
- * timers.
- */
-const timerRestarts = new Set<() => void>();
-
-interface DownloadOptions {
-  /** The URL in error messages, without its signature. */
-  name: string;
-  /** Keeps the file out of the browser's HTTP cache. */
-  isPrivate: boolean;
-}
-
-function receive(url: string, idleTimeoutMs: number, { name, isPrivate }: DownloadOptions): Promise<Blob> {
-  return new Promise((resolve, reject) => {
-    // Unlike fetch, XMLHttpRequest reports progress without handling every chunk in JavaScript. Scrolling
-    // stays smooth.
-    const get = new XMLHttpRequest();
-    get.open('GET', url);
-    if (isPrivate) get.setRequestHeader('cache-control', 'no-store');
-    get.responseType = 'blob';
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const restartTimer = () => {
-      clearTimeout(timer);
-      timer = setTimeout(() => get.abort(), idleTimeoutMs);
-    };
-    if (!isPrivate) timerRestarts.add(restartTimer);
-    get.onprogress = () => {
-      restartTimer();
-      for (const restart of timerRestarts) restart();
-    };
-    const fail = () => reject(new TypeError('The download was interrupted'));
-    get.onload = () => {
-      if (get.status !== 200) reject(new HttpError(get.status, name));
-      else if (isLoginPage(get.getResponseHeader('content-type')) || get.response.size === 0) fail();
-      else resolve(get.response);
-    };
-    get.onerror = get.onabort = fail;
-    get.onloadend = () => {
-      timerRestarts.delete(restartTimer);
-      clearTimeout(timer);
-    };
-    restartTimer();
-    get.send();
-  });
-}
-
-interface Upload {
-  headers?: Record<string, string>;
-  onProgress?(sentBytes: number, totalBytes: number): void;
-  signal?: AbortSignal;
-}
-
-/** The object store refused an upload. `date` is the store's time. */
-export class UploadRefusal extends Error {
-  constructor(
-    message: string,
-    readonly date: string,
-  ) {
-    super(message);
-  }
-}
-
-/** Uploads a file to the object store. Rejects unless the store accepts it. */
-export function upload(
-  url: string,
-  file: Blob,
-  { headers = {}, onProgress, signal }: Upload = {},
-): Promise<void> {
-  return new Promise((resolve, reject) => {
-    signal?.throwIfAborted();
-    // fetch doesn't report the progress of an upload.
-    const put = new XMLHttpRequest();
-    put.open('PUT', proxyUrl(url));
-    for (const [name, value] of Object.entries(headers)) put.setRequestHeader(name, value);
-    put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
-    const fail = () => reject(new Error('The upload was interrupted'));
-    put.onload = () => {
-      if (put.status < 200 || put.status >= 300)
-        reject(new UploadRefusal(describeRefusal(put), put.getResponseHeader('date') ?? ''));
-      else if (isLoginPage(put.getResponseHeader('content-type'))) fail();
-      else resolve();
-    };
-    put.onerror = fail;
-    put.onabort = () => reject(signal?.reason);
-    // The signal may live as long as the session. A listener left on it would keep the file in memory.
-    const abort = () => put.abort();
-    signal?.addEventListener('abort', abort);
-    put.onloadend = () => signal?.removeEventListener('abort', abort);
-    put.send(file);
-  });
-}
-
-const describeRefusal = ({ status, responseText }: XMLHttpRequest) =>
-  `The upload was refused: HTTP ${status} ${responseText.slice(0, 200)}`;

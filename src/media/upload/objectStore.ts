@@ -2,7 +2,7 @@ import { hmac } from '@noble/hashes/hmac.js';
 import { sha1 } from '@noble/hashes/legacy.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { uploadEndpoint } from '@/app/addresses';
-import { UploadRefusal, upload } from '@/device/http';
+import { UploadRefusal, upload } from '@/device/fileTransfers';
 import { serverNow, syncServerClock } from '@/device/serverClock';
 import { discardCredential, loadCredential, type ObjectStoreCredential } from './credentials';
 

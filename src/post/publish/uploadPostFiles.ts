@@ -1,5 +1,6 @@
 import type { TextKey } from '@/app/texts/texts';
-import { isTemporaryFailure, UploadRefusal } from '@/device/http';
+import { UploadRefusal } from '@/device/fileTransfers';
+import { isTemporaryFailure } from '@/device/http';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { type MediaCompressor, type PostFile, pendingUploads } from './MediaCompressor';
 import type { StoredPostDraft } from './PostDrafts';

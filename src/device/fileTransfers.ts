@@ -1,0 +1,108 @@
+import { HttpError, type HttpRequest, isLoginPage, proxyUrl } from './http';
+
+/**
+ * Downloads a file without storing it in the browser's HTTP cache, which a logout can't clear. Rejects if no
+ * data arrives for `idleTimeoutMs`.
+ */
+export const download = (url: string, headers: HttpRequest, idleTimeoutMs: number): Promise<Blob> =>
+  receive(proxyUrl(url, headers), idleTimeoutMs, { name: url.split('?', 1)[0]!, isPrivate: true });
+
+/** Downloads a file of the app itself, such as a script, into the browser's HTTP cache. */
+export const downloadAppFile = (url: string, idleTimeoutMs: number): Promise<Blob> =>
+  receive(url, idleTimeoutMs, { name: url, isPrivate: false });
+
+/**
+ * The app's own files may have to wait for other downloads, so progress of any download restarts their
+ * timers.
+ */
+const timerRestarts = new Set<() => void>();
+
+interface DownloadOptions {
+  /** The URL in error messages, without its signature. */
+  name: string;
+  /** Keeps the file out of the browser's HTTP cache. */
+  isPrivate: boolean;
+}
+
+function receive(url: string, idleTimeoutMs: number, { name, isPrivate }: DownloadOptions): Promise<Blob> {
+  return new Promise((resolve, reject) => {
+    // Unlike fetch, XMLHttpRequest reports progress without handling every chunk in JavaScript. Scrolling
+    // stays smooth.
+    const request = new XMLHttpRequest();
+    request.open('GET', url);
+    if (isPrivate) request.setRequestHeader('cache-control', 'no-store');
+    request.responseType = 'blob';
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const restartTimer = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => request.abort(), idleTimeoutMs);
+    };
+    if (!isPrivate) timerRestarts.add(restartTimer);
+    request.onprogress = () => {
+      restartTimer();
+      for (const restart of timerRestarts) restart();
+    };
+    const fail = () => reject(new TypeError('The download was interrupted'));
+    request.onload = () => {
+      if (request.status !== 200) reject(new HttpError(request.status, name));
+      else if (isLoginPage(request.getResponseHeader('content-type')) || request.response.size === 0) fail();
+      else resolve(request.response);
+    };
+    request.onerror = request.onabort = fail;
+    request.onloadend = () => {
+      timerRestarts.delete(restartTimer);
+      clearTimeout(timer);
+    };
+    restartTimer();
+    request.send();
+  });
+}
+
+interface UploadOptions {
+  headers?: Record<string, string>;
+  onProgress?(sentBytes: number, totalBytes: number): void;
+  signal?: AbortSignal;
+}
+
+/** The object store refused an upload. `date` is the store's time. */
+export class UploadRefusal extends Error {
+  constructor(
+    message: string,
+    readonly date: string,
+  ) {
+    super(message);
+  }
+}
+
+/** Uploads a file to the object store. Rejects unless the store accepts it. */
+export function upload(
+  url: string,
+  file: Blob,
+  { headers = {}, onProgress, signal }: UploadOptions = {},
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    signal?.throwIfAborted();
+    // fetch doesn't report the progress of an upload.
+    const request = new XMLHttpRequest();
+    request.open('PUT', proxyUrl(url));
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+    request.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
+    const fail = () => reject(new Error('The upload was interrupted'));
+    request.onload = () => {
+      if (request.status < 200 || request.status >= 300)
+        reject(new UploadRefusal(describeRefusal(request), request.getResponseHeader('date') ?? ''));
+      else if (isLoginPage(request.getResponseHeader('content-type'))) fail();
+      else resolve();
+    };
+    request.onerror = fail;
+    request.onabort = () => reject(signal?.reason);
+    // The signal may live as long as the session. A listener left on it would keep the file in memory.
+    const abort = () => request.abort();
+    signal?.addEventListener('abort', abort);
+    request.onloadend = () => signal?.removeEventListener('abort', abort);
+    request.send(file);
+  });
+}
+
+const describeRefusal = ({ status, responseText }: XMLHttpRequest) =>
+  `The upload was refused: HTTP ${status} ${responseText.slice(0, 200)}`;
