@@ -34,8 +34,10 @@ export class ChatMutations {
       messages.saveMessageExtras([{ messageId, ...change }]).catch(reportError);
     });
     mutationQueue.subscribe('messageDeletion', (_, { clientMsgNo, isDeleted }) => {
-      const change = isDeleted ? messages.deleteWithClientMsgNo : messages.restoreWithClientMsgNo;
-      change.call(messages, clientMsgNo).catch(reportError);
+      const change = isDeleted
+        ? messages.deleteWithClientMsgNo(clientMsgNo)
+        : messages.restoreWithClientMsgNo(clientMsgNo);
+      change.catch(reportError);
     });
     // After the user's own block has ended, its refusals would look like refusals by the receiver.
     mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {

@@ -55,15 +55,17 @@ export class CommandReceiver {
     const key = currentUser.userKey('_sync_cmd_version');
     // A new phone loads the current state, so it skips commands that were executed on another device.
     const isNewPhone = store.getInt(key) === 0;
-    let known: number;
-    do {
-      known = store.getInt(key);
+    const saveVersion = (version: number) => store.setInt(key, version);
+    let hasMore = true;
+    while (hasMore && !signal.aborted) {
+      const known = store.getInt(key);
       const reply = await this.retryUntilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
       if (signal.aborted) return;
       const list = reply?.list ?? [];
-      if (!isNewPhone) await this.executeMissed(list, (version) => store.setInt(key, version));
-      else if (list.length > 0) await store.setInt(key, list.at(-1)!.version);
-    } while (!signal.aborted && store.getInt(key) > known);
+      if (!isNewPhone) await this.executeMissed(list, saveVersion);
+      else if (list.length > 0) await saveVersion(list.at(-1)!.version);
+      hasMore = store.getInt(key) > known;
+    }
     // Some of the skipped commands may have arrived after the phone had loaded this data.
     if (isNewPhone)
       await Promise.all([currentUser.refreshCurrentUserIfSet(), purchasesOf(services).refresh()]);

@@ -27,6 +27,12 @@ import { previewText } from './previews';
 import { isWithPerson, systemChannelOf } from './systemChannels';
 
 const BANNER_DURATION_MS = 3000;
+const CHAT_LINK = 'quonapp://convo/chat?';
+
+interface Sender {
+  name: string;
+  avatar: string;
+}
 
 interface Chats extends Pick<ImClient, 'conversations' | 'events'> {
   readonly users: ImUsers;
@@ -57,19 +63,14 @@ export class MessageNotifier {
    */
   async onRecalled(message: MessageRecord, isAnnounced: boolean): Promise<void> {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
-    const { currentUser, push, notifications } = this.services;
-    const isOwn = message.fromUid === currentUser.profile.imUid;
-    const shouldNotify =
-      isAnnounced &&
-      this.isAway &&
-      push.needsLocalNotifications &&
-      !isOwn &&
-      !blockListOf(this.services).includes(message.fromUid) &&
-      !this.im.areChatsClosed;
+    const shouldNotify = isAnnounced && this.canAnnounceRecall(message);
     const conversation = shouldNotify ? await this.im.conversations.getConversation(message) : undefined;
-    if (!conversation || conversation.channel.mute) return notifications.clear(`"${message.messageId}"`);
-    const { name } = await this.senderOf(conversation);
-    await this.showMessageNotification(message, name, `[${t('messageRecalled')}]`);
+    if (conversation && !conversation.channel.mute) {
+      const { name } = await this.senderOf(conversation);
+      await this.showMessageNotification(message, name, `[${t('messageRecalled')}]`);
+    } else {
+      await this.services.notifications.clear(`"${message.messageId}"`);
+    }
   }
 
   /** Removes the banner, which would cover the chat that it announces. */
@@ -88,6 +89,13 @@ export class MessageNotifier {
     await this.services.notifications.clear(CHAT_LINK);
   }
 
+  private canAnnounceRecall({ fromUid }: MessageRecord): boolean {
+    const { currentUser, push } = this.services;
+    const isOwn = fromUid === currentUser.profile.imUid;
+    const isBlocked = blockListOf(this.services).includes(fromUid);
+    return this.isAway && push.needsLocalNotifications && !isOwn && !isBlocked && !this.im.areChatsClosed;
+  }
+
   /** Announces only the newest message that the user wants to be notified about. */
   private async notifyNewest(messages: readonly MessageRecord[], waitsForSync: boolean): Promise<void> {
     const { imUid } = this.services.currentUser.profile;
@@ -103,14 +111,16 @@ export class MessageNotifier {
     const checkedChannels = new Set<string>();
     for (const message of newestFirst) {
       const channel = linkTo(message);
-      if (!checkedChannels.has(channel) && (await this.notifyNewMessage(message))) return;
+      if (checkedChannels.has(channel)) continue;
       checkedChannels.add(channel);
+      const isAnnounced = await this.notifyNewMessage(message);
+      if (isAnnounced) return;
     }
   }
 
   private async notifyNewMessage(message: MessageRecord): Promise<boolean> {
-    if (this.im.areChatsClosed || message.channelId === systemAccounts.support || this.isShown(message))
-      return false;
+    const isFromSupport = message.channelId === systemAccounts.support;
+    if (isFromSupport || this.im.areChatsClosed || this.isShown(message)) return false;
     const conversation = await this.im.conversations.getConversation(message);
     // The message may have been read on another device.
     if (!conversation?.unreadCount || conversation.channel.mute) return false;
@@ -132,23 +142,18 @@ export class MessageNotifier {
     return !this.isAway && this.im.openChats.of(message).some(({ isCovered }) => !isCovered);
   }
 
-  private async senderOf({ channel }: ConversationItem) {
+  private async senderOf({ channel }: ConversationItem): Promise<Sender> {
     if (isWithPerson(channel)) await this.im.users.load([channel.channelId]);
     const { nickname, alias, avatar } = partnerOf(channel, peopleOf(this.services));
     const name = alias || nickname;
+    if (name || channel.channelType !== ChannelType.group) return { name, avatar };
     // The first message of a group arrives before its name.
-    const isNameless = !name && channel.channelType === ChannelType.group;
-    const info =
-      isNameless &&
-      (await ImChannel.getInfo(channel.channelId, { throwIfUnanswered: true }).catch(() => undefined));
+    const request = ImChannel.getInfo(channel.channelId, { throwIfUnanswered: true });
+    const info = await request.catch(() => undefined);
     return info ? { name: info.name, avatar: info.logo } : { name, avatar };
   }
 
-  private showBanner(
-    message: MessageRecord,
-    { name, avatar }: Awaited<ReturnType<MessageNotifier['senderOf']>>,
-    preview: string,
-  ): void {
+  private showBanner(message: MessageRecord, { name, avatar }: Sender, preview: string): void {
     const { root } = this.services;
     if (banners.message || !root || root.showsSplashAd || this.isShown(message)) return;
     const onTap = () => {
@@ -184,8 +189,6 @@ export class MessageNotifier {
     });
   }
 }
-
-const CHAT_LINK = 'quonapp://convo/chat?';
 
 const linkTo = ({ channelId, channelType }: ChannelKey) =>
   `${CHAT_LINK}imid=${channelId}&type=${channelType}`;

@@ -48,6 +48,11 @@ const unsupported = (notice: string): PreviewTexts => ({
   notice,
 });
 
+function photoSwapText({ isOwn, isSwapped }: MessageState): TextKey {
+  if (isSwapped) return 'photoSwapAnswered';
+  return isOwn ? 'photoSwapSent' : 'photoSwapReceived';
+}
+
 const previewTexts: PreviewTextsByType = {
   [contents.TextContent.type]: ({ text }) => sameText(text),
   [contents.EmojiContent.type]: ({ index, data }) => {
@@ -73,9 +78,9 @@ const previewTexts: PreviewTextsByType = {
   [contents.SharePostContent.type]: () => shared('sharePost', 'posts'),
   [contents.ShareUserContent.type]: () => shared('shareProfile', 'users'),
   [contents.ShareClubContent.type]: () => shared('sharePlace', 'places'),
-  [contents.ExchangeContent.type]: (_, { isOwn, isSwapped }) => ({
+  [contents.ExchangeContent.type]: (_, state) => ({
     notice: bracketed('photoSwap'),
-    list: { text: t(isSwapped ? 'photoSwapAnswered' : isOwn ? 'photoSwapSent' : 'photoSwapReceived') },
+    list: { text: t(photoSwapText(state)) },
     quote: bracketed('image'),
   }),
   [contents.SysTextContent.type]: ({ text }) => ({ ...unsupported(text), list: { text } }),

@@ -76,7 +76,6 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
  * phone knows all changes up to that version. Only the sync of extras receives all changes.
  */
 export function extraFromServer(extra: MessageExtra, { channelId, channelType }: ChannelKey): ExtraChange {
-  const hasPeer = extra.peerMessageId !== '0' && extra.peerMessageId !== '';
   return {
     messageId: extra.messageId,
     channelId,
@@ -86,8 +85,14 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
     ...((extra.read || extra.readCount > 0) && { readed: true }),
     ...(extra.revoke && { revoke: true }),
     ...(extra.isMutualDeleted && { isMutualDeleted: true }),
-    revoker: hasPeer ? extra.peerMessageId : extra.flamed ? '1' : '',
+    revoker: revokerOf(extra),
   };
+}
+
+function revokerOf({ peerMessageId, flamed }: MessageExtra): string {
+  const wasSwapped = peerMessageId !== '0' && peerMessageId !== '';
+  if (wasSwapped) return peerMessageId;
+  return flamed ? '1' : '';
 }
 
 /**

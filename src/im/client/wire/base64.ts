@@ -33,7 +33,7 @@ export function toBase64(bytes: Uint8Array): string {
 /** Accepts only canonical Base64: missing padding and non-zero unused bits are errors. */
 export function fromBase64(text: string): Uint8Array {
   if (text.length % 4 !== 0) throw new FormatError('Invalid Base64 length');
-  const padding = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0;
+  const padding = Number(text.endsWith('=')) + Number(text.endsWith('=='));
   const out = new Uint8Array((text.length / 4) * 3 - padding);
   const whole = padding > 0 ? text.length - 4 : text.length;
   let o = 0;
