@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { startHost } from '../host/hostForTests';
 import { buildTestPage } from './support/buildTestPage';
 import { drag } from './support/drag';
@@ -100,27 +100,39 @@ it('a keyboard does not reduce the app’s `--full-height`, but a split screen d
   expect(await fullHeight()).toBe('300px');
 });
 
-it('a list retries a failed page when the user taps on it, and refreshes when it is pulled down', async () => {
+async function openList() {
   const { page, tapButton } = await openGallery();
   await tapButton('List');
-  const rows = page.getByTestId('demo_list').locator('p');
+  const list = page.getByTestId('demo_list');
+  const rows = list.locator('p');
   const footer = page.getByTestId('list_footer');
+  // The gallery's list simulates a failure of its second page.
   await footer.getByText('加载失败').waitFor();
   expect(await rows.count()).toBe(20);
+  return { page, list, rows, footer };
+}
+
+it('a list loads a failed page again when the user taps its footer, and then the remaining pages', async () => {
+  const { rows, footer } = await openList();
   await footer.getByRole('button').tap();
   await rows.nth(39).scrollIntoViewIfNeeded();
   await footer.getByText('THE END').waitFor();
   expect(await rows.count()).toBe(60);
+});
 
-  await page.getByTestId('demo_list').evaluate((list) => list.scrollTo(0, 0));
-  // The gesture must continue even if the touched row is removed.
-  const touched = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
-  await drag(page, [180, 200], [180, 480], { halfway: () => touched.evaluate((row) => row.remove()) });
+it('a list refreshes when it is pulled down, even if the touched row disappears', async () => {
+  const { page, list, rows, footer } = await openList();
+  await footer.getByRole('button').tap();
+  await expect.poll(() => rows.count()).toBeGreaterThan(20);
+  await list.evaluate((view) => view.scrollTo(0, 0));
+  const touchedRow = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
+  await drag(page, [180, 200], [180, 480], { halfway: () => touchedRow.evaluate((row) => row.remove()) });
   await page.getByText('正在刷新').waitFor();
   // The gallery's list simulates a failure of the first refresh.
-  const failure = page.getByTestId('demo_list').getByText('加载失败');
+  const failure = list.getByText('加载失败').first();
   await failure.waitFor();
   await failure.waitFor({ state: 'detached' });
+
   // The second refresh succeeds and leaves only the first page.
   const rowsBefore = await rows.count();
   await drag(page, [180, 200], [180, 480]);
@@ -144,28 +156,41 @@ it('a toast lets taps through to the button below it, but a modal toast does not
   await sheet.waitFor();
 });
 
-it('a quick swipe down closes a sheet, and after a short drag the sheet slides back', async () => {
-  const { page, tapButton } = await openGallery();
-  await tapButton('Sheet');
-  const sheet = page.getByRole('dialog');
-  const cancel = sheet.getByText('取消');
-  await cancel.waitFor();
-  await untilStill(page);
-  const position = await cancel.boundingBox();
-  await drag(page, [180, 720], [180, 745], { steps: 20 });
-  await expect.poll(() => cancel.boundingBox()).toEqual(position);
+describe('a sheet', () => {
+  async function openSheet() {
+    const { page, tapButton } = await openGallery();
+    await tapButton('Sheet');
+    const sheet = page.getByRole('dialog');
+    const cancelButton = sheet.getByText('取消');
+    await cancelButton.waitFor();
+    await untilStill(page);
+    return { page, sheet, position: () => cancelButton.boundingBox() };
+  }
 
-  // A mouse drag must also end if the button is released outside the sheet.
-  await page.mouse.move(180, 720);
-  await page.mouse.down();
-  await page.mouse.move(180, 100);
-  await page.mouse.up();
-  await page.mouse.move(180, 725);
-  await page.mouse.move(180, 745);
-  expect(await cancel.boundingBox()).toEqual(position);
+  it('closes after a quick swipe down', async () => {
+    const { page, sheet } = await openSheet();
+    await drag(page, [180, 720], [180, 800], { steps: 4 });
+    await sheet.waitFor({ state: 'detached' });
+  });
 
-  await drag(page, [180, 720], [180, 800], { steps: 4 });
-  await sheet.waitFor({ state: 'detached' });
+  it('slides back after a short and slow drag', async () => {
+    const { page, position } = await openSheet();
+    const positionBefore = await position();
+    await drag(page, [180, 720], [180, 745], { steps: 20 });
+    await expect.poll(position).toEqual(positionBefore);
+  });
+
+  it('no longer follows the mouse after its button was released outside the sheet', async () => {
+    const { page, position } = await openSheet();
+    const positionBefore = await position();
+    await page.mouse.move(180, 720);
+    await page.mouse.down();
+    await page.mouse.move(180, 100);
+    await page.mouse.up();
+    await page.mouse.move(180, 725);
+    await page.mouse.move(180, 745);
+    expect(await position()).toEqual(positionBefore);
+  });
 });
 
 it('a slow tap outside a sheet closes the sheet without pressing the button below', async () => {
@@ -229,26 +254,41 @@ it('a double tap opens a dialog without pressing a button in it', async () => {
   await expectDoubleTapToOpen(400);
 });
 
-it('a long swipe or the back button closes the drawer, but a short swipe does not', async () => {
-  const { page, tapButton } = await openGallery();
-  await tapButton('Drawer');
-  await tapButton('Toggle');
-  const drawer = page.getByRole('navigation');
-  const isOpen = async () => ((await drawer.boundingBox())?.x ?? -1) === 0;
-  await expect.poll(isOpen).toBe(true);
-  await drag(page, [200, 400], [130, 400], { restMs: 200 });
-  await expect.poll(isOpen).toBe(true);
-  // The phone takes over a swipe from its right edge, because that is its own back gesture.
-  await drag(page, [370, 400], [310, 400], { steps: 2, isCancelled: true });
-  await expect.poll(isOpen).toBe(true);
-  await drag(page, [250, 400], [60, 400], { restMs: 200 });
-  await expect.poll(async () => (await drawer.boundingBox())!.x).toBe(-299);
+describe('the open drawer', () => {
+  async function openDrawer() {
+    const { page, tapButton } = await openGallery();
+    await tapButton('Drawer');
+    await tapButton('Toggle');
+    const drawer = page.getByRole('navigation');
+    const left = async () => (await drawer.boundingBox())?.x;
+    await expect.poll(left).toBe(0);
+    return { page, left };
+  }
 
-  await tapButton('Toggle');
-  await expect.poll(isOpen).toBe(true);
-  await page.goBack();
-  await expect.poll(isOpen).toBe(false);
-  await page.getByText('Main').waitFor();
+  it('closes after a long swipe', async () => {
+    const { page, left } = await openDrawer();
+    await drag(page, [250, 400], [60, 400], { restMs: 200 });
+    await expect.poll(left).toBe(-299);
+  });
+
+  it('slides back after a short swipe', async () => {
+    const { page, left } = await openDrawer();
+    await drag(page, [200, 400], [130, 400], { restMs: 200 });
+    await expect.poll(left).toBe(0);
+  });
+
+  it('slides back if the phone takes over the swipe for its own back gesture', async () => {
+    const { page, left } = await openDrawer();
+    await drag(page, [370, 400], [310, 400], { steps: 2, isCancelled: true });
+    await expect.poll(left).toBe(0);
+  });
+
+  it('closes on a press of the back button, which leaves the page open', async () => {
+    const { page, left } = await openDrawer();
+    await page.goBack();
+    await expect.poll(left).not.toBe(0);
+    await page.getByText('Main').waitFor();
+  });
 });
 
 it('a tile can be dragged only after a long press', async () => {
