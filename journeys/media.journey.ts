@@ -6,7 +6,7 @@ import { gateway, newAccount } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { newPhone, type PhoneOptions } from './support/phone';
 
-/** Signs up a new user up to the page for their first profile. */
+/** Opens the last sign-up page, on which a new user enters their profile. */
 async function openFirstProfile(options: PhoneOptions = {}) {
   const { token } = await newAccount();
   const preferences = { first_open: true, token, user_status: UserStatus.UnsetPassword };

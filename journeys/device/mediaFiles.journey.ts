@@ -5,7 +5,7 @@ import { buildDevicePage } from './openDevicePage';
 
 const { openDevice } = buildDevicePage();
 
-/** The app only checks the first bytes of a picture. */
+/** The app only checks the first bytes of a picture, so these are enough. */
 const PICTURE = 'GIF89a';
 
 describe('a media file', () => {
@@ -22,7 +22,7 @@ describe('a media file', () => {
     const showInThreeViews = () =>
       page.evaluate(async () => {
         const { mediaCache, objectUrls } = window.device;
-        // Each view may know the picture by another signed URL.
+        // Views can have different signed URLs for the same picture.
         const show = (signature: string) =>
           objectUrls.show('/a.gif', () =>
             mediaCache.load(`https://cdn.quon.test/a.gif?s=${signature}`, '/a.gif', {
@@ -43,7 +43,7 @@ describe('a media file', () => {
     expect(await showInThreeViews()).toEqual(shown);
     const request = { url: '/cdn/a.gif?s=1', referer: 'https://r.quon.test' };
     expect(requests).toEqual([request, request]);
-    // The simulated error appears in the console.
+    // The browser has logged the server error. Remove it, because unexpected errors fail the test.
     expect(errors.splice(0)).toHaveLength(1);
   });
 
@@ -54,8 +54,8 @@ describe('a media file', () => {
   }
 
   /**
-   * Downloads a picture and a map tile, uploads a file and checks a video, all with this response of the
-   * server.
+   * Downloads a picture and a map tile, uploads a file and checks a video. The server answers each request
+   * with the given response.
    */
   async function accessStore({ status = 200, type = 'image/gif', body = PICTURE }: StoreResponse) {
     const store = await listen(
@@ -142,7 +142,8 @@ describe('a media file', () => {
       show('now');
     });
     await expect.poll(() => requests.length).toBe(4);
-    // Once this has returned, the cache was also searched for all other files, so their downloads are queued.
+    // The cache is searched before a file is downloaded. When this search
+    // returns, the earlier ones have, too, so all downloads are queued.
     await page.evaluate(() => window.device.mediaCache.find('now'));
     requests[0]!.response.end(PICTURE);
     await expect.poll(() => requests.length).toBe(5);
@@ -193,7 +194,7 @@ describe('a media file', () => {
     expect(responses).toHaveLength(3);
   });
 
-  it("on a slow connection doesn't make the app's own files time out while they wait for it", async () => {
+  it("that downloads slowly doesn't make the app's own files time out while they wait", async () => {
     const responses = new Map<string | undefined, ServerResponse>();
     const store = await listen(createServer(({ url }, response) => void responses.set(url, response)));
     const { page } = await openDevice({ store });

@@ -6,8 +6,8 @@ import { newPhone, type PhoneOptions } from '../support/phone';
 type Servers = Parameters<typeof startHost>[0];
 
 /**
- * Builds the page that exposes the device layer as `window.device`. Each test file must call this itself.
- * Returns the page's files, and a function that opens the page on a new phone.
+ * Builds the page that exposes the device layer as `window.device`, before the tests of the
+ * calling file start. Returns the page's files, and a function that opens the page on a new phone.
  */
 export function buildDevicePage() {
   const files = buildTestPage(import.meta.dirname, 'device.html');

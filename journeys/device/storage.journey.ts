@@ -60,7 +60,7 @@ describe('storage', () => {
       const { preferences } = window.device;
       const { keys } = caches;
       const newest = new Promise((resolve) => {
-        // Called when the phone starts to make space.
+        // The app calls this when it looks for cached media to delete.
         caches.keys = () => {
           resolve(preferences.write('draft', 'newest'));
           return keys.call(caches);
@@ -91,7 +91,7 @@ describe('storage', () => {
     expect(result).toEqual({ failure: 'DataCloneError', keys: ['a'], missing: undefined });
   });
 
-  /** Writes a preference. Returns all stored ones. */
+  /** Writes a preference, and returns all stored preferences. */
   const writeAndRead = (page: Page) =>
     page.evaluate(async () => {
       const { preferences } = window.device;

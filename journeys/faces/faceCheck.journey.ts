@@ -38,7 +38,7 @@ async function startVerification(cameraVideo: string, { failingFile, missingFeat
 
 it('a user who nods is verified when a reviewer approves the photo', async () => {
   const { page, user } = await startVerification(await filmFace('nod', { nod: 15 }), {
-    // The app must download this model file again.
+    // The first download of this model file fails, so the app must repeat it.
     failingFile: /facemesh.*\.bin/,
   });
   await page.getByText('Keep Face in Frame').waitFor();
@@ -56,7 +56,7 @@ it('a user who nods is verified when a reviewer approves the photo', async () =>
   await page.getByText('Verified', { exact: true }).waitFor();
 });
 
-it('a nodding face is also recognized in browsers that only show the camera in a video element', async () => {
+it('a user can verify their face in browsers without ImageCapture and MediaStreamTrackProcessor', async () => {
   const { page } = await startVerification(await filmFace('nod-in-video', { nod: 15 }), {
     missingFeatures: ['MediaStreamTrackProcessor', 'ImageCapture'],
   });

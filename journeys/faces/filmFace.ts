@@ -13,7 +13,7 @@ const NOSE = 368;
 const CHIN = 478;
 
 interface Scene {
-  /** The number of people, who are side by side. */
+  /** The number of people in the picture, side by side. */
   people?: number;
   /**
    * The whole picture moves up and down by this many pixels, like a photo that is held in front of the

@@ -11,13 +11,13 @@ import { findVendorApps } from './vendorSdks';
 /** WeChat sends this in place of a code after an internal error. */
 const WECHAT_ERROR_CODE = '500';
 
-/** What a page does with the user's account once they have authorized it: log in with it, or link it. */
+/** Called when the user has authorized their account. A page can then log in with it or link it. */
 interface AuthorizationHandlers {
   onWeChatAuthorized(code: string): Promise<unknown>;
   onQqAuthorized(openId: string): Promise<unknown>;
 }
 
-/** Lets the user authorize their WeChat or QQ account. Both apps send their response to a listener. */
+/** Lets the user authorize the app to use their WeChat or QQ account. */
 export class VendorAccounts {
   weChatInstalled = false;
   qqInstalled = false;

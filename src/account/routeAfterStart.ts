@@ -9,10 +9,7 @@ import {
   showLoginPage,
 } from './routeByUserStatus';
 
-/**
- * The pages for accounts whose stored status is outdated. The phone remembers that the password is missing,
- * but the user has set it on another device.
- */
+/** The next page if this phone still expects the user to set a password, but they have set it elsewhere. */
 const pageAfterPassword: { [Status in UserStatus]?: RouteName } = {
   [UserStatus.UnsetRequiredProfile]: '/login_init_profile',
   [UserStatus.NormalUser]: '/',

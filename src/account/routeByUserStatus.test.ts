@@ -274,7 +274,7 @@ describe("while the server doesn't respond, the app", () => {
     expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
   });
 
-  it('stays closed if no profile is cached', async () => {
+  it("doesn't open if no profile is cached", async () => {
     expect(await start()).toBe('/login_login_main');
   });
 });

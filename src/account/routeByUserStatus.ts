@@ -49,9 +49,7 @@ export async function routeByUserStatus(services: LoginServices, login: Login): 
 
 export const enterMainScreen = (services: LoginServices) => openWithProfile(services, () => '/');
 
-/**
- * The app opens after this time with the cached profile, if there is one, even if the server hasn't answered.
- */
+/** If the server hasn't answered after this time, the app opens with the cached profile, if there is one. */
 const PROFILE_TIMEOUT_MS = 2000;
 
 /** Refreshes the user's profile and then opens a page, unless the server ends the session instead. */

@@ -91,8 +91,8 @@ export class CallSocket {
 
   /**
    * Closes the connection unless the host responds soon. The host confirms cancelled calls, so silence means
-   * that the connection is dead. This also ends an attempt to connect: while the phone
-   * has no signal, browsers retry less and less often.
+   * that the connection is dead. A socket that is still connecting is closed, too: without a signal, phones
+   * retry at ever longer intervals, and a new socket connects sooner.
    */
   private async checkConnection(): Promise<void> {
     const timer = setTimeout(() => this.disconnect(), CANCEL_TIMEOUT_MS);

@@ -43,7 +43,7 @@ interface CameraSettings {
   pointsOfInterest?: { x: number; y: number }[];
 }
 
-/** The photo modes of ImageCapture. The torch stays on by itself. */
+/** The modes of ImageCapture for each flash setting. The others need none: the torch is already on. */
 const fillLightModes: Partial<Record<Flash, FillLightMode>> = { always: 'flash', auto: 'auto' };
 
 /** The phone's cameras. Callers must `stop` the streams that they `open`. */

@@ -40,7 +40,7 @@ async function startGateway(methods: Partial<ServiceImpl<typeof Login>>): Promis
 const connect = (hostUrl: string): Client<typeof Login> => createClient(Login, openGateway(hostUrl));
 
 describe('the gateway transport', () => {
-  it("finds the host by the page's URL", async () => {
+  it('connects to the host from which the page was loaded', async () => {
     const hostUrl = await startGateway({ getPublicKey: () => ({ value: '公钥' }) });
     vi.stubGlobal('location', { href: `${hostUrl}/` });
     expect(await createClient(Login, openGateway()).getPublicKey({})).toMatchObject({ value: '公钥' });

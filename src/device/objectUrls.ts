@@ -1,6 +1,6 @@
 import { createMediaUrl } from './mediaFile';
 
-/** One view's use of a media file. */
+/** A media file that a view shows. */
 interface ShownMedia {
   /** Available immediately if another view already shows the file. */
   readonly url: string | undefined;

@@ -4,7 +4,7 @@ export interface Position {
   longitude: number;
 }
 
-/** The attempts to find a precise position, a rough one, which also works indoors, and the last known one. */
+/** Tried in this order: a precise position, a rough one, which also works indoors, and the last known one. */
 const attempts: PositionOptions[] = [
   { enableHighAccuracy: true, timeout: 5000 },
   { timeout: 10_000 },

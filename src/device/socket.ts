@@ -19,8 +19,8 @@ const NORMAL_CLOSURE = 1000;
 
 /**
  * Opens a TCP connection through the host, which only allows the IM server's address. Callers must abort an
- * attempt that takes too long, because browsers open WebSockets one after the other: a pending
- * attempt would block all others.
+ * attempt that takes too long, because browsers open one WebSocket at a time: a pending attempt would block
+ * all others.
  */
 export async function openSocket(host: string, port: number, signal?: AbortSignal): Promise<TcpSocket> {
   const address = host.includes(':') ? `[${host}]:${port}` : `${host}:${port}`;

@@ -11,7 +11,7 @@ export class Checkout {
   hasAgreed = false;
   /** True until the phone has checked whether WeChat is installed. */
   hasWeChat = true;
-  /** Increases each time the user must be reminded of the terms. Their checkbox then shakes. */
+  /** Each increase shakes the checkbox for the terms, to remind the user to accept them. */
   reminderCount = 0;
 
   constructor(private readonly services: Services) {

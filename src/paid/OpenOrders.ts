@@ -17,8 +17,8 @@ export interface StoredOrder {
 }
 
 /**
- * The account's orders that aren't settled yet. An order is stored until the user has seen that it is paid,
- * because the app may be closed before.
+ * The account's orders that aren't settled yet. A paid order stays stored until the user has seen that it is
+ * paid, because the app may be closed before that.
  */
 export class OpenOrders {
   constructor(

@@ -13,8 +13,7 @@ import { OpenOrders, type StoredOrder } from './OpenOrders';
 import { type PaymentMethod, paymentServices } from './paymentServices';
 
 /**
- * An order that is still unpaid after this time was never paid: payment services stop notifying the server
- * then.
+ * After this time, payment services no longer notify the server. An order without a payment was never paid.
  */
 const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
 /** The server usually delivers the product within this time after the payment. */

@@ -2,7 +2,7 @@
 export interface Face {
   /** Both eyes and the nose are visible. */
   hasEyesAndNose: boolean;
-  /** The picture shows this whole face, turned to the camera, and nobody else's. */
+  /** The face is completely visible and turned to the camera, and the picture shows nobody else. */
   isComplete: boolean;
   /** The position of the nose tip between the eyes (0) and the chin (1). */
   nosePosition: number;

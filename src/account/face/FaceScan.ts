@@ -2,13 +2,14 @@ import { camera } from '@/device/camera';
 import { findFace } from './findFace';
 
 /**
- * How far `Face.nosePosition` must change. It changes by about 0.14 when a person nods, because the nose
- * sticks out of the face, but by 0.05 at most in a photo, even if the photo is tilted.
+ * The minimum change of `Face.nosePosition` that counts as a nod. When a person nods, it changes by about
+ * 0.14, because the nose sticks out of the face. In a photo, it changes by 0.05 at most, even if the photo is
+ * tilted.
  */
 const MIN_NOD = 0.06;
 /**
- * The share of the highest and of the lowest positions to ignore, because the model sometimes misplaces the
- * nose.
+ * The share of positions to ignore at either end of the
+ * range, because the model sometimes misplaces the nose.
  */
 const OUTLIERS = 0.05;
 /** Fewer frames can't show a nod. A slow phone continues after `end` until it has processed this many. */

@@ -27,7 +27,7 @@ export interface FaceCheck {
    */
   waitForFace(): Promise<boolean>;
   /**
-   * Whether a face was found after the timeout of `waitForFace`, unless another picture has been saved since.
+   * Whether a face was found after `waitForFace` timed out. False if another picture has been saved since.
    */
   wasFoundLate(): Promise<boolean>;
 }

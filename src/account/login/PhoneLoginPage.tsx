@@ -27,7 +27,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
       end={
         <Pressable
           className={styles.switch}
-          // The text field stays on the page and only changes between password and code.
+          // Keep the keyboard open: the field for the password only changes to one for the code, and back.
           keepsFocus
           onClick={() => login.switchMode()}
         >

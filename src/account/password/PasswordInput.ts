@@ -9,10 +9,10 @@ export const MAX_PASSWORD_LENGTH = 20;
 export class PasswordInput {
   text = '';
   isVisible = false;
-  /** The content of the field when it was rejected, in the format of `comparedText`. */
-  private rejectedText?: string = undefined;
+  /** The texts that were rejected. The error disappears when the user edits either of them. */
+  private rejected?: { text: string; original?: string } = undefined;
 
-  /** In a field that repeats a password, `original` is the field that it must match. */
+  /** If the user has to repeat a password, `original` is the first field, which this one must match. */
   constructor(private readonly original?: PasswordInput) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -25,9 +25,8 @@ export class PasswordInput {
     return this.isLongEnough && this.text === this.original?.text;
   }
 
-  /** True after a rejection until the user edits this field or the one that it repeats. */
   get isInvalid(): boolean {
-    return this.rejectedText === this.comparedText;
+    return this.rejected?.text === this.text && this.rejected.original === this.original?.text;
   }
 
   setText(text: string): void {
@@ -39,17 +38,12 @@ export class PasswordInput {
   }
 
   markInvalid(): void {
-    this.rejectedText = this.comparedText;
+    this.rejected = { text: this.text, original: this.original?.text };
   }
 
   /** Marks the field as invalid and shows the reason. */
   showInvalid(message: TextKey): void {
     this.markInvalid();
     showToast(t(message));
-  }
-
-  /** The texts that decide whether this field is valid. */
-  private get comparedText(): string {
-    return `${this.original?.text}\n${this.text}`;
   }
 }

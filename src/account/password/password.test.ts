@@ -54,7 +54,7 @@ it.each([
 });
 
 describe('a new password', () => {
-  /** Opens the page for a new password. The server has changed its key since the phone has stored it. */
+  /** Opens the page for a new password. The phone has stored an old key of the server. */
   async function openPage() {
     const oldServer = makeServer();
     const server = makeServer();

@@ -26,7 +26,9 @@ export class InitProfileController implements PageController {
   private faceCheck?: FaceCheck = undefined;
   nickname = '';
   birthday?: Date;
-  /** The date on the wheels of the birthday sheet. It stays there if the user cancels the sheet. */
+  /**
+   * The date that the birthday sheet shows. If the user cancels the sheet, it shows this date again later.
+   */
   pickedBirthday: Date;
   private readonly action: BlockingAction;
 

@@ -38,7 +38,9 @@ const figureWords = split(
   'Runner Climber Surfer Rower Swimmer Skater Hiker Keeper Striker Boxer Wolf Otter Tiger Bear Falcon Shark Husky',
 );
 
-/** A nickname consists of several parts: a random word from a list, or a fixed text. */
+/**
+ * The parts of each kind of nickname. A part is a fixed text, or a list from which a random word is picked.
+ */
 const patterns: Record<Language, (string | string[])[][]> = {
   zh: [
     [vibeWords, bodyWords, sportWords, '男'],

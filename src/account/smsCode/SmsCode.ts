@@ -11,8 +11,8 @@ import { vendorKeys } from '../vendorSdks';
 import { SmsCodeCountdown } from './SmsCodeCountdown';
 
 /**
- * The reason why the user needs a verification code. Each has its own SMS template and its own check of the
- * number.
+ * The reason why the user needs a verification code. Each purpose has its own SMS template and its own check
+ * of the phone number.
  */
 export interface SmsCodePurpose {
   template: SmsTemplate;

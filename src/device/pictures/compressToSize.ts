@@ -3,7 +3,7 @@ export interface Bounds {
   height: number;
 }
 
-/** Encodes the picture with a quality from 0 to 100, scaled down as far as it still covers the bounds. */
+/** Encodes the picture in the smallest size that covers the bounds, with a quality from 0 to 100. */
 type Encode = (quality: number, bounds: Bounds) => Promise<Blob>;
 
 const usualBounds: Bounds = { width: 1920, height: 1080 };

@@ -1,7 +1,7 @@
 /** The picture is scaled down to a square with this side, because its details don't matter. */
 const SIDE = 48;
-/** Colours whose parts lie in the same range of this size count as similar. */
-const SIMILAR_COLOURS = 32;
+/** Each colour channel is divided into ranges of this size. Colours in the same ranges count as similar. */
+const CHANNEL_RANGE = 32;
 
 /** Darkens the colour, so that white text is readable even on the lightest part of the picture. */
 const DARKENING = 0.6;
@@ -18,7 +18,8 @@ export async function darkTint(file: Blob): Promise<string | undefined> {
   context.drawImage(picture, 0, 0);
   picture.close();
   const colour = dominantColour(context.getImageData(0, 0, SIDE, SIDE).data);
-  return isDark(colour) ? `rgb(${colour.map((part) => Math.round(part * DARKENING)).join(' ')})` : undefined;
+  if (!isDark(colour)) return undefined;
+  return `rgb(${colour.map((channel) => Math.round(channel * DARKENING)).join(' ')})`;
 }
 
 type Colour = [red: number, green: number, blue: number];
@@ -28,7 +29,7 @@ function dominantColour(pixels: ArrayLike<number>): Colour {
   const groups = new Map<string, { count: number; red: number; green: number; blue: number }>();
   for (let index = 0; index < pixels.length; index += 4) {
     const colour: Colour = [pixels[index]!, pixels[index + 1]!, pixels[index + 2]!];
-    const key = colour.map((part) => Math.floor(part / SIMILAR_COLOURS)).join(' ');
+    const key = colour.map((channel) => Math.floor(channel / CHANNEL_RANGE)).join(' ');
     const group = groups.get(key) ?? { count: 0, red: 0, green: 0, blue: 0 };
     group.count++;
     group.red += colour[0];
@@ -40,10 +41,10 @@ function dominantColour(pixels: ArrayLike<number>): Colour {
   return [largest.red / largest.count, largest.green / largest.count, largest.blue / largest.count];
 }
 
-/** Compares the colour by its relative luminance, which WCAG defines. */
+/** Uses the relative luminance that WCAG defines. */
 function isDark(colour: Colour): boolean {
-  const [red, green, blue] = colour.map((part) => {
-    const share = part / 255;
+  const [red, green, blue] = colour.map((channel) => {
+    const share = channel / 255;
     return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
   }) as Colour;
   return (0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05) ** 2 <= 0.15;

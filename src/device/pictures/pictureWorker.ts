@@ -83,8 +83,8 @@ export interface Area extends Bounds {
 }
 
 /**
- * The bitmaps of the current task. They are closed after the task, because browsers free their memory much
- * later.
+ * The bitmaps of the current task. They are closed after the task,
+ * because garbage collection would free their memory much later.
  */
 const bitmaps: ImageBitmap[] = [];
 

@@ -9,7 +9,7 @@ export async function cachedDays(): Promise<number[]> {
   return names.map((name) => Number(name.slice(CACHE_PREFIX.length))).sort((a, b) => a - b);
 }
 
-/** Browsers throw the last two if the disk, not only the app's quota, is full. */
+/** Browsers throw the last two if the whole disk is full, not only the app's quota. */
 const FULL_STORAGE_ERRORS = ['QuotaExceededError', 'DataError', 'UnknownError'];
 
 /**

@@ -1,5 +1,5 @@
 import wasmURL from '@ffmpeg/core/wasm?url';
-// The converter has another licence than the app, so it must stay a separate file.
+// The converter has a different licence than the app, so it must stay a separate file.
 import coreUrl from '@ffmpeg/core?url';
 import { handleTasks } from '../workers';
 

@@ -34,8 +34,9 @@ const SOUND_BITRATE = 128_000;
  */
 const USABLE_SHARE = 0.92;
 /**
- * Recordings can contain up to this much before their start. A longer part was hidden when the video was
- * trimmed. Such a file must be re-encoded, because its recipients could extract the hidden part.
+ * Even an untrimmed recording can contain up to this much before its start. If there is more, the user has
+ * trimmed the video, but the file still contains the rest. It must be re-encoded, or recipients could extract
+ * that part.
  */
 const MAX_LEAD_SECONDS = 0.1;
 

@@ -26,7 +26,7 @@ export async function encodeVoice(track: MediaStreamTrack) {
       transform: SPEECH,
     }),
   );
-  // Without a loudspeaker, Firefox never starts.
+  // Firefox never starts to record if the device has no loudspeaker.
   await Promise.race([output.start(), rejectAfterTimeout()]);
   return {
     async finish(): Promise<Blob> {

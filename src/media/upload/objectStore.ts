@@ -88,7 +88,7 @@ export function signRequest(
     .filter((name) => name.startsWith('x-oss-'))
     .sort()
     .map((name) => `${name}:${dated[name]}`);
-  // The second line would contain an optional checksum.
+  // The second line stays empty, because it is for an optional checksum.
   const text = ['PUT', '', headers['content-type'], date, ...storeHeaders, resource].join('\n');
   const signature = hmac(sha1, utf8ToBytes(accessKeySecret), utf8ToBytes(text));
   return { ...dated, authorization: `OSS ${accessKeyId}:${btoa(String.fromCharCode(...signature))}` };

@@ -23,7 +23,8 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
   useEffect(() => {
     const player = video.current!;
     if (!isPlaying) return player.pause();
-    // At its end, a player restarts at 0. The clip can end later than the video, because it is rounded.
+    // A player that has reached the end restarts at 0, not at the clip's start. `contains` can miss this,
+    // because the clip's duration is rounded and can exceed the video's.
     const hasEnded = player.currentTime >= player.duration;
     if (hasEnded || !clip.contains(player.currentTime)) player.currentTime = clip.start;
     player.play().catch(() => editor.setPlaying(false));

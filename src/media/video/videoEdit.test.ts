@@ -9,7 +9,7 @@ import { VideoEditController } from './VideoEditController';
 vi.mock('@/device/videos/videos', () => ({ readVideoFrames: vi.fn(), trimVideo: vi.fn() }));
 
 describe('a clip of a long video', () => {
-  it('first contains the first 30 seconds', () => {
+  it('initially contains the first 30 seconds', () => {
     expect(new Clip(45)).toMatchObject({ start: 0, end: 30 });
   });
 

@@ -25,7 +25,7 @@ export class SparkleListController implements PageController {
       ...peopleListOptions(
         peopleOf(services),
         (page: number = 1) => Search.getCallingList(page, [...this.selectedRoles]),
-        // A short page isn't the end of the list, only an empty one.
+        // Only an empty page marks the end of the list. A short one doesn't.
         ({ list }, page = 1) => ({ items: list, nextCursor: list.length > 0 ? page + 1 : undefined }),
       ),
       key: ({ userId }) => userId,

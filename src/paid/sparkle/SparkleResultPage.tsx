@@ -108,7 +108,7 @@ function continueSparkle(services: Services): void {
   void openSparkleSheet(services);
 }
 
-/** The labels below the curve, as shares of the final exposure. */
+/** The positions of the labels below the curve, as shares of the final exposure. */
 const AXIS_SHARES = [0, 0.2, 0.4, 0.6, 0.8, 1];
 
 const Analytics = observer(function Analytics({ result }: { result: GetCallResultReply }) {
