@@ -18,7 +18,7 @@ import { SettingsPanel } from './SettingsPanel';
 import { scrollerOf } from './scrollerOf';
 import { SparkleHeader } from './sparkle/SparkleHeader';
 
-/** The pages that open from this one. Their code is loaded in advance. */
+/** Pages that the user can open from the Messages tab. Their code is loaded in advance. */
 const preloadedPages: RouteName[] = [
   '/convo_convo_person',
   '/convo_message_search',

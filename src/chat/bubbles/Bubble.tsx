@@ -18,7 +18,7 @@ type ContentView<Type extends contents.ContentType> = ComponentType<
   BubbleProps<contents.ContentOfType<Type>>
 >;
 
-/** The component that shows each type of content. Undefined types are shown as unsupported. */
+/** The component for each type of content. Types without a component are shown as "unsupported message". */
 const contentViews: { [Type in contents.ContentType]: ContentView<Type> | undefined } = {
   [contents.TextContent.type]: TextBubble,
   [contents.EmojiContent.type]: EmojiBubble,

@@ -19,7 +19,7 @@ type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expi
 /** `small` fills a message bubble on the sharpest phones. `large` is the usual width of a photo. */
 const WIDTHS_PX = { small: 450, large: 4000 };
 
-/** Returns the URL of a smaller version. Photos in full size would make scrolling stutter. */
+/** Returns the URL of a smaller version of an image. Photos in full size would make scrolling stutter. */
 export function resizedImageUrl(url: string, size: keyof typeof WIDTHS_PX): string {
   return url && `${url.split('?', 1)[0]}?x-oss-process=image/resize,w_${WIDTHS_PX[size]}`;
 }

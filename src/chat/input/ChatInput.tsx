@@ -16,7 +16,7 @@ import { watchKeyboard } from './watchKeyboard';
 
 interface ChatInputProps {
   target: ChatInputTarget;
-  /** Floats directly above the input bar. */
+  /** Content that floats directly above the input bar. */
   children?: ReactNode;
 }
 

@@ -78,7 +78,7 @@ const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: B
   const isMine = chat.authors.isMine(message);
   const sender = chat.authors.of(message);
   const refusal = refusalOf(chat, message);
-  // Only in chats with a person: customer service also writes about verification codes and the like.
+  // Messages from customer service aren't checked, because they may be about verification codes.
   const isScam =
     chat.kind.hasPartner && !isMine && body.type === TextContent.type && soundsLikeScam(body.text);
   return (

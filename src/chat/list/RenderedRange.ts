@@ -51,15 +51,18 @@ export class RenderedRange {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  /** The index of the first rendered block. */
   get start(): number {
     const { blocks } = this.messages;
     const start = this.oldest ? blocks.lastIndexOf(this.oldest) : -1;
     return start >= 0 && start < this.end ? start : Math.max(0, this.end - INITIAL_BLOCKS);
   }
 
+  /** The index after the last rendered block. */
   get end(): number {
     const { blocks } = this.messages;
-    return (this.newest && blocks.lastIndexOf(this.newest) + 1) || blocks.length;
+    const newest = this.newest ? blocks.lastIndexOf(this.newest) : -1;
+    return newest >= 0 ? newest + 1 : blocks.length;
   }
 
   get blocks(): readonly MessageBlock[] {
@@ -77,29 +80,36 @@ export class RenderedRange {
     return this.heightOf(this.messages.blocks.slice(this.end));
   }
 
-  /** Adds blocks that have come near the viewport, and drops those that are far away. */
-  update({ viewport, blocks, scrolledUp, pixelsPerUnit }: ListLayout): void {
-    const { start, end } = this;
-    const first = blocks[0]!;
-    const last = blocks.at(-1)!;
-    const areAllOutside = first.top > viewport.bottom || last.bottom < viewport.top;
-    if (areAllOutside) {
+  update(layout: ListLayout): void {
+    const { viewport, blocks, scrolledUp, pixelsPerUnit } = layout;
+    const isOutOfView = blocks[0]!.top > viewport.bottom || blocks.at(-1)!.bottom < viewport.top;
+    if (isOutOfView) {
       this.jumpTo(scrolledUp / pixelsPerUnit);
       return;
     }
     if (scrolledUp / pixelsPerUnit > this.reservedHeight - MIN_HEIGHT_STEP / 2)
       this.reservedHeight += MIN_HEIGHT_STEP;
-    blocks.forEach(({ top, bottom }, index) => {
-      this.heights.set(this.messages.blocks[start + index]!, (bottom - top) / pixelsPerUnit);
-    });
+    this.storeHeights(layout);
+    this.moveEdges(layout);
+  }
 
+  private storeHeights({ blocks, pixelsPerUnit }: ListLayout): void {
+    const { start } = this;
+    for (const [index, { top, bottom }] of blocks.entries()) {
+      this.heights.set(this.messages.blocks[start + index]!, (bottom - top) / pixelsPerUnit);
+    }
+  }
+
+  /** Adds blocks that have come near the viewport, and removes those that are far away. */
+  private moveEdges({ viewport, blocks }: ListLayout): void {
+    const { start, end } = this;
     const height = viewport.bottom - viewport.top;
     const isNear = ({ top, bottom }: Span) =>
       viewport.top - bottom < height * KEEP_DISTANCE && top - viewport.bottom < height * KEEP_DISTANCE;
     const removedAbove = blocks.findIndex(isNear);
     const removedBelow = blocks.toReversed().findIndex(isNear);
-    const addedAbove = blocksToAdd((viewport.top - first.top) / height);
-    const addedBelow = blocksToAdd((last.bottom - viewport.bottom) / height);
+    const addedAbove = blocksToAdd((viewport.top - blocks[0]!.top) / height);
+    const addedBelow = blocksToAdd((blocks.at(-1)!.bottom - viewport.bottom) / height);
     this.render(start + removedAbove - addedAbove, end - removedBelow + addedBelow);
   }
 

@@ -3,7 +3,7 @@ import type { ChannelKey } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import type { ChatKind } from './chatKinds';
 
-/** Shared by all parts of an open chat. */
+/** What all parts of an open chat need. */
 export interface ChatContext {
   services: Services;
   im: ImController;

@@ -39,7 +39,7 @@ describe('resending a message', () => {
     await eventually(() => expect(status()).toBe(MessageStatus.sent));
   });
 
-  it('needs a confirmation by the user', async () => {
+  it('succeeds after the user has confirmed it', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];

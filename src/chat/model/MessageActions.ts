@@ -36,8 +36,8 @@ export class MessageActions {
     showLoading();
     try {
       const newestSeq = await im.messages.getMaxMessageSeq(channel);
-      // If it is 0, the server has no messages to clear.
-      if (newestSeq > 0 && !(await clearOnServer(newestSeq))) return;
+      const hasMessagesOnServer = newestSeq > 0;
+      if (hasMessagesOnServer && !(await clearOnServer(newestSeq))) return;
       await im.messages.clearChannelMessages(channel, newestSeq);
       showToast(t('chatCleared'));
     } finally {

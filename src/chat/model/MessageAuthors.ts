@@ -77,10 +77,12 @@ export class MessageAuthors {
     return [...new Set(clientMsgNos.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];
   }
 
-  /** The people whom a text can mention. */
+  /** The user ids of the people whom a text can mention, by their names. */
   get mentions(): Mentions {
     const { profile } = this.context.services.currentUser;
-    const { nickname = '', userId = 0 } = this.partner?.person ?? {};
-    return { [profile.nickname]: profile.userId, ...(nickname && { [nickname]: userId }) };
+    const mentions: Record<string, number> = { [profile.nickname]: profile.userId };
+    const partner = this.partner?.person;
+    if (partner?.nickname) mentions[partner.nickname] = partner.userId;
+    return mentions;
   }
 }

@@ -4,7 +4,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** The servers delete media after 7 days. `sentAt` is in seconds, or 0 if it is unknown. */
+/** Whether the server has deleted a photo, video or sound. `sentAt` is in seconds, or 0 if it is unknown. */
 export const isMediaExpired = (sentAt: number) => sentAt > 0 && serverNow() - sentAt * 1000 > MAX_AGE_MS;
 
 /** Photos from the product's official account don't expire. */

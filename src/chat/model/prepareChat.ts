@@ -8,7 +8,7 @@ interface PreparedChat {
   timer: ReturnType<typeof setTimeout>;
 }
 
-/** If the chat isn't open by then, the touch wasn't a tap, and the prepared chat is discarded. */
+/** If the page doesn't open within this time after the touch, the touch wasn't a tap. */
 const MAX_WAIT_MS = 1000;
 
 let prepared: PreparedChat | undefined;
@@ -22,7 +22,7 @@ export function prepareChat(services: Services, channelId: string, kind = person
   prepared = { chat, options, timer: setTimeout(discard, MAX_WAIT_MS) };
 }
 
-/** Returns the chat for a page that is opening. It is a new one if the user hasn't touched the list before. */
+/** Returns the chat for a page that is opening: the prepared one, or else a new one. */
 export function openChat(services: Services, kind: ChatKind, options: ChatOptions): ChatModel {
   const chat = takePreparedChat(kind, options) ?? new ChatModel(services, kind, options);
   chat.prepare();

@@ -1,4 +1,4 @@
-/** Pages that open from a chat. `useOpenChat` prefetches their code, so that they also open offline. */
+/** Pages that the user can open from a chat, even offline, because `useOpenChat` prefetches their code. */
 export const chatScreens = {
   snap: () => import('../snap/SnapViewer'),
   settings: () => import('../settings/ChatSettingsPage'),

@@ -90,7 +90,7 @@ export class ConversationList {
     return this.items.get(key);
   }
 
-  /** Includes hidden conversations. */
+  /** The conversations with unread messages, including hidden ones. */
   get unread(): ConversationItem[] {
     return [...this.items.values()].filter((item) => item.unreadCount > 0);
   }
