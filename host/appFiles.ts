@@ -13,8 +13,7 @@ export function appFiles(folder: string): RequestListener {
   const compressed = new Map<string, Promise<Buffer>>();
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const [address = '/'] = (request.url ?? '/').split('?', 1);
-    const path = extname(address) ? normalize(`/${decodeURIComponent(address)}`) : '/index.html';
+    const path = filePath(request.url);
     const file = join(folder, path);
     const type = contentTypes[extname(path).slice(1)] ?? 'application/octet-stream';
     const { size, mtimeMs } = await stat(file);
@@ -27,22 +26,33 @@ export function appFiles(folder: string): RequestListener {
     }
     response.setHeader('content-type', type);
     const encoding = textTypes.test(type) ? bestEncoding(request.headers['accept-encoding']) : undefined;
-    if (!encoding) {
+    if (encoding) {
+      const body = await compress(file, etag, encoding);
+      response.writeHead(200, { 'content-encoding': encoding, vary: 'accept-encoding' }).end(body);
+    } else {
       response.writeHead(200, { 'content-length': size });
       createReadStream(file)
         .on('error', () => response.destroy())
         .pipe(response);
-      return;
     }
-    const key = `${encoding} ${etag} ${file}`;
+  }
+
+  /** Returns the compressed file, from the cache if this version of the file was requested before. */
+  function compress(file: string, version: string, encoding: Encoding): Promise<Buffer> {
+    const key = `${encoding} ${version} ${file}`;
     const body = compressed.get(key) ?? readFile(file).then(encoders[encoding]);
     compressed.set(key, body);
-    response.writeHead(200, { 'content-encoding': encoding, vary: 'accept-encoding' }).end(await body);
+    return body;
   }
 
   return (request, response) => {
     serve(request, response).catch(() => response.writeHead(404).end('Not found'));
   };
+}
+
+function filePath(url = '/'): string {
+  const [path = '/'] = url.split('?', 1);
+  return extname(path) ? normalize(`/${decodeURIComponent(path)}`) : '/index.html';
 }
 
 function cacheControlFor(path: string, type: string): string {
@@ -58,7 +68,9 @@ const encoders = {
   gzip: (text: Buffer) => promisify(gzip)(text),
 };
 
-const bestEncoding = (accepted: string | string[] = '') =>
+type Encoding = keyof typeof encoders;
+
+const bestEncoding = (accepted: string | string[] = ''): Encoding | undefined =>
   (['br', 'gzip'] as const).find((encoding) => accepted.includes(encoding));
 
 const textTypes = /^text|javascript|json|svg|wasm/;

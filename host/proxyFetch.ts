@@ -22,8 +22,8 @@ export async function proxyFetch(
   request: http.IncomingMessage,
   response: http.ServerResponse,
 ): Promise<void> {
-  const address = upstreamUrl(query.get('url') ?? '', settings);
-  if (!address) {
+  const url = upstreamUrl(query.get('url') ?? '', settings);
+  if (!url) {
     response.writeHead(403).end("The app doesn't connect to this address");
     return;
   }
@@ -32,31 +32,41 @@ export async function proxyFetch(
     response.writeHead(403).end('Files from this address can only be read or shown');
     return;
   }
-  const { request: send } = address.protocol === 'https:' ? https : http;
-  const headers = pick(
-    request.headers,
-    /^(accept|accept-language|authorization|cache-control|content-.+|if-.+|range|x-.+)$/,
-  );
-  headers.via = '1.1 quon-host';
-  for (const name of ['referer', 'user-agent']) if (query.has(name)) headers[name] = query.get(name)!;
-  const outgoing = send(address, { method: request.method, headers, timeout: IDLE_TIMEOUT_MS });
-  outgoing.once('timeout', () => outgoing.destroy(new Error('The server has stopped responding')));
+  const outgoing = startRequest(url, query, request);
   // This also happens when the page cancels the request.
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
   try {
-    // The browser's cache outlives a logout, so it must not store files that need a signature.
-    const isCacheable =
-      request.headers['cache-control'] !== 'no-store' && !address.searchParams.has('x-oss-signature');
     const upstreamResponse = await waitForResponse(outgoing);
     // The player of a paused video may stop reading for a long time.
     if (destination === 'video' || destination === 'audio') outgoing.setTimeout(0);
-    await forwardResponse(upstreamResponse, response, isCacheable);
+    await forwardResponse(upstreamResponse, response, isCacheable(url, request));
   } catch (error) {
     if (response.headersSent) response.destroy();
     else response.writeHead(502).end(describeFailure(error));
   }
 }
+
+/** Starts the request to the server, without its body. */
+function startRequest(url: URL, query: URLSearchParams, request: http.IncomingMessage): http.ClientRequest {
+  const { request: start } = url.protocol === 'https:' ? https : http;
+  const headers = pick(
+    request.headers,
+    /^(accept|accept-language|authorization|cache-control|content-.+|if-.+|range|x-.+)$/,
+  );
+  headers.via = '1.1 quon-host';
+  for (const name of ['referer', 'user-agent']) {
+    const value = query.get(name);
+    if (value !== null) headers[name] = value;
+  }
+  const outgoing = start(url, { method: request.method, headers, timeout: IDLE_TIMEOUT_MS });
+  outgoing.once('timeout', () => outgoing.destroy(new Error('The server has stopped responding')));
+  return outgoing;
+}
+
+/** The browser's cache outlives a logout, so it must not store files that need a signature. */
+const isCacheable = (url: URL, { headers }: http.IncomingMessage): boolean =>
+  headers['cache-control'] !== 'no-store' && !url.searchParams.has('x-oss-signature');
 
 const waitForResponse = (outgoing: http.ClientRequest) =>
   new Promise<http.IncomingMessage>((resolve, reject) =>
@@ -66,7 +76,7 @@ const waitForResponse = (outgoing: http.ClientRequest) =>
 async function forwardResponse(
   upstreamResponse: http.IncomingMessage,
   response: http.ServerResponse,
-  isCacheable: boolean,
+  mayBeCached: boolean,
 ): Promise<void> {
   const status = upstreamResponse.statusCode ?? 502;
   // Redirects are rejected, because the page would request the new URL from this host.
@@ -79,7 +89,7 @@ async function forwardResponse(
       upstreamResponse.headers,
       /^(accept-ranges|cache-control|content-(?!security).+|date|etag|last-modified|vary|x-.+)$/,
     ),
-    ...(!isCacheable && { 'cache-control': 'no-store' }),
+    ...(!mayBeCached && { 'cache-control': 'no-store' }),
     // The browser loads uploaded files from the app's own origin, so their scripts must not run.
     'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',

@@ -5,7 +5,7 @@ import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { removeUploads } from '../media/files';
-import { faceStatusOf } from '../people/personCard';
+import { faceStatusOf } from '../people/userStatus';
 import { attemptSourceOf } from './attemptLimiter';
 import { badPhone, isPhone, wrongCode } from './loginService';
 import { passwordMethods } from './passwordMethods';

@@ -1,5 +1,5 @@
 import { type User, userIdOf } from '../accounts/users';
-import { isDeleted } from '../people/personCard';
+import { isDeleted } from '../people/userStatus';
 import type { Stores } from '../stores';
 
 /** The user with this IM uid. Undefined for system accounts, unknown uids and deleted users. */

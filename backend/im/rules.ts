@@ -2,7 +2,7 @@ import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { ACCEPTED } from '@/im/client/wire/packets';
 import { CmdContent, OperationContent, SysTextContent } from '@/im/contents';
-import { isReachable, isVerified } from '../people/personCard';
+import { isReachable, isVerified } from '../people/userStatus';
 import type { Stores } from '../stores';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';

@@ -3,7 +3,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, type ConnectPacket, PacketType, type SendPacket } from '@/im/client/wire/packets';
 import { type Sessions, sessionId } from '../accounts/sessions';
 import { listen } from '../listen';
-import { isReachable } from '../people/personCard';
+import { isReachable } from '../people/userStatus';
 import type { Address } from '../settings';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';

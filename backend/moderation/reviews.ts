@@ -9,7 +9,7 @@ import { SECOND } from '../clock';
 import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
 import type { WithNotices } from '../notices/notices';
-import { isVerified } from '../people/personCard';
+import { isVerified } from '../people/userStatus';
 import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';

@@ -7,7 +7,8 @@ import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import type { Stores } from '../stores';
-import { isDeleted, personCard, visibleVipLevel } from './personCard';
+import { personCard, visibleVipLevel } from './personCard';
+import { isDeleted } from './userStatus';
 
 const MAX_GRANTS = 200;
 

@@ -3,7 +3,7 @@ import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { dateText } from '../formatting';
 import { notFound, permissionDenied } from '../gateway/errors';
-import { isDeleted } from './personCard';
+import { isDeleted } from './userStatus';
 
 /** Follows a user, and notifies them. */
 export function follow(backend: Backend, userId: number, other: number): void {

@@ -5,9 +5,9 @@ import type { User as Account } from '../accounts/users';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied, resourceExhausted } from '../gateway/errors';
+import { ageOn } from './birthday';
 import { contactCards, isContactKind } from './contactCards';
 import { checkNickname } from './nickname';
-import { ageOn } from './personCard';
 
 const MAX_ALBUM_PHOTOS = { member: 12, other: 6 };
 const MIN_AGE = 18;

@@ -7,7 +7,8 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
 import { follow, removeFollower } from './follow';
-import { isReachable, matchesName, personCard } from './personCard';
+import { matchesName, personCard } from './personCard';
+import { isReachable } from './userStatus';
 
 const MENTIONS_PER_PAGE = 20;
 

@@ -16,8 +16,10 @@ import { systemNames } from '../im/systemNames';
 import { likesReceived } from '../notices/noticeServices';
 import { sharedPageUrl } from '../web/sharedPages';
 import { mayOpenAlbum } from './albumPermissionService';
-import { ipRegionOf, isDeleted, isVerified, personCard, zodiacOf } from './personCard';
+import { zodiacOf } from './birthday';
+import { ipRegionOf, personCard } from './personCard';
 import { profileEditing } from './profileEditing';
+import { isDeleted, isVerified } from './userStatus';
 
 /** The methods that load profiles and names. The methods that change them are in files of their own. */
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {

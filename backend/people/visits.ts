@@ -5,7 +5,7 @@ import type { Sparkle } from '../payments/sparkles';
 import { webOrigins } from '../settings';
 import type { Collection, Index } from '../storage/store';
 import type { WithMessenger } from '../stores';
-import { isDeleted } from './personCard';
+import { isDeleted } from './userStatus';
 
 export interface Visit {
   visitor: number;

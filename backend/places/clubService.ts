@@ -34,6 +34,22 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     return club;
   };
 
+  /** Submits a change to another user's place. The place stays the same until the change is approved. */
+  const suggestCorrection = (userId: number, club: Club, changes: Partial<Club>) => {
+    const id = correctionId(userId, club);
+    clubs.corrections.put(id, { clubId: club.id, by: userId, changes });
+    reviews.submit('correction', id);
+  };
+
+  /** Submits the owner's form. A place that is on the map keeps its old version until the review. */
+  const submitForm = (club: Club, form: Partial<Club>) => {
+    const update = isOpen(club)
+      ? { changes: form, status: ClubStatus.UPDATE_AUDITING }
+      : { ...form, status: ClubStatus.FIRST_APPLY };
+    clubs.all.patch(club.id, update);
+    reviews.submit('place', club.id);
+  };
+
   const readForm = (request: ApplyClubReq | UpdateClubReq) => {
     // Notices contain the name in a text with markup, where an angle bracket would begin a link.
     const name = cleanName(request.name.replace(/[<>]/g, ''));
@@ -79,20 +95,9 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       const changes = changedFields(visibleVersion, form);
       // A place that isn't on the map can be submitted again without changes.
       if (isOpen(club) && Object.keys(changes).length === 0) return {};
-      if (club.owner !== userId) {
-        const id = correctionId(userId, club);
-        // Stores only the changed fields, because the others may be newer when the correction is approved.
-        clubs.corrections.put(id, { clubId: club.id, by: userId, changes });
-        reviews.submit('correction', id);
-        return {};
-      }
-      clubs.all.patch(
-        club.id,
-        isOpen(club)
-          ? { changes: form, status: ClubStatus.UPDATE_AUDITING }
-          : { ...form, status: ClubStatus.FIRST_APPLY },
-      );
-      reviews.submit('place', club.id);
+      if (club.owner === userId) submitForm(club, form);
+      // Contains only the changed fields, because the others may be newer when the correction is approved.
+      else suggestCorrection(userId, club, changes);
       return {};
     },
 

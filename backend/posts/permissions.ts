@@ -1,6 +1,6 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { notFound, permissionDenied } from '../gateway/errors';
-import { isDeleted, isReachable } from '../people/personCard';
+import { isDeleted, isReachable } from '../people/userStatus';
 import type { Stores } from '../stores';
 import { type Comment, isAvailable, type Post } from './posts';
 

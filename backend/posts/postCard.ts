@@ -1,7 +1,8 @@
 import type { Backend } from '../backend';
 import { timeLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
-import { ipRegionOf, isVerified, personCard } from '../people/personCard';
+import { ipRegionOf, personCard } from '../people/personCard';
+import { isVerified } from '../people/userStatus';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
 import type { Stores } from '../stores';

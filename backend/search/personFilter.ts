@@ -1,7 +1,9 @@
 import type { Message } from '@bufbuild/protobuf';
 import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
 import type { User } from '../accounts/users';
-import { ageOn, isOnline, isVerified, visibleVipLevel, zodiacOf } from '../people/personCard';
+import { ageOn, zodiacOf } from '../people/birthday';
+import { visibleVipLevel } from '../people/personCard';
+import { isOnline, isVerified } from '../people/userStatus';
 import type { Stores } from '../stores';
 
 type Criteria = Omit<

@@ -3,7 +3,8 @@ import type { Search } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
-import { isReachable, personCard } from '../people/personCard';
+import { personCard } from '../people/personCard';
+import { isReachable } from '../people/userStatus';
 import { pageByNumber } from './requests';
 
 /** The lists of users who have a running Sparkle. */

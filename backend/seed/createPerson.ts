@@ -49,7 +49,7 @@ export function createPerson(
   return users.patch(id, { checkedAvatar: profile.avatar });
 }
 
-/** Settings that a mark in people.tsv turns on. If they need a membership, the person gets one. */
+/** Settings that a mark in people.tsv turns on. */
 const markedSettings: Record<string, Partial<User['settings']>> = {
   'open-album': { openPrivateAlbum: true },
   'guarded-album': { preventSaveAvatarAlbum: true },
@@ -68,33 +68,46 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
  * for a pin on the map, `photo:NAME` for an avatar without a face, `left` for a deleted account, and
  * `long-hair` for drawFaces.ts.
  */
-function markPerson(
-  { users, memberships, pins, now }: Backend,
-  id: number,
-  mark: string,
-  random: Random,
-): void {
-  const { settings, privacy } = users.get(id)!;
-  users.patch(id, {
-    settings: { ...settings, ...markedSettings[mark] },
-    privacy: { ...privacy, ...markedPrivacy[mark] },
-  });
-  const switches = Object.keys({ ...markedSettings[mark], ...markedPrivacy[mark] });
-  const needsMembership = switches.some((name) => membersOnly.has(name));
-  if (needsMembership && !memberships.levelOf(id)) memberships.extend(id, 12, 1, 'Quon_vip_auto_1');
-
-  if (mark === 'verified') users.patch(id, { faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
-  // Lists contain a deleted account until the app removes it.
-  if (mark === 'left') users.patch(id, { deletedAt: now() - 3 * DAY });
-
-  const vipLevel = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
-  if (vipLevel) memberships.extend(id, 2 + random.below(10), vipLevel, `Quon_vip_auto_${vipLevel}`);
-
-  const pinnedCity = mark.match(/^pin:(.+)$/)?.[1];
-  if (pinnedCity) {
-    const { number } = pins.add(id);
-    pins.change(id, number, { ...randomPositionIn(pinnedCity, random), valid: true });
+function markPerson(backend: Backend, id: number, mark: string, random: Random): void {
+  const { users, memberships, pins, now } = backend;
+  const [name = '', city = ''] = mark.split(':');
+  switch (name) {
+    case 'verified':
+      users.patch(id, { faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
+      break;
+    case 'left':
+      // Lists contain a deleted account until the app removes it.
+      users.patch(id, { deletedAt: now() - 3 * DAY });
+      break;
+    case 'vip1':
+    case 'vip2':
+    case 'vip3': {
+      const level = Number(name.slice('vip'.length));
+      memberships.extend(id, 2 + random.below(10), level, `Quon_vip_auto_${level}`);
+      break;
+    }
+    case 'pin':
+      pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: true });
+      break;
+    default:
+      turnOnSettings(backend, id, { ...markedSettings[name] }, { ...markedPrivacy[name] });
   }
+}
+
+/** Turns settings on. If they need a membership, the person gets one. */
+function turnOnSettings(
+  { users, memberships }: Backend,
+  id: number,
+  settings: Partial<User['settings']>,
+  privacy: Partial<User['privacy']>,
+): void {
+  const user = users.get(id)!;
+  users.patch(id, {
+    settings: { ...user.settings, ...settings },
+    privacy: { ...user.privacy, ...privacy },
+  });
+  const needsMembership = Object.keys({ ...settings, ...privacy }).some((name) => membersOnly.has(name));
+  if (needsMembership && !memberships.levelOf(id)) memberships.extend(id, 12, 1, 'Quon_vip_auto_1');
 }
 
 function contactsOf({ face, language }: SeedPerson, random: Random): Record<string, string> {

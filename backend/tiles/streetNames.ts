@@ -57,6 +57,7 @@ function closeUpNames(tile: TilePosition, language: Language): PlaceLabel[] {
 }
 
 type Grid = ReturnType<typeof gridOf>;
+type GridPoint = [gridX: number, gridY: number];
 
 /** Chooses a pseudo-random name, which is always the same for the same two numbers. */
 const nameFor = (names: Record<Language, string>[], one: number, other: number, language: Language) =>
@@ -75,21 +76,26 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
   const isRoad = (line: number) => kind !== 'roads' && line % 4 === 0;
   const labels: PlaceLabel[] = [];
   for (const { column, row } of blocksOf(area, perUnit)) {
-    const gridX = column * block;
-    const gridY = row * block;
-
-    const isRowsTurn = (column + 2 * row) % blocksPerLabel === 0;
-    if (isRowsTurn && !isRoad(row) && exists(gridX + block / 3, gridY, isTown)) {
-      const text = nameFor(placeNames[kind], row, Math.floor(gridX / UNITS_PER_NAME) + 0.5, language);
+    const x = column * block;
+    const y = row * block;
+    // Two streets begin at each crossing. Labels of parallel streets are staggered.
+    const eastward = {
+      line: row,
+      isLabelled: (column + 2 * row) % blocksPerLabel === 0,
+      nameSeeds: [row, Math.floor(x / UNITS_PER_NAME) + 0.5] as const,
+      pointAt: (distance: number): GridPoint => [x + distance, y],
+    };
+    const southward = {
+      line: column,
+      isLabelled: (row + 2 * column + 1) % blocksPerLabel === 0,
+      nameSeeds: [column + 0.3, Math.floor(y / UNITS_PER_NAME)] as const,
+      pointAt: (distance: number): GridPoint => [x, y + distance],
+    };
+    for (const { line, isLabelled, nameSeeds, pointAt } of [eastward, southward]) {
+      if (!isLabelled || isRoad(line) || !exists(...pointAt(block / 3), isTown)) continue;
+      const text = nameFor(placeNames[kind], ...nameSeeds, language);
       for (const { start, end } of stretches)
-        labels.push(labelAlong('street', text, toPixels(gridX + start, gridY), toPixels(gridX + end, gridY)));
-    }
-
-    const isColumnsTurn = (row + 2 * column + 1) % blocksPerLabel === 0;
-    if (isColumnsTurn && !isRoad(column) && exists(gridX, gridY + block / 3, isTown)) {
-      const text = nameFor(placeNames[kind], column + 0.3, Math.floor(gridY / UNITS_PER_NAME), language);
-      for (const { start, end } of stretches)
-        labels.push(labelAlong('street', text, toPixels(gridX, gridY + start), toPixels(gridX, gridY + end)));
+        labels.push(labelAlong('street', text, toPixels(...pointAt(start)), toPixels(...pointAt(end))));
     }
   }
   return labels;

@@ -46,13 +46,17 @@ function searchChina({ backend, response, query }: HttpRequest): void {
   });
 }
 
+interface WorldSearch {
+  textQuery?: string;
+  locationBias?: { circle?: { center?: { latitude?: number; longitude?: number } } };
+}
+
 async function searchWorld({ backend, request, response }: HttpRequest): Promise<void> {
-  const { textQuery = '', locationBias } = await readJson(request);
-  const center = (locationBias as { circle?: { center?: { latitude: number; longitude: number } } })?.circle
-    ?.center;
-  const here = { lat: Number(center?.latitude) || 0, lng: Number(center?.longitude) || 0 };
+  const { textQuery = '', locationBias } = (await readJson(request)) as WorldSearch;
+  const { latitude = 0, longitude = 0 } = locationBias?.circle?.center ?? {};
+  const here = { lat: latitude, lng: longitude };
   // The app searches for "door" to get any places nearby.
-  const word = textQuery === 'door' ? '' : String(textQuery);
+  const word = textQuery === 'door' ? '' : textQuery;
   const places = find(backend, word, here, otherShops).map(({ name, address, lat, lng }) => ({
     displayName: { text: name },
     formattedAddress: address,
@@ -61,15 +65,17 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
   sendJson(response, { places });
 }
 
-function find({ clubs }: HttpRequest['backend'], word: string, here: Point, shops: Shops): Place[] {
-  const query = foldForSearch(word.trim());
-  const city = searchCity(word.trim());
+/** Finds a city, places in Quon and shops nearby. Without a word, finds only shops. */
+function find({ clubs }: HttpRequest['backend'], text: string, here: Point, shops: Shops): Place[] {
+  const word = text.trim();
+  const query = foldForSearch(word);
+  const city = searchCity(word);
   const cities = city ? [{ ...city, name: nameOf(city, word), address: city.region }] : [];
   const places = clubs.open().filter(({ name }) => query && foldForSearch(name).includes(query));
   const nearby = shopsAround(here, shops);
   const matches = nearby.filter(({ name, address }) => foldForSearch(`${name}${address}`).includes(query));
   // Without a match, returns a shop with the searched name, so that users can always choose something.
-  const invented = matches.length > 0 ? matches : [{ ...nearby[0]!, name: word.trim() }];
+  const invented = matches.length > 0 ? matches : [{ ...nearby[0]!, name: word }];
   return [...cities, ...places, ...invented].slice(0, MAX_RESULTS);
 }
 

@@ -1,7 +1,7 @@
 import { ANYBODY, type User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { type Language, languageOf } from '../../formatting';
-import { isReachable } from '../../people/personCard';
+import { isReachable } from '../../people/userStatus';
 import { maySee } from '../../posts/permissions';
 import { coverOf } from '../../posts/posts';
 import { HttpError, type HttpRequest } from '../http';

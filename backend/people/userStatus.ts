@@ -1,0 +1,28 @@
+import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { isSettingOn } from '../accounts/switches';
+import type { User } from '../accounts/users';
+import { ONLINE_PERIOD_MS } from '../formatting';
+import type { Stores } from '../stores';
+
+/** A face check is only valid for the avatar that was checked. */
+export const faceStatusOf = ({ faceStatus, checkedAvatar, profile }: User): FaceAuthStatus =>
+  checkedAvatar === profile.avatar ? faceStatus : FaceAuthStatus.FaceAuthStatus_UnVerified;
+
+export const isVerified = (user: User) => faceStatusOf(user) === FaceAuthStatus.FaceAuthStatus_Success;
+
+/** Whether a user is online and doesn't hide it. */
+export function isOnline(stores: Stores, user: User): boolean {
+  const seen = stores.users.presence(user.id);
+  return (
+    seen !== undefined &&
+    stores.now() - seen.at < ONLINE_PERIOD_MS &&
+    !isSettingOn(stores, user, 'hiddenOnline')
+  );
+}
+
+/** The app removes deleted users and their chats from its lists. Banned users stay, as a ban can end. */
+export const isDeleted = (user: User): boolean => user.deletedAt !== undefined;
+
+/** Whether others can find a user. Banned users are hidden, but keep all their data. */
+export const isReachable = ({ bans }: Stores, user: User): boolean =>
+  !isDeleted(user) && !bans.of(user.id, 'account');
