@@ -3,6 +3,7 @@ import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { Random } from '../seed/random';
 import { ChaosPhone, gatewayApi } from './chaosPhone';
 import { type ConnectionFault, FaultyProxy } from './faultyProxy';
+import type { Message } from './messageLog';
 import { TestChats } from './testChats';
 
 const MESSAGES_PER_USER = 5000;
@@ -98,13 +99,8 @@ async function untilStable(count: () => number): Promise<void> {
   }
 }
 
-test(`10,000 messages arrive exactly once and in order over unreliable connections (QUON_CHAOS=${seed})`, {
-  timeout: 600_000,
-}, async () => {
-  const anna = annasPhone.login;
-  const ben = bensPhone.login;
-
-  // While both users write, the app is killed once on each phone, and the server restarts twice.
+/** Both users write. Meanwhile, the app is killed once on each phone, and the server restarts twice. */
+async function writeDuringFailures(): Promise<void> {
   let serverRestarts = Promise.resolve();
   const serverRestartsAt = [randomMessageNumber(), randomMessageNumber()];
   const killAppAt = async (phone: ChaosPhone, killedAt: number, messageNumber: number) => {
@@ -115,47 +111,65 @@ test(`10,000 messages arrive exactly once and in order over unreliable connectio
   const annasAppKilledAt = randomMessageNumber();
   const bensAppKilledAt = randomMessageNumber();
   await Promise.all([
-    sendAll(annasPhone, ben.uid, async (n) => {
+    sendAll(annasPhone, bensPhone.login.uid, async (n) => {
       await killAppAt(annasPhone, annasAppKilledAt, n);
       if (serverRestartsAt.includes(n)) serverRestarts = serverRestarts.then(() => server.restart());
     }),
-    sendAll(bensPhone, anna.uid, (n) => killAppAt(bensPhone, bensAppKilledAt, n)),
+    sendAll(bensPhone, annasPhone.login.uid, (n) => killAppAt(bensPhone, bensAppKilledAt, n)),
   ]);
   await serverRestarts;
+}
 
-  // Once the connections are good again, the users resend all failed messages.
+const isComplete = (chat: MessageRecord[]) =>
+  chat.length >= TOTAL_MESSAGES && chat.every(({ status }) => status === MessageStatus.sent);
+
+/** Lets both users resend failed messages until their phones have the whole chat. Returns both copies of it. */
+async function resendUntilComplete(
+  stored: readonly Message[],
+): Promise<{ annasChat: MessageRecord[]; bensChat: MessageRecord[] }> {
+  const countProgress = () => stored.length + annasPhone.announced.length + bensPhone.announced.length;
+  for (let round = 0; round < MAX_RESEND_ROUNDS; round++) {
+    await untilStable(countProgress);
+    const annasChat = await resendFailed(annasPhone, bensPhone.login.uid);
+    const bensChat = await resendFailed(bensPhone, annasPhone.login.uid);
+    if (isComplete(annasChat) && isComplete(bensChat)) return { annasChat, bensChat };
+  }
+  throw new Error(`Messages are still missing after ${MAX_RESEND_ROUNDS} rounds of resending`);
+}
+
+/** The numbers of the messages that a user has sent, in the order in which they reached the server. */
+const numbersSentBy = (uid: string, stored: readonly Message[]) =>
+  stored
+    .filter(({ from, clientMsgNo }) => from === uid && !resent.has(clientMsgNo))
+    .map(({ content }) => Number(content.match(/ (\d+)"/)?.[1]));
+
+const sorted = (numbers: number[]) => [...numbers].sort((one, other) => one - other);
+
+test(`10,000 messages arrive exactly once and in order over unreliable connections (QUON_CHAOS=${seed})`, {
+  timeout: 600_000,
+}, async () => {
+  await writeDuringFailures();
   areConnectionsFaulty = false;
   proxy.breakAll();
   const { chats } = server.backend.messenger;
-  const stored = chats.log.messagesIn(chats.roomOf(anna.uid, ben.uid));
-  const countProgress = () => stored.length + annasPhone.announced.length + bensPhone.announced.length;
-  const isComplete = (chat: MessageRecord[]) =>
-    chat.length >= TOTAL_MESSAGES && chat.every(({ status }) => status === MessageStatus.sent);
-  let [annasChat, bensChat]: [MessageRecord[], MessageRecord[]] = [[], []];
-  for (let round = 0; round < MAX_RESEND_ROUNDS; round++) {
-    await untilStable(countProgress);
-    annasChat = await resendFailed(annasPhone, ben.uid);
-    bensChat = await resendFailed(bensPhone, anna.uid);
-    if (isComplete(annasChat) && isComplete(bensChat)) break;
-  }
+  const stored = chats.log.messagesIn(chats.roomOf(annasPhone.login.uid, bensPhone.login.uid));
+  const { annasChat, bensChat } = await resendUntilComplete(stored);
 
   // Both phones and the server have the same messages in the same order. Short texts make failures readable.
   expect(stored).toHaveLength(TOTAL_MESSAGES);
   const storedOnServer = stored.map(({ seq, id, clientMsgNo }) => `${seq} ${id} ${clientMsgNo}`);
   const storedOnPhone = (chat: MessageRecord[]) =>
     chat.map(({ messageSeq, messageId, clientMsgNo }) => `${messageSeq} ${messageId} ${clientMsgNo}`);
-  expect(isComplete(annasChat)).toBe(true);
-  expect(isComplete(bensChat)).toBe(true);
   expect(storedOnPhone(annasChat)).toEqual(storedOnServer);
   expect(storedOnPhone(bensChat)).toEqual(storedOnServer);
 
   for (const { announced, login } of [annasPhone, bensPhone]) {
     expect(new Set(announced).size).toBe(announced.length);
-    const sentNumbers = stored
-      .filter(({ from, clientMsgNo }) => from === login.uid && !resent.has(clientMsgNo))
-      .map(({ content }) => Number(content.match(/ (\d+)"/)?.[1]));
     // Texts don't wait for photos, so only messages of the same kind arrive in their order.
-    for (const numbers of [sentNumbers.filter(isPhoto), sentNumbers.filter((n) => !isPhoto(n))])
-      expect(numbers).toEqual([...numbers].sort((one, other) => one - other));
+    const numbers = numbersSentBy(login.uid, stored);
+    const photos = numbers.filter(isPhoto);
+    const texts = numbers.filter((number) => !isPhoto(number));
+    expect(photos).toEqual(sorted(photos));
+    expect(texts).toEqual(sorted(texts));
   }
 });

@@ -5,35 +5,33 @@ import { imUidOf } from '../accounts/users';
 import { HttpError, type HttpRequest } from '../web/http';
 import { chatBucket, isSeedFile, type Media, seedBucket, uploadBucket } from './media';
 import { mayOpen } from './permissions';
-import { findVersion } from './renditions';
+import { findVersion, readScaling, type Version } from './renditions';
 
 interface RequestedObject {
   path: string;
-  isBlurred?: boolean;
-  /** The user for whom the URL was signed. */
+  version: Version;
+  /** The user for whom the URL was signed. Undefined for public files, which need no signature. */
   viewer?: number;
 }
 
 /** Sends a file. Files that aren't public need a signed URL. */
 export async function download(web: HttpRequest) {
-  const { backend, request, response, query } = web;
+  const { backend, request, response } = web;
   if (request.method !== 'GET' && request.method !== 'HEAD')
     throw new HttpError(405, 'Only GET and HEAD are supported');
-  const requested = findObject(web);
-  const version = requested.isBlurred ? 'blur' : (query.get('x-oss-process') ?? '');
-  const file = await findVersion(backend, requested.path, version);
+  const { path, version, viewer } = findObject(web);
+  const file = await findVersion(backend, path, version);
   const { size } = await stat(file).catch(() => {
     throw new HttpError(404, 'No such file');
   });
-  const isPublic = requested.viewer === undefined;
   const { range } = request.headers;
   const { start, end } = readRange(range, size);
   if (range) response.setHeader('content-range', `bytes ${start}-${end}/${size}`);
   response.writeHead(range ? 206 : 200, {
-    'content-type': version ? 'image/jpeg' : contentTypeOf(backend.media, requested.path),
+    'content-type': version === 'original' ? contentTypeOf(backend.media, path) : 'image/jpeg',
     'content-length': end - start + 1,
     'accept-ranges': 'bytes',
-    'cache-control': isPublic ? 'public, max-age=604800' : 'private, max-age=3600',
+    'cache-control': viewer === undefined ? 'public, max-age=604800' : 'private, max-age=3600',
     // Uploaded files must not run code when they are opened as a page: `/control` is on the same origin.
     'content-security-policy': "default-src 'none'; sandbox",
   });
@@ -43,8 +41,7 @@ export async function download(web: HttpRequest) {
   }
   await pipeline(createReadStream(file, { start, end }), response).catch(ignoreAbort);
   const isComplete = response.writableFinished && end === size - 1;
-  if (isComplete && requested.viewer !== undefined)
-    backend.messenger.files.recordDownload(imUidOf(requested.viewer), requested.path);
+  if (isComplete && viewer !== undefined) backend.messenger.files.recordDownload(imUidOf(viewer), path);
 }
 
 function findObject({ backend, request, path: key, query }: HttpRequest): RequestedObject {
@@ -53,18 +50,19 @@ function findObject({ backend, request, path: key, query }: HttpRequest): Reques
   if (key.startsWith('blurred/')) {
     const path = media.pathOfBlurred(key.slice('blurred/'.length, -'.jpg'.length));
     if (!path) throw new HttpError(404, 'No such picture');
-    return { path, isBlurred: true };
+    return { path, version: 'blurred' };
   }
-  if (isSeedFile(key)) return { path: key };
+  const version = readScaling(query.get('x-oss-process'));
+  if (isSeedFile(key)) return { path: key, version };
   const path = `${host === 'media' ? chatBucket : uploadBucket}/${key}`;
   const object = media.objects.get(path);
   if (!object || object.review === 'refused') throw new HttpError(404, 'No such file');
   const isPublic = host === 'cdn' && object.review === 'approved' && !object.restricted;
-  if (isPublic) return { path };
+  if (isPublic) return { path, version };
   const viewer = media.viewerOf(path, query);
   if (viewer === undefined || !mayOpen(backend, viewer, path))
     throw new HttpError(403, 'This URL is not signed, or has expired');
-  return { path, viewer };
+  return { path, version, viewer };
 }
 
 const seedTypes: Record<string, string> = {

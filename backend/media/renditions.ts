@@ -9,30 +9,39 @@ import { fileOf, renditionsOf } from './files';
 
 const MAX_WIDTH = 4000;
 
-/**
- * Returns the path of a file, or of a smaller or blurred version, which is created on first use. `version` is
- * "blur", "image/resize,w_WIDTH", or empty for the original.
- */
-export async function findVersion(backend: Backend, path: string, version: string): Promise<string> {
-  const original = fileOf(backend, path);
-  if (!version || !existsSync(original)) return original;
-  const width = Math.min(Number(version.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0), MAX_WIDTH);
+/** A picture as it was uploaded, blurred, or scaled down to a width in pixels. */
+export type Version = 'original' | 'blurred' | { width: number };
+
+/** Reads the instruction of a URL that the object store should scale a picture down. */
+export function readScaling(instruction: string | null): Version {
+  if (!instruction) return 'original';
+  const width = Number(instruction.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0);
   // The original isn't sent instead, because it may be too large for the phone.
-  if (!width && version !== 'blur')
-    throw new HttpError(400, 'Pictures can only be resized to a smaller width');
-  const rendition = join(renditionsOf(backend, path), `${width || version}.jpg`);
-  if (!existsSync(rendition)) await createRendition(original, rendition, width);
+  if (width === 0) throw new HttpError(400, 'Pictures can only be resized to a smaller width');
+  return { width: Math.min(width, MAX_WIDTH) };
+}
+
+/** Returns the path of the file with this version, which is created on first use. */
+export async function findVersion(backend: Backend, path: string, version: Version): Promise<string> {
+  const original = fileOf(backend, path);
+  if (version === 'original' || !existsSync(original)) return original;
+  const name = version === 'blurred' ? 'blur' : version.width;
+  const rendition = join(renditionsOf(backend, path), `${name}.jpg`);
+  if (!existsSync(rendition)) await createRendition(original, rendition, version);
   return rendition;
 }
 
-/** Creates a version with this width, or a blurred one if the width is 0. */
-async function createRendition(original: string, rendition: string, width: number): Promise<void> {
+async function createRendition(
+  original: string,
+  rendition: string,
+  version: 'blurred' | { width: number },
+): Promise<void> {
   const picture = sharp(original).rotate();
   // SVG files are rejected, because they could include files of other users from the same folder.
   const { format } = await picture.metadata().catch(() => ({ format: undefined }));
   if (!format || format === 'svg') throw new HttpError(415, 'This type of file can’t be resized');
-  if (width) picture.resize({ width, withoutEnlargement: true });
-  else picture.resize({ width: 120 }).blur(9);
+  if (version === 'blurred') picture.resize({ width: 120 }).blur(9);
+  else picture.resize({ width: version.width, withoutEnlargement: true });
   const unfinished = `${rendition}.${randomUUID()}`;
   await mkdir(dirname(rendition), { recursive: true });
   await picture.jpeg({ quality: 82 }).toFile(unfinished);
