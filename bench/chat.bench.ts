@@ -5,18 +5,15 @@ import type { CDPSession, Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
+import { framesDuring } from './framesDuring';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
+import { ANN, BEN, receiveMessages } from './receiveMessages';
+import { timeUntilShown } from './timeUntilShown';
 
 const MESSAGES = 20_000;
-/**
- * The most messages that a connected phone receives at once. Any more would have to wait for its next sync.
- */
-const BATCH = 5000;
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 9;
-/** The demo accounts' user ids. */
-const [ANN, BEN] = [1001, 1002];
 
 const seed = 'https://cdn.quon.test/seed';
 const photo = (file: string) => ({
@@ -45,7 +42,7 @@ export async function measure(): Promise<Measurement[]> {
   await ann.context().close();
   const playings = await timePlaybackStart(servers, ben);
 
-  await fillChat(servers, ben);
+  await receiveMessages(servers, ben, MESSAGES);
   const phone = await ben.context().newCDPSession(ben);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   const openings = await timeOpenings(ben);
@@ -106,16 +103,28 @@ async function openChat(page: Page, userId: number): Promise<void> {
   await page.getByRole('log').locator('article').first().waitFor();
 }
 
-const callControl = ({ store }: TestServers, command: string, body: object) =>
-  fetch(`${store}/control/${command}`, { method: 'POST', body: JSON.stringify(body) });
+/** Waits for the next event of this kind. Returns a function that resolves with its time. */
+async function watchForEvent(
+  page: Page,
+  type: 'keydown' | 'click' | 'playing',
+): Promise<() => Promise<number>> {
+  const event = await page.evaluateHandle((type) => {
+    const time = new Promise<number>((resolve) => {
+      const onEvent = ({ timeStamp }: Event) => resolve(performance.timeOrigin + timeStamp);
+      addEventListener(type, onEvent, { capture: true, once: true });
+    });
+    return { time };
+  }, type);
+  return () => event.evaluate(({ time }) => time);
+}
 
 /**
- * Resolves with the Unix time in milliseconds at which a message with
- * this text was first visible. Without a text, any message counts.
+ * Waits for a message with this text. Returns a function
+ * that resolves with the time when it was first visible.
  */
-const watchForMessage = (page: Page, text = '') =>
-  page.evaluateHandle((text) => {
-    const seen = new Promise<number>((resolve) => {
+async function watchForMessage(page: Page, text: string): Promise<() => Promise<number>> {
+  const message = await page.evaluateHandle((text) => {
+    const time = new Promise<number>((resolve) => {
       const changes = new MutationObserver(() => {
         const rows = [...document.querySelectorAll('[role="log"] article')];
         if (!rows.some((row) => row.textContent?.includes(text))) return;
@@ -125,18 +134,10 @@ const watchForMessage = (page: Page, text = '') =>
       });
       changes.observe(document, { childList: true, subtree: true });
     });
-    return { seen };
+    return { time };
   }, text);
-
-/** Resolves with the time at which the next event of this kind began. */
-const watchForEvent = (page: Page, type: 'keydown' | 'click') =>
-  page.evaluateHandle((type) => {
-    const at = new Promise<number>((resolve) => {
-      const onEvent = ({ timeStamp }: Event) => resolve(performance.timeOrigin + timeStamp);
-      addEventListener(type, onEvent, { capture: true, once: true });
-    });
-    return { at };
-  }, type);
+  return () => message.evaluate(({ time }) => time);
+}
 
 async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
   await openChat(from, BEN);
@@ -146,10 +147,10 @@ async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
   for (let round = 1; round <= ROUNDS; round++) {
     const text = `第${round}句`;
     await from.keyboard.insertText(text);
-    const shown = await watchForMessage(to, text);
-    const pressed = await watchForEvent(from, 'keydown');
+    const shownAt = await watchForMessage(to, text);
+    const pressedAt = await watchForEvent(from, 'keydown');
     await from.keyboard.press('Enter');
-    times.push((await shown.evaluate(({ seen }) => seen)) - (await pressed.evaluate(({ at }) => at)));
+    times.push((await shownAt()) - (await pressedAt()));
   }
   await to.goBack();
   return times;
@@ -159,7 +160,7 @@ async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
 async function timePlaybackStart(servers: TestServers, page: Page): Promise<number[]> {
   for (const [index, content] of media.entries()) {
     const [from, to] = index % 2 === 0 ? [ANN, BEN] : [BEN, ANN];
-    await callControl(servers, 'say', { from, to, content });
+    await servers.control('say', { from, to, content });
   }
   await openChat(page, ANN);
   await page.evaluate(() => {
@@ -174,40 +175,21 @@ async function timePlaybackStart(servers: TestServers, page: Page): Promise<numb
   await page.waitForTimeout(1000);
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    const heard = await page.evaluateHandle(() => ({
-      at: new Promise<number>((resolve) => {
-        addEventListener('playing', () => resolve(performance.timeOrigin + performance.now()), {
-          once: true,
-        });
-      }),
-    }));
-    const tapped = await watchForEvent(page, 'click');
+    const playedAt = await watchForEvent(page, 'playing');
+    const tappedAt = await watchForEvent(page, 'click');
     await voice.click();
-    times.push((await heard.evaluate(({ at }) => at)) - (await tapped.evaluate(({ at }) => at)));
+    times.push((await playedAt()) - (await tappedAt()));
     await voice.click();
   }
   await page.goBack();
   return times;
 }
 
-/** Sends the messages while the phone is connected, so that it stores all of them. */
-async function fillChat(servers: TestServers, page: Page): Promise<void> {
-  for (let count = BATCH; count <= MESSAGES; count += BATCH) {
-    await callControl(servers, 'more-messages', { from: ANN, to: BEN, count: BATCH });
-    const text = `${count} messages`;
-    await callControl(servers, 'say', { from: ANN, to: BEN, text });
-    await page.getByTestId(`convo_item_quon-${ANN}`).getByText(text).waitFor({ timeout: 300_000 });
-  }
-}
-
 async function timeOpenings(page: Page): Promise<number[]> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    const drawn = await watchForMessage(page);
-    const tapped = await watchForEvent(page, 'click');
-    await openChat(page, ANN);
-    times.push((await drawn.evaluate(({ seen }) => seen)) - (await tapped.evaluate(({ at }) => at)));
-    await page.waitForTimeout(1500);
+    times.push(await timeUntilShown(page, '[role=log] article', () => openChat(page, ANN)));
+    await page.waitForTimeout(1000);
     await page.goBack();
     await page.getByRole('log').waitFor({ state: 'detached' });
   }
@@ -236,7 +218,7 @@ async function listRerendered(servers: TestServers, page: Page): Promise<string[
     changes.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
     return { names, changes };
   });
-  await callControl(servers, 'say', { from: ANN, to: BEN, text: '新消息' });
+  await servers.control('say', { from: ANN, to: BEN, text: '新消息' });
   await page.getByRole('log').getByText('新消息').waitFor();
   await page.waitForTimeout(2000);
   return changed.evaluate(({ names, changes }) => {
@@ -249,22 +231,14 @@ async function listRerendered(servers: TestServers, page: Page): Promise<string[
 async function timeFrames(page: Page, phone: CDPSession): Promise<number[]> {
   // Otherwise the browser would collect the garbage of earlier measurements during this one.
   await phone.send('HeapProfiler.collectGarbage');
-  const frames = await page.evaluateHandle(() => {
-    const times: number[] = [];
-    const onFrame = (time: number) => {
-      times.push(time);
-      requestAnimationFrame(onFrame);
-    };
-    requestAnimationFrame(onFrame);
-    return times;
-  });
   const speeds = [1000, 2500, 5000];
-  for (const speed of speeds) {
-    const wheel = { x: 180, y: 300, speed, gestureSourceType: 'mouse' } as const;
-    await phone.send('Input.synthesizeScrollGesture', { ...wheel, yDistance: speed * 3 });
-  }
-  const times = await frames.jsonValue();
+  const frames = await framesDuring(page, async () => {
+    for (const speed of speeds) {
+      const wheel = { x: 180, y: 300, speed, gestureSourceType: 'mouse' } as const;
+      await phone.send('Input.synthesizeScrollGesture', { ...wheel, yDistance: speed * 3 });
+    }
+  });
   const distance = await page.getByRole('log').evaluate((list) => -list.scrollTop);
   if (distance < Math.max(...speeds) * 3) throw new Error(`The list scrolled only ${distance} pixels`);
-  return times.slice(1).map((time, index) => time - times[index]!);
+  return frames;
 }

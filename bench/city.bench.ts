@@ -3,7 +3,7 @@ import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
-import { timeTap } from './timeTap';
+import { timeUntilShown } from './timeUntilShown';
 
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 7;
@@ -29,7 +29,9 @@ export async function measure(): Promise<Measurement[]> {
       await page.goBack();
       await page.getByTestId('change_city').waitFor({ state: 'detached' });
     }
-    openings.push(await timeTap(page, '[data-testid=change_city] [data-letter]', () => region.click(tap)));
+    openings.push(
+      await timeUntilShown(page, '[data-testid=change_city] [data-letter]', () => region.click(tap)),
+    );
     await page.waitForTimeout(1000);
   }
   await page.getByRole('tab', { name: 'Overseas' }).click();

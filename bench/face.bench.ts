@@ -14,10 +14,7 @@ export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const { userId } = await login(servers.gateway, account);
   // Rejects the last face check, because only then can the user repeat it.
-  await fetch(`${servers.store}/control/review`, {
-    method: 'POST',
-    body: JSON.stringify({ kind: 'face', id: userId, approved: false }),
-  });
+  await servers.control('review', { kind: 'face', id: userId, approved: false });
   const cameraVideo = await filmFace('bench', { nod: 15 });
   const page = await openPhone({ cameraVideo, permissions: ['camera'] });
   await page.addInitScript(recordWork);

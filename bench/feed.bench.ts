@@ -14,8 +14,7 @@ export const name = `A waterfall of ${POSTS} posts with pictures (CPU ${CPU_SLOW
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
-  const body = JSON.stringify({ count: POSTS });
-  await fetch(`${servers.store}/control/more-posts`, { method: 'POST', body });
+  await servers.control('more-posts', { count: POSTS });
   const page = await openPostsTab(servers);
   const cdp = await page.context().newCDPSession(page);
 

@@ -19,10 +19,7 @@ export const name = `The first login on a new phone with ${CHATS} chats of ${MES
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const profile = mkdtempSync(join(tmpdir(), 'quon-phone-'));
-  await fetch(`${servers.store}/control/more-chats`, {
-    method: 'POST',
-    body: JSON.stringify({ to: USER_ID, count: CHATS, messages: MESSAGES }),
-  });
+  await servers.control('more-chats', { to: USER_ID, count: CHATS, messages: MESSAGES });
   const page = await openPhone({ profile });
   await page.goto(servers.app);
   await storeLogin(page, servers.gateway, demoAccounts[0]!);

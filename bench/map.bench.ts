@@ -3,6 +3,7 @@ import { drag, moveFingers } from '../journeys/support/drag';
 import { storePreferences } from '../journeys/support/storePreferences';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
+import { framesDuring } from './framesDuring';
 import { measureMemoryUse } from './measureMemoryUse';
 import { median } from './median';
 import { openApp, openPhone, restartApp } from './openApp';
@@ -149,17 +150,3 @@ const pinch = (page: Page, from: number, to: number) =>
     },
     { steps: 20 },
   );
-
-async function framesDuring(page: Page, work: () => Promise<void>): Promise<number[]> {
-  const frames = page.evaluate(async () => {
-    const times: number[] = [];
-    while (!document.body.dataset.done) times.push(await new Promise<number>(requestAnimationFrame));
-    delete document.body.dataset.done;
-    return times.slice(1).map((time, index) => time - times[index]!);
-  });
-  await work();
-  await page.evaluate(() => {
-    document.body.dataset.done = 'true';
-  });
-  return frames;
-}

@@ -4,7 +4,7 @@ import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
-import { timeTap } from './timeTap';
+import { timeUntilShown } from './timeUntilShown';
 
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 7;
@@ -71,7 +71,9 @@ async function timeHomes(page: Page): Promise<number[]> {
   const faces = page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]');
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    times.push(await timeTap(page, '[data-testid=user_home] h1 span', () => faces.nth(round).click(tap)));
+    times.push(
+      await timeUntilShown(page, '[data-testid=user_home] h1 span', () => faces.nth(round).click(tap)),
+    );
     await page.waitForTimeout(1500);
     await page.goBack();
     await page.getByTestId('user_home').waitFor({ state: 'detached' });
@@ -115,7 +117,7 @@ async function timeRegions(page: Page): Promise<number[]> {
   await page.waitForTimeout(3000);
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    times.push(await timeTap(page, '[data-testid=choose_region] [data-letter]', () => row.click(tap)));
+    times.push(await timeUntilShown(page, '[data-testid=choose_region] [data-letter]', () => row.click(tap)));
     await page.waitForTimeout(1000);
     await page.goBack();
     await page.getByTestId('choose_region').waitFor({ state: 'detached' });

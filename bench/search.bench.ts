@@ -4,17 +4,14 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
-import { startTestServers, type TestServers } from '../scripts/testServers';
+import { startTestServers } from '../scripts/testServers';
+import { framesDuring } from './framesDuring';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
+import { receiveMessages } from './receiveMessages';
+import { timeUntilShown } from './timeUntilShown';
 
 const MESSAGES = 100_000;
-/**
- * The most messages that a connected phone receives at once. Any more would have to wait for its next sync.
- */
-const BATCH = 5000;
-/** The demo accounts' user ids. */
-const [ANN, BEN] = [1001, 1002];
 /** One word that appears in no message, several common ones, and a wildcard of the database. */
 const words = ['nobody said this', '爬山', '周六', '好', '%', '咖啡', '在', '七点'];
 
@@ -26,7 +23,7 @@ export async function measure(): Promise<Measurement[]> {
   const page = await openPhone({ profile });
   await openApp(servers, page, demoAccounts[1]);
   await page.getByTestId('tab_chat').click();
-  await fillPhone(servers, page);
+  await receiveMessages(servers, page, MESSAGES);
   // Otherwise the browser would collect the garbage of the received messages during the search.
   const phone = await page.context().newCDPSession(page);
   await phone.send('HeapProfiler.collectGarbage');
@@ -44,60 +41,28 @@ export async function measure(): Promise<Measurement[]> {
     },
     {
       what: 'longest frame during a search',
-      value: Math.max(...searches.map(({ frame }) => frame)),
+      value: Math.max(...searches.map(({ longestFrame }) => longestFrame)),
       unit: 'ms',
       limit: 50,
     },
   ];
 }
 
-async function fillPhone({ store }: TestServers, page: Page): Promise<void> {
-  const callControl = (command: string, body: object) =>
-    fetch(`${store}/control/${command}`, { method: 'POST', body: JSON.stringify(body) });
-  for (let count = BATCH; count <= MESSAGES; count += BATCH) {
-    await callControl('more-messages', { from: ANN, to: BEN, count: BATCH });
-    const text = `${count} messages`;
-    await callControl('say', { from: ANN, to: BEN, text });
-    await page.getByTestId(`convo_item_quon-${ANN}`).getByText(text).waitFor({ timeout: 300_000 });
-  }
-}
-
-/** Measures the time from the key press to the visible result, in milliseconds. */
-async function timeSearch(page: Page, word: string) {
+/** Returns the time from the key press to the visible result, and the longest frame until then. */
+async function timeSearch(page: Page, word: string): Promise<{ time: number; longestFrame: number }> {
   await page.evaluate(() => {
     location.hash = '/convo_message_search';
   });
   // Users don't type before the page has finished opening.
   await page.waitForTimeout(1000);
   await page.getByRole('textbox').fill(word);
-  const search = await page.evaluateHandle(() => {
-    const frames: number[] = [];
-    const onFrame = (time: number) => {
-      frames.push(time);
-      requestAnimationFrame(onFrame);
-    };
-    requestAnimationFrame(onFrame);
-    const time = new Promise<number>((resolve) => {
-      const onKey = ({ timeStamp }: Event) => {
-        const changes = new MutationObserver(() => {
-          if (!document.querySelector('[data-testid="found_chat"], [data-testid="empty_placeholder"]'))
-            return;
-          changes.disconnect();
-          requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - timeStamp)));
-        });
-        changes.observe(document, { childList: true, subtree: true });
-      };
-      addEventListener('keydown', onKey, { capture: true, once: true });
-    });
-    return { frames, time };
+  const result = '[data-testid=found_chat], [data-testid=empty_placeholder]';
+  const search = () => page.keyboard.press('Enter');
+  let time = 0;
+  const frames = await framesDuring(page, async () => {
+    time = await timeUntilShown(page, result, search, 'keydown');
   });
-  await page.keyboard.press('Enter');
-  const time = await search.evaluate(({ time }) => time);
-  const frame = await search.evaluate(({ frames }) =>
-    Math.max(...frames.slice(1).map((at, index) => at - frames[index]!)),
-  );
-  await page.waitForTimeout(500);
   await page.goBack();
   await page.getByRole('textbox').waitFor({ state: 'detached' });
-  return { time, frame };
+  return { time, longestFrame: Math.max(...frames) };
 }

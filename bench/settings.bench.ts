@@ -3,9 +3,25 @@ import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
+import { timeUntilShown } from './timeUntilShown';
 
 const ROUNDS = 10;
 const CPU_SLOWDOWN = 4;
+
+/** A row of the settings page, and a selector for the root element once this choice is visible. */
+interface Choice {
+  row: number;
+  root: string;
+}
+
+const themes: Choice[] = [
+  { row: 2, root: '[data-theme=dark]' },
+  { row: 1, root: '[data-theme=light]' },
+];
+const languages: Choice[] = [
+  { row: 2, root: '[lang=en]' },
+  { row: 1, root: '[lang=zh-CN]' },
+];
 
 export const name = `Changing theme and language while other pages are open (CPU ${CPU_SLOWDOWN} times slower)`;
 
@@ -20,8 +36,8 @@ export async function measure(): Promise<Measurement[]> {
     .waitFor();
   const phone = await page.context().newCDPSession(page);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
-  const theme = await timeChoices(page, '/me_setting_theme', [2, 1]);
-  const language = await timeChoices(page, '/me_setting_language', [2, 1]);
+  const theme = await timeChoices(page, '/me_setting_theme', themes);
+  const language = await timeChoices(page, '/me_setting_language', languages);
   await page.context().close();
   servers.stop();
   return [
@@ -47,53 +63,47 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /**
- * Selects the given rows in turn. Returns how long it took until each choice
- * was visible, and how many DOM changes it caused in the pages below.
+ * Makes the choices in turn. Returns how long each took, and
+ * how many DOM changes they caused in covered pages.
  */
-async function timeChoices(page: Page, route: string, rows: number[]) {
+async function timeChoices(page: Page, route: string, choices: Choice[]) {
   await page.evaluate((hash) => {
     location.hash = hash;
   }, route);
-  await page.getByRole('radio').first().waitFor();
+  const rows = page.getByRole('radio');
+  await rows.first().waitFor();
   await page.waitForTimeout(1500);
   const times: number[] = [];
   let coveredChanges = 0;
   for (let round = 0; round < ROUNDS; round++) {
-    const row = page.getByRole('radio').nth(rows[round % rows.length]!);
-    const shown = await row.evaluateHandle((element) => {
-      let tapped = 0;
-      element.addEventListener('click', ({ timeStamp }) => (tapped = timeStamp), {
-        capture: true,
-        once: true,
-      });
-      const top = element.closest('[data-route]')!;
-      const { documentElement: root } = document;
-      const seenNow = () => `${root.dataset.theme} ${root.lang} ${top.querySelector('h1')?.textContent}`;
-      const before = seenNow();
-      const isBelow = (target: Node) => {
-        const page = (target as Element).closest?.('[data-route]');
-        return page && page !== top;
-      };
-      let others = 0;
-      const seen = new Promise<{ time: number; others: number }>((resolve) => {
-        const changes = new MutationObserver((records) => {
-          others += records.filter(({ target }) => isBelow(target)).length;
-          if (seenNow() === before || element.ariaChecked !== 'true') return;
-          changes.disconnect();
-          requestAnimationFrame(() =>
-            setTimeout(() => resolve({ time: performance.now() - tapped, others })),
-          );
-        });
-        changes.observe(root, { attributes: true, subtree: true, childList: true, characterData: true });
-      });
-      return { seen };
+    const { row, root } = choices[round % choices.length]!;
+    const chosenRow = `${root} [role=radio][aria-checked=true]:nth-child(${row + 1})`;
+    coveredChanges += await countCoveredChanges(page, async () => {
+      times.push(await timeUntilShown(page, chosenRow, () => rows.nth(row).click()));
     });
-    await row.click();
-    const { time, others } = await shown.evaluate(({ seen }) => seen);
-    times.push(time);
-    coveredChanges += others;
-    await page.waitForTimeout(800);
   }
   await page.goBack();
   return { times, coveredChanges };
+}
+
+/** Counts the DOM changes that an action causes in the pages below the top one, which has radio buttons. */
+async function countCoveredChanges(page: Page, act: () => Promise<void>): Promise<number> {
+  const topPage = page.locator('[data-route]', { has: page.getByRole('radio') });
+  const counter = await topPage.evaluateHandle((top) => {
+    const counter = { count: 0, stop: () => observer.disconnect() };
+    const isCovered = (node: Node) => {
+      const changedPage = (node as Element).closest?.('[data-route]');
+      return changedPage && changedPage !== top;
+    };
+    const observer = new MutationObserver((records) => {
+      counter.count += records.filter(({ target }) => isCovered(target)).length;
+    });
+    observer.observe(document, { attributes: true, subtree: true, childList: true, characterData: true });
+    return counter;
+  });
+  await act();
+  return counter.evaluate(({ count, stop }) => {
+    stop();
+    return count;
+  });
 }

@@ -4,7 +4,7 @@ import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { testAccounts } from '../backend/seed/demoAccounts';
 import { login } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTestServers } from '../scripts/testServers';
+import { startTestServers, type TestServers } from '../scripts/testServers';
 import { openApp, openPhone } from './openApp';
 
 const SECONDS = 10;
@@ -14,7 +14,7 @@ export const name = `A running Sparkle on the Messages tab with its dialog open,
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
-  await startSparkle(servers.gateway, servers.store);
+  await startSparkle(servers);
   const page = await openPhone();
   await openApp(servers, page, account);
   await page.getByTestId('tab_chat').click();
@@ -46,12 +46,9 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-async function startSparkle(gateway: string, store: string): Promise<void> {
+async function startSparkle({ gateway, control }: TestServers): Promise<void> {
   const { token, userId } = await login(gateway, account);
-  await fetch(`${store}/control/sparks`, {
-    method: 'POST',
-    body: JSON.stringify({ userId, amount: 6 }),
-  });
+  await control('sparks', { userId, amount: 6 });
   const calls = createClient(Call, createGrpcTransport({ baseUrl: gateway }));
   const headers = { Authorization: `Bearer ${token}` };
   // The simulated users start Sparkles by themselves.

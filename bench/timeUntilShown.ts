@@ -1,40 +1,48 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Measures the time in milliseconds from a tap to the frame in which an element with text
- * appears. If that is the first frame after the tap, uses the browser's own event timing, which
- * isn't affected by later work but is rounded to 8 ms.
+ * Measures the time in milliseconds from the user's input to the frame in which an element
+ * with text matches the selector. If that is the first frame after the input, uses the
+ * browser's own event timing, which isn't affected by later work but is rounded to 8 ms.
  */
-export async function timeTap(page: Page, selector: string, tap: () => Promise<void>): Promise<number> {
-  const times = await page.evaluateHandle((selector) => {
-    let firstFrame = 0;
-    const taps = new PerformanceObserver((entries) => {
-      for (const { startTime, duration } of entries.getEntriesByName('click'))
-        firstFrame = startTime + duration;
-    });
-    taps.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
-    const tapped = new Promise<number>((resolve) => {
-      addEventListener('click', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true });
-    });
-    const drawn = new Promise<number>((resolve) => {
-      const checkElement = () => {
-        if (!document.querySelector(selector)?.textContent) return;
-        changes.disconnect();
-        const since = performance.now();
-        requestAnimationFrame(() => setTimeout(finish, 0, since));
-      };
-      const finish = async (since: number) => {
-        const shown = performance.now();
-        // The browser reports the timing of slow events with a delay.
-        await new Promise((later) => setTimeout(later, 500));
-        taps.disconnect();
-        resolve(since < firstFrame ? firstFrame : shown);
-      };
-      const changes = new MutationObserver(checkElement);
-      changes.observe(document, { childList: true, subtree: true, characterData: true });
-    });
-    return { taken: Promise.all([tapped, drawn]).then(([from, to]) => to - from) };
-  }, selector);
-  await tap();
-  return times.evaluate(({ taken }) => taken);
+export async function timeUntilShown(
+  page: Page,
+  selector: string,
+  act: () => Promise<unknown>,
+  input: 'click' | 'keydown' = 'click',
+): Promise<number> {
+  const measurement = await page.evaluateHandle(
+    ({ selector, input }) => {
+      let firstFrame = 0;
+      const eventTimings = new PerformanceObserver((entries) => {
+        for (const { startTime, duration } of entries.getEntriesByName(input))
+          firstFrame = startTime + duration;
+      });
+      eventTimings.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
+      const started = new Promise<number>((resolve) => {
+        addEventListener(input, ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true });
+      });
+      const shown = new Promise<number>((resolve) => {
+        const checkElements = () => {
+          if (![...document.querySelectorAll(selector)].some(({ textContent }) => textContent)) return;
+          changes.disconnect();
+          const changedAt = performance.now();
+          requestAnimationFrame(() => setTimeout(finish, 0, changedAt));
+        };
+        const finish = async (changedAt: number) => {
+          const paintedAt = performance.now();
+          // The browser reports the timing of slow events with a delay.
+          await new Promise((later) => setTimeout(later, 500));
+          eventTimings.disconnect();
+          resolve(changedAt < firstFrame ? firstFrame : paintedAt);
+        };
+        const changes = new MutationObserver(checkElements);
+        changes.observe(document, { attributes: true, childList: true, subtree: true, characterData: true });
+      });
+      return { duration: Promise.all([started, shown]).then(([from, to]) => to - from) };
+    },
+    { selector, input },
+  );
+  await act();
+  return measurement.evaluate(({ duration }) => duration);
 }

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { drag } from '../journeys/support/drag';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { framesDuring } from './framesDuring';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
 
@@ -37,7 +38,7 @@ export async function measure(): Promise<Measurement[]> {
     await page.getByTestId('viewer').waitFor({ state: 'detached' });
     await page.waitForTimeout(500);
   }
-  const frames = await framesWhile(page, async () => {
+  const frames = await framesDuring(page, async () => {
     for (let swipe = 0; swipe < SWIPES; swipe++) {
       const [from, to] = swipe % 2 ? [60, 320] : [320, 60];
       await drag(page, [from, 400], [to, 400], { steps: 10 });
@@ -69,19 +70,4 @@ function openViewer(page: Page): Promise<number> {
     await new Promise(requestAnimationFrame);
     return performance.now() - start;
   });
-}
-
-async function framesWhile(page: Page, act: () => Promise<void>): Promise<number[]> {
-  const watching = page.evaluate(async () => {
-    const frames: number[] = [];
-    const until = performance.now() + 4000;
-    for (let last = performance.now(); last < until; ) {
-      const now = await new Promise<number>(requestAnimationFrame);
-      frames.push(now - last);
-      last = now;
-    }
-    return frames.slice(1);
-  });
-  await act();
-  return watching;
 }

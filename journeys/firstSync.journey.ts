@@ -55,8 +55,7 @@ it('a new phone with 800 chats loads no message twice, however often the app is 
   const account = { ...demoAccounts[0]!, userId: 1001 };
   const servers = await startTestServers();
   onTestFinished(() => servers.stop());
-  const chats = { to: account.userId, count: 800, messages: 10 };
-  await fetch(`${servers.store}/control/more-chats`, { method: 'POST', body: JSON.stringify(chats) });
+  await servers.control('more-chats', { to: account.userId, count: 800, messages: 10 });
   const { page, restart } = await newPhone({ address: servers.app });
   await storeLogin(page, servers.gateway, account);
   let receivedBytes = 0;

@@ -9,6 +9,8 @@ export interface TestServers {
   gateway: string;
   /** The object store, which also has the controls for tests. */
   store: string;
+  /** Uses one of the back end's controls, for example `control('ban', { userId, kind: 'account' })`. */
+  control(name: string, parameters: object): Promise<void>;
   stop(): void;
 }
 
@@ -25,10 +27,16 @@ export async function startTestServers(): Promise<TestServers> {
     QUON_STORE: `127.0.0.1:${store}`,
     QUON_DATA: data,
   });
+  const storeUrl = `http://127.0.0.1:${store}`;
   return {
     app: `http://localhost:${port}`,
     gateway: `http://127.0.0.1:${gateway}`,
-    store: `http://127.0.0.1:${store}`,
+    store: storeUrl,
+    async control(name, parameters) {
+      const body = JSON.stringify(parameters);
+      const response = await fetch(`${storeUrl}/control/${name}`, { method: 'POST', body });
+      if (!response.ok) throw new Error(`${name}: ${await response.text()}`);
+    },
     stop() {
       servers.stop();
       rmSync(data, { recursive: true, force: true });

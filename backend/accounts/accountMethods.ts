@@ -26,7 +26,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     const numberInUse = failedPrecondition('该手机号已被使用', 'This number is already in use');
     // Looks up the number again, because another user may have linked it while the code was checked.
     deleteIncompleteHolder(backend, users.withPhone(newPhone), userId, numberInUse);
-    newLoginMethods.add(users.get(userId)!, 'phone', newPhone);
+    newLoginMethods.add(users.getExisting(userId), 'phone', newPhone);
     return {};
   };
 
@@ -73,8 +73,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       return { list };
     },
 
-    getIsFace: (_, context) => ({ isFace: users.get(callerOf(context).userId)!.profile.isFace }),
-    getVerifyStatus: (_, context) => ({ status: faceStatusOf(users.get(callerOf(context).userId)!) }),
+    getIsFace: (_, context) => ({ isFace: users.getExisting(callerOf(context).userId).profile.isFace }),
+    getVerifyStatus: (_, context) => ({ status: faceStatusOf(users.getExisting(callerOf(context).userId)) }),
 
     faceVerifyNew({ photo }, context) {
       const { userId } = callerOf(context);
@@ -84,7 +84,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       // The simulated reviewers don't look at the photo.
       reviews.submit('face', userId);
       const faceStatus = FaceAuthStatus.FaceAuthStatus_Pending;
-      users.patch(userId, { faceStatus, checkedAvatar: users.get(userId)!.profile.avatar });
+      users.patch(userId, { faceStatus, checkedAvatar: users.getExisting(userId).profile.avatar });
       return { status: faceStatus };
     },
   };

@@ -63,7 +63,7 @@ export class NewLoginMethods {
     const { users, messenger, now } = this.backend;
     for (const [key, { notice, toldAt, ...method }] of [...this.methods.entries()]) {
       const { userId, kind, value, until } = method;
-      const isRemoved = users.get(userId)![kind] !== value;
+      const isRemoved = users.getExisting(userId)[kind] !== value;
       if (isRemoved || until <= now()) {
         this.methods.delete(key);
         continue;

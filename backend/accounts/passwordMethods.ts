@@ -21,7 +21,7 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
   const attempts = new AttemptLimiter(now, [{ scope: 'account', max: MAX_ATTEMPTS }]);
 
   const isCurrentPassword = (userId: number, encrypted: string): Promise<boolean> =>
-    verifyPassword(passwords.decrypt(encrypted) ?? '', users.get(userId)!.password);
+    verifyPassword(passwords.decrypt(encrypted) ?? '', users.getExisting(userId).password);
 
   /** Whether the user's current password is among these. */
   const knowsPassword = (userId: number, candidates: string[]): Promise<boolean> =>
@@ -40,7 +40,7 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
   return {
     async initPwd({ password }, context) {
       const { userId } = callerOf(context);
-      const user = users.get(userId)!;
+      const user = users.getExisting(userId);
       if (!user.password) return { status: statusOf(backend, await savePassword(userId, password)) };
       const isRepeated = await knowsPassword(userId, [password]);
       if (!isRepeated) throw failedPrecondition('密码已设置', 'A password is already set');

@@ -15,7 +15,7 @@ function settingMethods<Group extends 'settings' | 'privacy'>(backend: Backend, 
   const { users, memberships } = backend;
   return {
     get(_: Message, context: HandlerContext): User[Group] {
-      const user = users.get(callerOf(context).userId)!;
+      const user = users.getExisting(callerOf(context).userId);
       const names = Object.keys(user[group]) as (keyof Switches)[];
       return Object.fromEntries(names.map((name) => [name, isSettingOn(backend, user, name)])) as User[Group];
     },
@@ -28,7 +28,7 @@ function settingMethods<Group extends 'settings' | 'privacy'>(backend: Backend, 
       );
       if (isForMembers && memberships.levelOf(userId) === 0)
         throw permissionDenied('该功能仅限会员使用', 'This feature is for VIP members only');
-      users.patch(userId, { [group]: { ...users.get(userId)![group], ...changes } });
+      users.patch(userId, { [group]: { ...users.getExisting(userId)[group], ...changes } });
       return {};
     },
   };

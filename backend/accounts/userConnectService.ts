@@ -31,7 +31,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
   const { users, identityProviders, newLoginMethods } = backend;
   return {
     getConnectInfo(_, context) {
-      const { wechat, qq } = users.get(callerOf(context).userId)!;
+      const { wechat, qq } = users.getExisting(callerOf(context).userId);
       return { bindWechat: wechat !== '', bindQq: qq !== '' };
     },
 
@@ -39,7 +39,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
       const { userId } = callerOf(context);
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
       deleteIncompleteHolder(backend, users.withQq(openId), userId, linkedToOtherUser());
-      newLoginMethods.add(users.get(userId)!, 'qq', openId);
+      newLoginMethods.add(users.getExisting(userId), 'qq', openId);
       return {};
     },
 
@@ -48,7 +48,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
       deleteIncompleteHolder(backend, users.withWechat(openId), userId, linkedToOtherUser());
-      newLoginMethods.add(users.get(userId)!, 'wechat', openId);
+      newLoginMethods.add(users.getExisting(userId), 'wechat', openId);
       return {};
     },
 

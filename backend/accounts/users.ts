@@ -80,6 +80,11 @@ export class Users {
     return this.all.get(id);
   }
 
+  /** For ids from stored data and sessions. They stay valid, because deleted users keep an empty record. */
+  getExisting(id: number): User {
+    return this.all.getExisting(id);
+  }
+
   withPhone(phone: string): User | undefined {
     return phone ? this.byPhone.of(phone)[0] : undefined;
   }
@@ -102,12 +107,12 @@ export class Users {
   }
 
   patchProfile(id: number, changes: Partial<Profile>): User {
-    return this.patch(id, { profile: { ...this.all.get(id)!.profile, ...changes } });
+    return this.patch(id, { profile: { ...this.all.getExisting(id).profile, ...changes } });
   }
 
   /** Deletes all data of an account except for the nickname, which others still see in their chats. */
   deleteAccount(id: number, at: number): void {
-    const { registeredAt, profile } = this.all.get(id)!;
+    const { registeredAt, profile } = this.all.getExisting(id);
     const empty = newUser(id, registeredAt);
     this.all.put(id, { ...empty, deletedAt: at, profile: { ...empty.profile, nickname: profile.nickname } });
     this.presences.delete(id);

@@ -39,11 +39,7 @@ export class Bots {
     private readonly backend: Stores,
   ) {
     this.uids = backend.store.collection('im_bots');
-    chats.listeners.push((message) => {
-      if (!this.isOn || this.uids.has(message.from) || isSystemAccount(message.from)) return;
-      const bot = this.botFor(message);
-      if (bot) this.answer(message, bot);
-    });
+    chats.listeners.push((message) => this.onMessage(message));
   }
 
   add(uid: string): void {
@@ -57,6 +53,12 @@ export class Bots {
   stop(): void {
     this.isOn = false;
     for (const timer of this.timers.values()) clearTimeout(timer);
+  }
+
+  private onMessage(message: Message): void {
+    if (!this.isOn || this.uids.has(message.from) || isSystemAccount(message.from)) return;
+    const bot = this.botFor(message);
+    if (bot) this.answer(message, bot);
   }
 
   /**
@@ -89,7 +91,7 @@ export class Bots {
   private chooseAnswer(message: Message, bot: string): JsonObject {
     const turn = this.chats.log.messagesIn(message.room).filter(({ from }) => from === bot).length;
     const { users } = this.backend;
-    const album = users.get(userIdOf(bot)!)!.profile.privateAlbum;
+    const album = users.getExisting(userIdOf(bot)!).profile.privateAlbum;
     if (message.kind === ExchangeContent.type && this.swaps.canAnswer(swapIdOf(message), bot)) {
       const photo = album[turn % album.length] ?? DEFAULT_PHOTO;
       const exchange = { id: swapIdOf(message), url: this.backend.media.urlOf(photo, ANYBODY) };

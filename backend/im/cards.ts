@@ -18,7 +18,7 @@ const cards: Record<number, Card> = {
   [SharePostContent.type](stores, id) {
     const post = stores.posts.all.get(id);
     if (!post || post.visible !== PostVisible.PUBLIC || !maySee(stores, ANYBODY, post)) return undefined;
-    const author = stores.users.get(post.author)!;
+    const author = stores.users.getExisting(post.author);
     const sharePost = {
       id,
       type: typeOf(post) as number,

@@ -83,6 +83,10 @@ export class MessageLog {
     return this.messages.get(id);
   }
 
+  getExisting(id: number): Message {
+    return this.messages.getExisting(id);
+  }
+
   /** Finds the stored message if a client sends it again. */
   findSent(from: string, clientMsgNo: string): Message | undefined {
     return this.byClientMsgNo.get(clientMsgNoKey(from, clientMsgNo));

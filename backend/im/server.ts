@@ -82,11 +82,11 @@ export class ImServer implements Messenger {
   }
 
   isVisible(userId: number, messageId: number): boolean {
-    return this.history.isVisible(imUidOf(userId), this.chats.log.get(messageId)!);
+    return this.history.isVisible(imUidOf(userId), this.chats.log.getExisting(messageId));
   }
 
   withdraw(messageIds: readonly number[]): void {
-    this.actions.withdrawAll(messageIds.map((id) => this.chats.log.get(id)!));
+    this.actions.withdrawAll(messageIds.map((id) => this.chats.log.getExisting(id)));
   }
 
   disconnect(userId: number): void {

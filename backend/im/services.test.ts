@@ -426,7 +426,7 @@ describe('a read receipt', () => {
 
   test('is hidden from strangers if the reader wants that', async () => {
     const { users, memberships, relations } = server.backend;
-    const { privacy } = users.get(ben.id)!;
+    const { privacy } = users.getExisting(ben.id);
     users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
     memberships.extend(ben.id, 1, 1, '');
     const request = { channelId: anna.uid, messageId: await send(anna, ben, 'seen?') };

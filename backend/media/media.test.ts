@@ -435,7 +435,7 @@ describe('a private album', () => {
   test('can be saved with the signed URLs that the app has received', async () => {
     const displayedUrl = await albumUrlFor(anna);
     await server.client(User, anna.token).updateAlbum({ privateAlbum: [displayedUrl] });
-    expect(server.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);
+    expect(server.backend.users.getExisting(anna.id).profile.privateAlbum).toEqual([path]);
   });
 
   test.each([

@@ -46,16 +46,18 @@ export class Media {
    */
   urlOf(path: string, viewer: number, width = 0): string {
     if (!path) return '';
-    // Portraits and logos of the demo community are already small.
-    const isSmall = /^seed\/(faces|logos)\//.test(path);
-    const scaling = isSmall ? '' : scalingTo(width);
     const [bucket, key] = splitPath(path);
-    if (bucket === seedBucket) return withScaling(`${webOrigins.approved}/${path}`, scaling);
+    if (bucket === seedBucket) {
+      // Portraits and logos of the demo community are already small.
+      const isSmall = /^(faces|logos)\//.test(key);
+      return withScaling(`${webOrigins.approved}/${path}`, isSmall ? 0 : width);
+    }
     const object = this.objects.get(path);
     const isApproved = object?.review === 'approved';
+    // Before the approval, only the owner can open the file.
     const needsSignature = isApproved ? object.restricted : object?.owner === viewer;
     if (needsSignature) return this.signedUrlOf(path, viewer, width);
-    return withScaling(`${isApproved ? webOrigins.approved : webOrigins.underReview}/${key}`, scaling);
+    return withScaling(`${isApproved ? webOrigins.approved : webOrigins.underReview}/${key}`, width);
   }
 
   /**
@@ -101,9 +103,8 @@ export class Media {
     const webOrigin = this.isApproved(path) ? webOrigins.approved : webOrigins.underReview;
     const origin = bucket === chatBucket ? webOrigins.chatMedia : webOrigin;
     const expires = String(((Math.floor(this.now() / HOUR) + 3) * HOUR) / 1000);
-    const scaling = scalingTo(width);
     const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
-    if (scaling) query.set('x-oss-process', scaling);
+    if (width > 0) query.set('x-oss-process', scalingTo(width));
     query.set('x-oss-signature', this.signature(path, query));
     return `${origin}/${key}?${query}`;
   }
@@ -169,8 +170,9 @@ export function splitPath(path: string): [bucket: string, key: string] {
   return [path.slice(0, slash), path.slice(slash + 1)];
 }
 
-/** The instruction for the object store to scale a picture down. Empty if `width` is 0. */
-const scalingTo = (width: number): string => (width > 0 ? `image/resize,w_${width}` : '');
+/** The instruction for the object store to scale a picture down. */
+const scalingTo = (width: number): string => `image/resize,w_${width}`;
 
-const withScaling = (url: string, scaling: string): string =>
-  scaling ? `${url}?x-oss-process=${encodeURIComponent(scaling)}` : url;
+/** Returns the URL of a smaller version, or of the original if `width` is 0. */
+const withScaling = (url: string, width: number): string =>
+  width > 0 ? `${url}?x-oss-process=${encodeURIComponent(scalingTo(width))}` : url;

@@ -18,7 +18,7 @@ export function mayOpen(backend: Backend, viewer: number, path: string): boolean
 /** Whether a user sees the file in the profile, posts or comments of its owner. */
 function isShownTo(backend: Backend, viewer: number, path: string, ownerId: number): boolean {
   const { users, posts } = backend;
-  const owner = users.get(ownerId)!;
+  const owner = users.getExisting(ownerId);
   const { avatar, backgroundImage, privateAlbum } = owner.profile;
   if (avatar === path || backgroundImage === path) return true;
   if (privateAlbum.includes(path) && mayOpenAlbum(backend, viewer, owner)) return true;

@@ -39,14 +39,13 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
     if ((await stat(received)).size !== size) throw new HttpError(400, 'The file is incomplete');
     await checkDimensions(received);
     const existing = backend.media.objects.get(path);
-    if (existing) {
-      // The app repeats an upload if the response got lost. A different file must not inherit the approval.
-      const isRepeated =
-        existing.owner === owner && (await hashOf(received)) === (await hashOf(fileOf(backend, path)));
-      if (!isRepeated) throw new HttpError(409, 'Another file already has this path');
-    } else {
+    if (!existing) {
       const contentType = request.headers['content-type'] ?? 'application/octet-stream';
       addObject(backend, received, path, { owner, contentType, size });
+    } else if (existing.owner !== owner || !(await isSameFile(received, fileOf(backend, path)))) {
+      // A different file must not inherit the approval. The same file is accepted again,
+      // because the app repeats an upload if the response got lost.
+      throw new HttpError(409, 'Another file already has this path');
     }
   } finally {
     await rm(received, { force: true });
@@ -71,6 +70,8 @@ function addObject(
   });
   if (needsReview) backend.reviews.submit('picture', path);
 }
+
+const isSameFile = async (one: string, other: string) => (await hashOf(one)) === (await hashOf(other));
 
 async function hashOf(file: string): Promise<string> {
   const hash = createHash('sha256');

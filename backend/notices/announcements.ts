@@ -33,22 +33,22 @@ export function announceClub(backend: WithNotices, club: Club): void {
 /** Notifies followers and mentioned users of a post, if they may see it. */
 export function announcePost(backend: WithNotices, post: Post): void {
   const { relations, notices } = backend;
-  const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${post.id}>`;
-  const news = (name: string) => ({
-    zh: `${name} 发布了新动态，${link}去看看</uri>`,
-    en: `${name} posted something new. ${link}Take a look</uri>`,
-  });
-  for (const { from: follower } of relations.follows.to(post.author)) {
-    if (maySee(backend, follower, post))
-      notices.send({ kind: 'post', from: post.author, to: follower, about: post.id }, news);
+  const { id, author } = post;
+  const followers = relations.follows.to(author).map(({ from }) => from);
+  const mentioned = Object.values(post.mentions);
+  const isReader = (userId: number) => maySee(backend, userId, post);
+  const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${id}>`;
+  for (const to of followers.filter(isReader)) {
+    notices.send({ kind: 'post', from: author, to, about: id }, (name) => ({
+      zh: `${name} 发布了新动态，${link}去看看</uri>`,
+      en: `${name} posted something new. ${link}Take a look</uri>`,
+    }));
   }
-  const mention = (name: string) => ({
-    zh: `${name} 在动态中提到了你`,
-    en: `${name} mentioned you in a post`,
-  });
-  for (const userId of Object.values(post.mentions)) {
-    if (maySee(backend, userId, post))
-      notices.send({ kind: 'reply', from: post.author, to: userId, about: `post-${post.id}` }, mention);
+  for (const to of mentioned.filter(isReader)) {
+    notices.send({ kind: 'reply', from: author, to, about: `post-${id}` }, (name) => ({
+      zh: `${name} 在动态中提到了你`,
+      en: `${name} mentioned you in a post`,
+    }));
   }
 }
 

@@ -110,7 +110,7 @@ function noticeCard(backend: Backend, caller: Caller, activity: Activity, readUn
   const { users, media, now } = backend;
   const isPostVisible = maySee(backend, caller.userId, post);
   return {
-    ...personCard(backend, caller, users.get(from)!),
+    ...personCard(backend, caller, users.getExisting(from)),
     postId: post.id,
     postType: typeOf(post),
     commentId: comment?.id ?? 0,

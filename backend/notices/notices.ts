@@ -41,24 +41,24 @@ export class Notices {
   }
 
   /**
-   * Sends a notice, unless the receiver has turned off notices of this kind, or
-   * one of the two users blocks the other. `lineOf` writes the notice. Its
-   * argument is the receiver's alias for the other user, or the user's nickname.
+   * Sends a notice, unless its receiver doesn't want it or already has it. `writeTexts`
+   * gets the receiver's alias for the other user, or that user's nickname.
    */
-  send(notice: Notice, lineOf: (name: string) => Record<Language, string>): void {
+  send(notice: Notice, writeTexts: (name: string) => Record<Language, string>): void {
+    if (this.sent.has(keyOf(notice)) || !this.isWanted(notice)) return;
     const { kind, from, to } = notice;
     const { users, relations, messenger } = this.backend;
-    const receiver = users.get(to);
-    const { channel, setting } = kinds[kind];
-    const isWanted =
-      receiver !== undefined &&
-      to !== from &&
-      isSettingOn(this.backend, receiver, setting) &&
-      !relations.eitherBlocks(to, from);
-    if (!isWanted || this.sent.has(keyOf(notice))) return;
-    const name = relations.remark(to, from) || users.get(from)!.profile.nickname;
-    const messageId = messenger.sendSystemMessage(channel, to, lineOf(escapeMarkup(name)));
+    const name = relations.remark(to, from) || users.getExisting(from).profile.nickname;
+    const texts = writeTexts(escapeMarkup(name));
+    const messageId = messenger.sendSystemMessage(kinds[kind].channel, to, texts);
     this.sent.put(keyOf(notice), { messageId });
+  }
+
+  private isWanted({ kind, from, to }: Notice): boolean {
+    const { users, relations } = this.backend;
+    const receiver = users.get(to);
+    if (!receiver || to === from || relations.eitherBlocks(to, from)) return false;
+    return isSettingOn(this.backend, receiver, kinds[kind].setting);
   }
 
   /**

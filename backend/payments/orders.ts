@@ -94,7 +94,7 @@ export class Orders {
       paidAt !== undefined && findProduct(product)?.membership !== undefined;
     const earlierOrders = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerHash(userId))];
     if (memberships.current(userId) || earlierOrders.some(isPaidMembership)) return 0;
-    return Math.max(users.get(userId)!.registeredAt + OFFER_PERIOD_MS - now(), 0);
+    return Math.max(users.getExisting(userId).registeredAt + OFFER_PERIOD_MS - now(), 0);
   }
 
   isPaid(userId: number, num: string): boolean {
@@ -119,7 +119,7 @@ export class Orders {
   }
 
   private buyerHash(userId: number): string {
-    const { phone } = this.backend.users.get(userId)!;
+    const { phone } = this.backend.users.getExisting(userId);
     return createHmac('sha256', this.secret).update(phone).digest('base64url');
   }
 

@@ -17,7 +17,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
     const { id, userId, viewers = [] } = sparkle;
     const visitors = visits.during(sparkle);
     const faceOf = ({ visitor, alias }: Visit) =>
-      alias ? incognitoAvatarUrl(alias) : media.urlOf(users.get(visitor)!.profile.avatar, viewer, 150);
+      alias ? incognitoAvatarUrl(alias) : media.urlOf(users.getExisting(visitor).profile.avatar, viewer, 150);
     return {
       callId: id,
       userId,

@@ -93,7 +93,7 @@ export class Sparkles {
   }
 
   addViewer({ id }: Sparkle, viewer: number): void {
-    const { userId, viewers = [] } = this.sparkles.get(id)!;
+    const { userId, viewers = [] } = this.sparkles.getExisting(id);
     if (viewer !== userId && !viewers.includes(viewer))
       this.sparkles.patch(id, { viewers: [...viewers, viewer] });
   }

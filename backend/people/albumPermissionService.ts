@@ -30,11 +30,13 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
   return {
     getAllowedUserList({ last, size }, context) {
       const caller = callerOf(context);
-      const grants = relations.albumGrants.from(caller.userId).filter(({ to }) => !isDeleted(users.get(to)!));
+      const grants = relations.albumGrants
+        .from(caller.userId)
+        .filter(({ to }) => !isDeleted(users.getExisting(to)));
       const page = pageOf(grants, ({ at }) => at, last, size);
       return {
         list: page.list.map(({ to }) => {
-          const user = users.get(to)!;
+          const user = users.getExisting(to);
           return { ...personCard(backend, caller, user), vipLevel: visibleVipLevel(backend, user) };
         }),
         nextLast: page.last,

@@ -50,7 +50,7 @@ export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof B
       const caller = callerOf(context);
       const page = pageOf(blocks.from(caller.userId), ({ at }) => at, last, size);
       const list = page.list.map(({ to, at }) => {
-        const user = users.get(to)!;
+        const user = users.getExisting(to);
         const { district } = user.profile;
         return { ...personCard(backend, caller, user), uid: imUidOf(to), district, time: dateText(at) };
       });

@@ -23,7 +23,7 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
     const ban = bans.of(userId, 'profile');
     if (ban)
       throw permissionDenied(`由于${ban.reason}，资料修改功能受限`, `Editing is restricted: ${ban.reason}`);
-    return users.get(userId)!;
+    return users.getExisting(userId);
   };
 
   /** Throws an error if the birthday isn't valid, or the user isn't an adult. */
@@ -93,12 +93,12 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
 
     getUserContact(_, context) {
       const { userId, language } = callerOf(context);
-      return { contacts: contactCards(users.get(userId)!.contacts, language) };
+      return { contacts: contactCards(users.getExisting(userId).contacts, language) };
     },
 
     updateUserContact({ contacts }, context) {
       const { userId } = callerOf(context);
-      const stored = { ...users.get(userId)!.contacts };
+      const stored = { ...users.getExisting(userId).contacts };
       for (const { type, value } of contacts) if (isContactKind(type)) stored[type] = value;
       users.patch(userId, { contacts: stored });
       return {};

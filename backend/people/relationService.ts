@@ -20,7 +20,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
    * Returns a page of followers or followed users. It includes deleted
    * users, so that the app can remove them from its own lists.
    */
-  const people = (
+  const pageOfPeople = (
     caller: Caller,
     links: { at: number; other: number }[],
     { last, size }: { last: number; size: number },
@@ -28,7 +28,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     const existing = links.filter(({ other }) => users.get(other));
     const page = pageOf(existing, ({ at }) => at, last, size);
     const list = page.list.map(({ other, at }) => ({
-      ...personCard(backend, caller, users.get(other)!),
+      ...personCard(backend, caller, users.getExisting(other)),
       at,
     }));
     return { last: page.last, list };
@@ -56,17 +56,17 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
 
     getFollowing(request, context) {
       const caller = callerOf(context);
-      return people(caller, followedBy(caller.userId), request);
+      return pageOfPeople(caller, followedBy(caller.userId), request);
     },
 
     getFollower(request, context) {
       const caller = callerOf(context);
-      return people(caller, followersOf(caller.userId), request);
+      return pageOfPeople(caller, followersOf(caller.userId), request);
     },
 
     getNewFollower(request, context) {
       const caller = callerOf(context);
-      const page = people(caller, followersOf(caller.userId), request);
+      const page = pageOfPeople(caller, followersOf(caller.userId), request);
       const readAt = notices.recordReading(caller.userId, 'follow', request.last);
       const list = page.list.map(({ at, ...card }) => ({
         ...card,

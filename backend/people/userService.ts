@@ -50,7 +50,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
 
     getProfile(_, context) {
       const { userId } = callerOf(context);
-      const user = users.get(userId)!;
+      const user = users.getExisting(userId);
       return {
         userId,
         avatar: media.urlOf(user.profile.avatar, userId),
@@ -70,7 +70,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
 
     getInfo(_, context) {
       const { userId } = callerOf(context);
-      const { profile, settings } = users.get(userId)!;
+      const { profile, settings } = users.getExisting(userId);
       return {
         ...profile,
         avatar: media.urlOf(profile.avatar, userId),

@@ -30,7 +30,7 @@ export function visiblePosition(stores: Stores, user: User): Point | undefined {
  * another place. Undefined if the post or its author is hidden on the map.
  */
 export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
-  const author = stores.users.get(post.author)!;
+  const author = stores.users.getExisting(post.author);
   const isHidden =
     post.hiddenInMap ||
     isSettingOn(stores, author, 'hiddenMap') ||

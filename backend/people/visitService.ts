@@ -16,7 +16,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
   const { users, visits, messenger, now } = backend;
 
   const card = (caller: Caller, { visitor, at, unread, byPin, alias }: Visit) => {
-    const person = personCard(backend, caller, users.get(visitor)!);
+    const person = personCard(backend, caller, users.getExisting(visitor));
     const visit = {
       lastVisitTime: timeLabel(at, now(), caller.language),
       isUnread: unread,
@@ -34,7 +34,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const { position } = caller;
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * DAY);
       const near = recent.filter(({ visitor, alias }) => {
-        const there = visiblePosition(backend, users.get(visitor)!);
+        const there = visiblePosition(backend, users.getExisting(visitor));
         // Incognito visitors don't count: the host could locate them by requesting this from invented places.
         return !alias && position && there && distanceKm(position, there) < NEARBY_KM;
       });

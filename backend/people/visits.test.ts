@@ -19,7 +19,7 @@ afterEach(() => server.end());
 function goIncognito({ id }: TestUser): void {
   const { users, memberships } = server.backend;
   memberships.extend(id, 1, 1, 'gift');
-  users.patch(id, { privacy: { ...users.get(id)!.privacy, StealthMode: true } });
+  users.patch(id, { privacy: { ...users.getExisting(id).privacy, StealthMode: true } });
 }
 
 const visit = (visitor: TestUser, owner = host) =>

@@ -49,7 +49,7 @@ export class Visits {
 
   /** Stores a visit. Returns whether the host has already seen all earlier visits of this user. */
   add(visitor: number, host: number, at: number, byPin = false): boolean {
-    const isIncognito = isSettingOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
+    const isIncognito = isSettingOn(this.backend, this.backend.users.getExisting(visitor), 'StealthMode');
     const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };
     const before = this.visits.get(keyOf(visit));
     this.visits.put(keyOf(visit), { ...visit, sparkles: before && this.sparklesOf(before) });
@@ -68,7 +68,7 @@ export class Visits {
   of(host: number): Visit[] {
     const { users, relations } = this.backend;
     const isShown = ({ visitor, alias }: Visit) =>
-      alias || (!isDeleted(users.get(visitor)!) && !relations.eitherBlocks(host, visitor));
+      alias || (!isDeleted(users.getExisting(visitor)) && !relations.eitherBlocks(host, visitor));
     return this.byHost
       .of(host)
       .filter(isShown)

@@ -42,9 +42,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
 
   /** Notifies the author of the answered post or comment, and all mentioned users who may see the post. */
   const notifyUsers = (comment: Comment, post: Post, answeredUser: number) => {
-    const notify = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
+    const notify = (userId: number, writeTexts: (name: string) => Record<Language, string>) => {
       if (maySee(backend, userId, post))
-        notices.send({ kind: 'reply', from: comment.author, to: userId, about: comment.id }, lineOf);
+        notices.send({ kind: 'reply', from: comment.author, to: userId, about: comment.id }, writeTexts);
     };
     const content = escapeMarkup(comment.content);
     notify(answeredUser, (name) => ({

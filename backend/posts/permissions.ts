@@ -71,7 +71,7 @@ export function seesActivityOf({ users, relations }: Stores, viewer: number, use
  * hidden from everybody, because the author couldn't see and delete them.
  */
 export function visibleComments(backend: Stores, viewer: number, postId: number): Comment[] {
-  const readers = [viewer, backend.posts.all.get(postId)!.author];
+  const readers = [viewer, backend.posts.all.getExisting(postId).author];
   const shown = backend.posts
     .commentsOf(postId)
     .filter(({ author }) => readers.every((reader) => seesActivityOf(backend, reader, author)));

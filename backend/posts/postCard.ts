@@ -26,8 +26,8 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     postId: post.id,
     sourceId: source.id,
     type: typeOf(source),
-    author: personCard(backend, caller, users.get(source.author)!),
-    forwardUser: post.sourceId ? personCard(backend, caller, users.get(post.author)!) : undefined,
+    author: personCard(backend, caller, users.getExisting(source.author)),
+    forwardUser: post.sourceId ? personCard(backend, caller, users.getExisting(post.author)) : undefined,
     content: source.content,
     mentions: mentionsIn(backend, source),
     images: source.images.map(show),
@@ -61,7 +61,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
 export function commentCard(backend: Backend, caller: Caller, comment: Comment, post: Post) {
   const { posts, users, media, now } = backend;
   const author = (userId: number) => {
-    const user = users.get(userId)!;
+    const user = users.getExisting(userId);
     return { ...personCard(backend, caller, user), verified: isVerified(user) };
   };
   const answered = posts.comments.get(comment.replyId);

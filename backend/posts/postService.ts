@@ -69,7 +69,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const page = pageOf(visible, ({ at }) => at, last, size);
       return {
         last: page.last,
-        list: page.list.map(({ to }) => postCard(backend, caller, posts.all.get(to)!)),
+        list: page.list.map(({ to }) => postCard(backend, caller, posts.all.getExisting(to))),
       };
     },
 
@@ -115,7 +115,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     sharePost({ postId }, context) {
       const caller = callerOf(context);
       const post = findSharable(backend, caller.userId, postId);
-      const { nickname, avatar } = users.get(post.author)!.profile;
+      const { nickname, avatar } = users.getExisting(post.author).profile;
       return {
         subject: caller.language === 'zh' ? `${nickname}在 Quon 的动态` : `${nickname} on Quon`,
         content: truncateText(post.content, 60),

@@ -68,7 +68,7 @@ function postsIn(isInArea: AreaTest, backend: Backend, { userId }: Caller) {
       type: typeOf(post),
       content: post.content,
       cover: media.urlOf(coverOf(post), userId, 300),
-      avatar: media.urlOf(users.get(post.author)!.profile.avatar, userId, 150),
+      avatar: media.urlOf(users.getExisting(post.author).profile.avatar, userId, 150),
       ...position,
     });
   }

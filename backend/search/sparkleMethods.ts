@@ -24,7 +24,7 @@ export function sparkleMethods(
   const showSparkles = (caller: Caller, shown: Sparkle[]) => {
     for (const sparkle of shown) sparkles.addViewer(sparkle, caller.userId);
     return shown.map((sparkle) => ({
-      ...personCard(backend, caller, users.get(sparkle.userId)!),
+      ...personCard(backend, caller, users.getExisting(sparkle.userId)),
       isHighlighted: isHighlighted(sparkle),
     }));
   };

@@ -101,7 +101,7 @@ function turnOnSettings(
   settings: Partial<User['settings']>,
   privacy: Partial<User['privacy']>,
 ): void {
-  const user = users.get(id)!;
+  const user = users.getExisting(id);
   users.patch(id, {
     settings: { ...user.settings, ...settings },
     privacy: { ...user.privacy, ...privacy },

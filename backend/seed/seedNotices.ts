@@ -50,7 +50,7 @@ export function seedNotices(backend: Backend, { id }: User): void {
     const byOthers = activities.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
     notices.markRead(id, kind, byOthers.at(-UNREAD_NOTICES - 1)?.at ?? 0);
     for (const { from, at, text, english } of byOthers.slice(-UNREAD_NOTICES)) {
-      const name = escapeMarkup(users.get(from)!.profile.nickname);
+      const name = escapeMarkup(users.getExisting(from).profile.nickname);
       messenger.sendSystemMessage(channel, id, { zh: `${name} ${text}`, en: `${name} ${english}` }, at);
     }
   }

@@ -62,14 +62,17 @@ export class Store {
 
   /**
    * Writes all changes that `work` makes in one step at the end. This is much faster for thousands of
-   * records, and a crash before the end leaves none of them.
+   * records, and an error or crash before the end leaves none of them in the journal.
    */
   async batch(work: () => Promise<void>): Promise<void> {
-    this.batchedLines = [];
-    await work();
-    const lines = this.batchedLines.join('');
-    this.batchedLines = undefined;
-    this.write(lines);
+    const lines: string[] = [];
+    this.batchedLines = lines;
+    try {
+      await work();
+    } finally {
+      this.batchedLines = undefined;
+    }
+    this.write(lines.join(''));
   }
 
   close(): void {
@@ -124,6 +127,13 @@ export class Collection<T extends object> {
     return this.records.get(String(key));
   }
 
+  /** Like `get`, but throws an error if there is no such record. */
+  getExisting(key: Key): Readonly<T> {
+    const record = this.get(key);
+    if (!record) throw new Error(`There is no record "${key}"`);
+    return record;
+  }
+
   has(key: Key): boolean {
     return this.records.has(String(key));
   }
@@ -144,9 +154,7 @@ export class Collection<T extends object> {
 
   /** Replaces the given fields of an existing record. */
   patch(key: Key, changes: Partial<T>): Readonly<T> {
-    const record = this.get(key);
-    if (!record) throw new Error(`No record "${key}" to change`);
-    return this.put(key, { ...record, ...changes });
+    return this.put(key, { ...this.getExisting(key), ...changes });
   }
 
   delete(key: Key): boolean {

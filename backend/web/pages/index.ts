@@ -65,7 +65,7 @@ const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefin
   post(backend, id) {
     const post = backend.posts.all.get(id);
     if (!post || !maySee(backend, ANYBODY, post)) return undefined;
-    const { nickname } = backend.users.get(post.author)!.profile;
+    const { nickname } = backend.users.getExisting(post.author).profile;
     const link = `post${post.video ? '/video' : ''}?id=${id}`;
     return { title: nickname, text: post.content, picture: coverOf(post), link };
   },
