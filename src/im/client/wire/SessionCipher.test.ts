@@ -88,25 +88,43 @@ describe('SessionCipher', () => {
     expect(() => cipher.decrypt('')).toThrow('empty ciphertext');
   });
 
+  const invalidPeer = 'Invalid SVProto server key or IV';
+  const tooShort = new Uint8Array(31);
+  const weakKey = toBase64(new Uint8Array(32));
   it.each([
-    ['Invalid SVProto handshake private key', () => deriveSessionCipher(new Uint8Array(31), bobPublic, salt)],
     [
-      'Invalid SVProto server key or IV',
-      () => deriveSessionCipher(bytes(alice), toBase64(new Uint8Array(31)), salt),
+      'a private key of 31 bytes',
+      'Invalid SVProto handshake private key',
+      () => deriveSessionCipher(tooShort, bobPublic, salt),
     ],
-    ['Invalid SVProto server key or IV', () => deriveSessionCipher(bytes(alice), 'no Base64', salt)],
-    ['Invalid SVProto server key or IV', () => deriveSessionCipher(bytes(alice), bobPublic, salt.slice(1))],
     [
-      'Invalid SVProto server key or IV',
+      'a public key of 31 bytes',
+      invalidPeer,
+      () => deriveSessionCipher(bytes(alice), toBase64(tooShort), salt),
+    ],
+    [
+      'a public key that isn’t Base64',
+      invalidPeer,
+      () => deriveSessionCipher(bytes(alice), 'no Base64', salt),
+    ],
+    [
+      'a salt of 15 characters',
+      invalidPeer,
+      () => deriveSessionCipher(bytes(alice), bobPublic, salt.slice(1)),
+    ],
+    [
+      'a salt that isn’t ASCII',
+      invalidPeer,
       () => deriveSessionCipher(bytes(alice), bobPublic, `${salt.slice(1)}é`),
     ],
     [
+      'a public key of zeros',
       'Invalid SVProto shared secret',
-      () => deriveSessionCipher(bytes(alice), toBase64(new Uint8Array(32)), salt),
+      () => deriveSessionCipher(bytes(alice), weakKey, salt),
     ],
-    ['Invalid SVProto AES key or IV', () => new SessionCipher('', '')],
-  ])('rejects invalid keys with the error "%s"', (message, derive) => {
-    expect(derive).toThrow(message);
+    ['an empty AES key', 'Invalid SVProto AES key or IV', () => new SessionCipher('', salt)],
+  ])('rejects %s', (_, error, derive) => {
+    expect(derive).toThrow(error);
   });
 });
 

@@ -43,44 +43,57 @@ const samples = (
   ] satisfies PacketFromServer[]
 ).map((packet) => encodeFrame(packet, VERSION));
 
-it('decodes or rejects a million random and damaged frames without crashing or leaking memory', () => {
+/** Returns random bytes, or a valid frame in which some bytes may be wrong or missing. */
+function damagedFrame(random: (below: number) => number): Uint8Array {
+  const isRandom = random(8) === 0;
+  const frame = isRandom
+    ? new Uint8Array(1 + random(64)).map(() => random(256))
+    : samples[random(samples.length)]!.slice();
+  for (let wrongBytes = random(3); wrongBytes > 0; wrongBytes--) frame[random(frame.length)] = random(256);
+  const isCut = random(16) === 0;
+  return isCut ? frame.slice(0, random(frame.length)) : frame;
+}
+
+function isExpectedError(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  if (error.name === 'FormatError') return true;
+  return error instanceof TypeError && error.message.includes('encoded data');
+}
+
+const usedBytes = () => {
+  const { heapUsed, arrayBuffers } = process.memoryUsage();
+  return heapUsed + arrayBuffers;
+};
+
+it('decodes or rejects a million damaged frames without crashing or leaking memory', () => {
   const seed = Number(process.env.FUZZ_SEED) || Date.now() & 0x7fffffff || 1;
   console.log(`FUZZ_SEED=${seed}`);
   const random = randomFrom(seed);
+  const usedBefore = usedBytes();
   let splitter = new FrameSplitter(fromServer);
-  let [decoded, rejected] = [0, 0];
-  const before = process.memoryUsage();
-
-  const damaged = () => {
-    const frame =
-      random(8) === 0
-        ? new Uint8Array(1 + random(64)).map(() => random(256))
-        : samples[random(samples.length)]!.slice();
-    for (let hits = random(3); hits > 0; hits--) frame[random(frame.length)] = random(256);
-    return random(16) === 0 ? frame.slice(0, random(frame.length)) : frame;
-  };
+  let decodedCount = 0;
+  let rejectedCount = 0;
 
   for (let i = 0; i < FRAMES; i++) {
     // After a damaged length, the splitter may wait for megabytes, so it is replaced often.
     if (random(8) === 0 && i % 100_000 > 10_000) splitter = new FrameSplitter(fromServer);
-    splitter.push(damaged());
+    splitter.push(damagedFrame(random));
     try {
       for (let frame = splitter.next(); frame; frame = splitter.next()) {
         const packet = decodePacket(frame, VERSION, fromServer);
-        decoded++;
-        if (i % 16 === 0)
-          expect(decodePacket(encodeFrame(packet, VERSION), VERSION, fromServer)).toEqual(packet);
+        decodedCount++;
+        if (i % 16 > 0) continue;
+        const again = decodePacket(encodeFrame(packet, VERSION), VERSION, fromServer);
+        expect(again).toEqual(packet);
       }
     } catch (error) {
-      const isExpected = error instanceof Error && /^(FormatError|TypeError)$/.test(error.name);
-      if (!isExpected || (error instanceof TypeError && !/encoded data/.test(error.message))) throw error;
-      rejected++;
+      if (!isExpectedError(error)) throw error;
+      rejectedCount++;
       splitter = new FrameSplitter(fromServer); // The client reconnects after an invalid frame.
     }
   }
 
-  const after = process.memoryUsage();
-  expect(decoded).toBeGreaterThan(FRAMES / 10);
-  expect(rejected).toBeGreaterThan(FRAMES / 10);
-  expect(after.heapUsed + after.arrayBuffers - before.heapUsed - before.arrayBuffers).toBeLessThan(200e6);
+  expect(decodedCount).toBeGreaterThan(FRAMES / 10);
+  expect(rejectedCount).toBeGreaterThan(FRAMES / 10);
+  expect(usedBytes() - usedBefore).toBeLessThan(200e6);
 }, 300_000);
