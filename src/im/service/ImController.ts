@@ -46,8 +46,14 @@ export class ImController implements ImSession {
   private readonly store: LocalStore;
   private readonly usersOf = sessionScoped((services, signal) => {
     const { cache, reportError } = services;
-    const untilOnline = () => this.untilOnline();
-    return new ImUsers(peopleOf(services), cache, this.channels, reportError, untilOnline, signal);
+    return new ImUsers({
+      people: peopleOf(services),
+      cache,
+      channels: this.channels,
+      reportError,
+      untilOnline: () => this.untilOnline(),
+      signal,
+    });
   });
   private readonly chatMutationsOf = sessionScoped(
     (services) => new ChatMutations(mutationQueueOf(services), this, services.reportError),

@@ -32,9 +32,15 @@ async function start() {
   const make = () => {
     const people = new People({ userId: 7 });
     const session = new AbortController();
-    const online = async () => true;
     const { cache, reportError } = services;
-    const users = new ImUsers(people, cache, channels, reportError, online, session.signal);
+    const users = new ImUsers({
+      people,
+      cache,
+      channels,
+      reportError,
+      untilOnline: async () => true,
+      signal: session.signal,
+    });
     const logOut = () => {
       users.end();
       session.abort();

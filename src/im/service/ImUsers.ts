@@ -21,6 +21,17 @@ const BATCH_DELAY_MS = 1000;
  */
 const BATCH_SIZE = 500;
 
+interface ImUsersContext {
+  people: People;
+  cache: LocalCacheService;
+  channels: ChannelManager;
+  reportError(error: unknown): void;
+  /** Resolves with false if the user logs out in the meantime. */
+  untilOnline(): Promise<boolean>;
+  /** Aborted when the user logs out. */
+  signal: AbortSignal;
+}
+
 /**
  * Loads the people with whom the user chats, by their IM uid, which is also the id of their channel. Cached
  * people are available immediately, and refreshed from the server once after each start of the app. Don't
@@ -36,15 +47,10 @@ export class ImUsers {
   private readonly backoff = new Backoff();
   private readonly stopListening: () => void;
 
-  constructor(
-    private readonly people: People,
-    private readonly cache: LocalCacheService,
-    private readonly channels: ChannelManager,
-    private readonly reportError: (error: unknown) => void,
-    private readonly untilOnline: () => Promise<boolean>,
-    private readonly signal: AbortSignal,
-  ) {
-    this.stopListening = people.subscribe((person) => this.loaded.has(person.imUid) && this.saveSoon(person));
+  constructor(private readonly context: ImUsersContext) {
+    this.stopListening = context.people.subscribe((person) => {
+      if (this.loaded.has(person.imUid)) this.saveSoon(person);
+    });
   }
 
   isLoaded(uid: string): boolean {
@@ -80,7 +86,7 @@ export class ImUsers {
     this.batch.delete(uid);
     if (this.loaded.has(uid)) return;
     this.loaded.add(uid);
-    this.saveSoon(this.people.getByImUid(uid));
+    this.saveSoon(this.context.people.getByImUid(uid));
   }
 
   /** Stops loading people at a logout. */
@@ -93,15 +99,17 @@ export class ImUsers {
   /** Loads people from the cache. Returns the uids of the others, who must be fetched from the server. */
   private async takeCachedUserRecords(uids: readonly string[]): Promise<string[]> {
     const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.loaded.has(uid));
-    const cached = await Promise.all(unknown.map((uid) => this.cache.readImUser(uid)));
-    if (this.signal.aborted) return [];
+    const { people, cache, signal } = this.context;
+    const cached = await Promise.all(unknown.map((uid) => cache.readImUser(uid)));
+    if (signal.aborted) return [];
     runInAction(() => {
-      for (const [index, user] of cached.entries()) {
-        if (!user) continue;
-        this.people.merge({ ...user, imUid: unknown[index] }, FROM_CACHE);
-        this.loaded.add(unknown[index]!);
-        this.batch.add(unknown[index]!);
-      }
+      unknown.forEach((imUid, index) => {
+        const user = cached[index];
+        if (!user) return;
+        people.merge({ ...user, imUid }, FROM_CACHE);
+        this.loaded.add(imUid);
+        this.batch.add(imUid);
+      });
     });
     return unknown.filter((_, index) => !cached[index]);
   }
@@ -125,17 +133,17 @@ export class ImUsers {
       );
       await Promise.all(batches.map((batch) => this.fetch(batch)));
     } catch (error) {
-      this.reportError(error);
+      this.context.reportError(error);
     }
     for (const resolve of pending) resolve();
   }
 
   private async fetch(uids: string[]): Promise<void> {
-    if (!(await this.untilOnline())) return;
+    if (!(await this.context.untilOnline())) return;
     const peopleIn = ({ userMetaMap }: GetMetaByImUidsReply) =>
       Object.entries(userMetaMap).map(([imUid, user]) => ({ ...user, imUid }));
-    const reply = await this.people.mergeReply(User.getMetaByImUids(uids), peopleIn);
-    if (this.signal.aborted) return;
+    const reply = await this.context.people.mergeReply(User.getMetaByImUids(uids), peopleIn);
+    if (this.context.signal.aborted) return;
     if (!reply) {
       void this.fetchLater(uids);
       return;
@@ -147,23 +155,23 @@ export class ImUsers {
   /** Retries a failed request, because the callers don't repeat it. */
   private async fetchLater(uids: string[]): Promise<void> {
     await this.backoff.wait();
-    if (!this.signal.aborted) await this.fetch(uids);
+    if (!this.context.signal.aborted) await this.fetch(uids);
   }
 
   /** Saves all people together who change in the same task. */
   private saveSoon(person: Person): void {
     this.unsaved.set(person.imUid, person);
-    if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.reportError));
+    if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.context.reportError));
   }
 
   /** Writes changed people to the cache, and their names and pictures to the stored channels. */
   private async save(): Promise<void> {
     const people = [...this.unsaved.values()];
     this.unsaved.clear();
-    if (this.signal.aborted) return;
+    if (this.context.signal.aborted) return;
     await Promise.all([
-      this.cache.writeImUsers(new Map(people.map((person) => [person.imUid, recordOf(person)]))),
-      this.channels.saveChannels(
+      this.context.cache.writeImUsers(new Map(people.map((person) => [person.imUid, recordOf(person)]))),
+      this.context.channels.saveChannels(
         people.map(({ imUid, nickname, avatar, alias }) => ({
           channelId: imUid,
           channelType: ChannelType.person,
