@@ -179,6 +179,26 @@ describe('logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
+  it('keeps the unsent data of other accounts when an account is deleted', async () => {
+    const { services, tables } = await startTestApp({
+      preferences: {
+        ...signedIn.preferences,
+        '7_post_drafts': '[]',
+        'quon-7_unstored_messages': '[]',
+        '8_post_drafts': '[]',
+        'quon-8_unstored_messages': '[]',
+      },
+      replies: signedIn.replies,
+      backEnd,
+    });
+    await services.currentUser.logout({ isAccountDeleted: true });
+    const remaining = await tables.preferences.keys();
+    expect(remaining.filter((key) => /drafts|messages/.test(key)).sort()).toEqual([
+      '8_post_drafts',
+      'quon-8_unstored_messages',
+    ]);
+  });
+
   /** Starts the app with two drafts (one of them with a file), a browsing history and a search filter. */
   async function startWithDrafts() {
     const app = await startTestApp({ ...signedIn, backEnd });

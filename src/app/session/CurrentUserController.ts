@@ -183,7 +183,7 @@ export class CurrentUserController implements ApiSession {
     const { isAccountDeleted = false, message } = (isExpired && this.pendingDeletion) || options;
     this.loggingOut = true;
     const { token, userId } = this;
-    const { avatar, nickname } = this.profile;
+    const { avatar, nickname, imUid } = this.profile;
     await this.runSteps([
       // Lets the next start complete the logout if the app is closed meanwhile.
       // If the server has ended the session, the next start uses the old token
@@ -199,7 +199,7 @@ export class CurrentUserController implements ApiSession {
       () => this.store.setString('user_nickname', isAccountDeleted ? '' : nickname),
     ]);
     const survives = isAccountDeleted
-      ? survivesAccountDeletion(userId)
+      ? survivesAccountDeletion({ userId, imUid })
       : survivesLogout(userId, message !== undefined);
     await this.removeAccountData(userId, survives);
     setTimeout(() => this.finishLogout(message), LOGOUT_INDICATOR_MS);

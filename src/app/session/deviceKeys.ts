@@ -59,9 +59,12 @@ export const survivesLogout =
     (hasExpired && key.startsWith(`${userId}_`) && historyKeys.test(key));
 
 /** After an account has been deleted, only unsent data of other accounts survives. */
-export const survivesAccountDeletion = (userId: number) => (key: string) =>
-  isUnsentKey(key) && !key.startsWith(`${userId}_`);
+export const survivesAccountDeletion =
+  ({ userId, imUid }: { userId: number; imUid: string }) =>
+  (key: string) =>
+    (isUnsentKey(key) && !key.startsWith(`${userId}_`)) ||
+    (unstoredMessagesKey.test(key) && !key.startsWith(`${imUid}_`));
 
-/** Unsent, too, but stored by the IM uid instead of the user id. */
+/** Unsent messages. Their keys start with the IM uid instead of the user id. */
 const unstoredMessagesKey = /_unstored_messages$/;
 const historyKeys = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;
