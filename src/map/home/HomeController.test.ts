@@ -145,9 +145,9 @@ describe('the map', () => {
     await services.currentUser.changeProfile({ shadowCount: 1 });
     await vi.waitFor(() => expect(home.pins.unplaced).toBeDefined());
     await home.showPin(home.pins.unplaced!);
-    expect(home.showsPinButton).toBe(true);
-    home.setPinButtonHidden(true);
-    expect(home.showsPinButton).toBe(false);
+    expect(home.pinPlacement.isButtonShown).toBe(true);
+    home.pinPlacement.hideButton();
+    expect(home.pinPlacement.isButtonShown).toBe(false);
   });
 });
 

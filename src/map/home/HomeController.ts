@@ -1,23 +1,17 @@
-import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
-import { isWithinPastWeek } from '@/app/dates';
+import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import { guides } from '@/app/navigation/guides';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
 import { openAppSettings } from '@/device/appSettings';
-import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
-import { onUserTravel, roundToMetre } from '../distances';
+import { onUserTravel } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
 import { mayBrowseNearby } from '../nearbySearch';
+import { PinPlacement } from '../pins/PinPlacement';
 import type { Pin, Pins } from '../pins/Pins';
 import { nearbyFilterOf, pinsOf } from '../stores';
 import { HomeMap } from './HomeMap';
-
-const PIN_BUTTON_HIDDEN_KEY = 'hide_shadow_button_time';
-const PIN_ZOOM = 15;
 
 export type HomeView = 'map' | 'near';
 
@@ -34,11 +28,10 @@ export class HomeController implements PageController {
   isFilterPanelOpen = false;
   /** The menu that hides people or places on the map. */
   areDisplayOptionsOpen = false;
-  /** Whether the user has opened the map to choose a place for a pin. */
-  private isPlacingPin = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
   readonly pins: Pins;
+  readonly pinPlacement: PinPlacement;
   readonly nearbyList: ReturnType<typeof makeNearbyList>;
   private isStarted = false;
 
@@ -46,6 +39,7 @@ export class HomeController implements PageController {
     this.filter = nearbyFilterOf(services);
     this.pins = pinsOf(services);
     this.map = new HomeMap(services, this.filter);
+    this.pinPlacement = new PinPlacement(services, this.pins, this.map);
     this.nearbyList = makeNearbyList(services, this.filter);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -107,48 +101,15 @@ export class HomeController implements PageController {
     return mayBrowseNearby(this.services.currentUser.profile);
   }
 
-  /** Whether the map shows the button that places a pin at its centre. */
-  get showsPinButton(): boolean {
-    const isRequested = this.isPlacingPin && this.pins.unplaced !== undefined;
-    return isRequested || (this.map.isAway && !this.isPinButtonHidden);
-  }
-
   get pinCount(): number {
     return this.services.currentUser.pinCount;
   }
 
-  setPinButtonHidden(isHidden: boolean): void {
-    const { store } = this.services;
-    if (isHidden) this.isPlacingPin = false;
-    if (isHidden) void store.setInt(PIN_BUTTON_HIDDEN_KEY, Date.now());
-    else void store.remove(PIN_BUTTON_HIDDEN_KEY);
-  }
-
-  /** Whether the user has hidden the button. It returns after a week, unless they have pins. */
-  get isPinButtonHidden(): boolean {
-    const hiddenSince = this.services.store.getInt(PIN_BUTTON_HIDDEN_KEY);
-    return hiddenSince !== 0 && (this.pinCount > 0 || isWithinPastWeek(hiddenSince));
-  }
-
-  /** Places a pin at the centre of the map. */
-  async placePin(pin: Pin): Promise<void> {
-    const position = roundToMetre(this.map.camera.position);
-    if (this.pins.hasPinNear(position)) return showTipDialog(t('pinTooClose'));
-    showLoading();
-    await this.pins.place(pin, position).finally(hideLoading);
-    runInAction(() => {
-      this.isPlacingPin = false;
-    });
-  }
-
   /** Opens the map at a pin. If the pin has no place yet, the user can choose one there. */
-  async showPin({ position }: Pin): Promise<void> {
+  async showPin(pin: Pin): Promise<void> {
     this.view = 'map';
-    this.isPlacingPin = !position;
     this.services.root?.showTab('map');
-    if (!position) return;
-    await this.map.flyTo(position, PIN_ZOOM);
-    this.map.onMoveEnd();
+    await this.pinPlacement.show(pin);
   }
 
   /** Asks for the location permission. If the user has denied it before, opens the phone's settings. */

@@ -70,11 +70,11 @@ export class HomeMap {
     const { store, location } = this.services;
     const lastPosition = location.position;
     if (lastPosition && store.getBool('alreay_show_map')) {
-      await this.moveToUser(async () => lastPosition, DEFAULT_ZOOM);
+      await this.moveToUser(DEFAULT_ZOOM, lastPosition);
       // While the map was busy, it ignored changes of the position.
       void location.locate().then(() => this.followUser(lastPosition));
     } else {
-      await this.moveToUser(this.findPosition, DEFAULT_ZOOM);
+      await this.moveToUser(DEFAULT_ZOOM);
       void store.setBool('alreay_show_map', true);
     }
   }
@@ -90,7 +90,7 @@ export class HomeMap {
   }
 
   locateMe(): Promise<void> {
-    return this.moveToUser(this.findPosition, CLOSE_ZOOM);
+    return this.moveToUser(CLOSE_ZOOM);
   }
 
   /** Reloads the map at the user's request, and tells them if that fails. */
@@ -134,8 +134,11 @@ export class HomeMap {
     return this.camera.flyTo({ centre: toWorld(position), zoom });
   }
 
-  /** Moves the map to the user and loads the people there, unless the user moves the map in the meantime. */
-  private async moveToUser(findPosition: () => Promise<Position | undefined>, zoom: number): Promise<void> {
+  /**
+   * Moves the map to the user and loads the people there, unless the user moves the map in the meantime. Looks
+   * for the user first if no position is given.
+   */
+  private async moveToUser(zoom: number, knownPosition?: Position): Promise<void> {
     if (this.isLocating) return;
     this.isLocating = true;
     const minBusyTime = wait(MIN_BUSY_MS);
@@ -143,14 +146,9 @@ export class HomeMap {
     this.hasUserMovedMap = false;
     const showsDefaultCity = this.services.location.position === undefined;
     try {
-      const position = await findPosition();
-      if (!position) this.showLocatingError();
-      if (position && showsDefaultCity) {
-        // Leave the default city even if the user has moved the map in the meantime.
-        await when(() => !this.isGestureActive);
-        this.hasUserMovedMap = false;
-      }
-      if (position && !this.hasUserMovedMap) await this.camera.flyTo({ centre: toWorld(position), zoom });
+      const position = knownPosition ?? (await this.findPosition());
+      if (position) await this.flyToUser(position, zoom, showsDefaultCity);
+      else this.showLocatingError();
       // If the user has moved the map, `onMoveEnd` loads the people there.
       if (!this.hasUserMovedMap) await this.loader.load({ savesToCache: true });
       await minBusyTime;
@@ -159,6 +157,15 @@ export class HomeMap {
         this.isLocating = false;
       });
     }
+  }
+
+  /** If the map shows the default city, it leaves that even if the user has moved the map there. */
+  private async flyToUser(position: Position, zoom: number, showsDefaultCity: boolean): Promise<void> {
+    if (showsDefaultCity) {
+      await when(() => !this.isGestureActive);
+      this.hasUserMovedMap = false;
+    }
+    if (!this.hasUserMovedMap) await this.camera.flyTo({ centre: toWorld(position), zoom });
   }
 
   private async findPosition(): Promise<Position | undefined> {
@@ -180,7 +187,7 @@ export class HomeMap {
     const isMapVisible = this.camera.width > 0;
     const wasAtUser = !this.isCentreAwayFrom(previousPosition);
     if (!this.isAway || !isMapVisible || !wasAtUser || this.isGestureActive) return;
-    void this.moveToUser(async () => this.services.location.position, DEFAULT_ZOOM);
+    void this.moveToUser(DEFAULT_ZOOM, this.services.location.position);
   }
 
   private onCameraMoved(cause: MoveCause): void {

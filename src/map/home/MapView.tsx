@@ -77,13 +77,14 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
 const CentreMarker = observer(function CentreMarker({ home }: { home: HomeController }) {
   const { settings } = useServices();
   const theme = settings.isDark ? '_dark' : '';
+  const { isButtonShown } = home.pinPlacement;
   return (
     <div className={styles.centre}>
       <AppImage source="asset" path={`assets/images/home_location_self${theme}.svg`} width={23} height={32} />
       <Pressable
         className={styles.addPin}
-        data-shown={home.showsPinButton}
-        inert={!home.showsPinButton}
+        data-shown={isButtonShown}
+        inert={!isButtonShown}
         onClick={() => void addPin(home)}
       >
         {t('pinAdd')}

@@ -18,7 +18,8 @@ export async function openPinList(home: HomeController): Promise<void> {
 
 const PinListSheet = observer(function PinListSheet({ home }: { home: HomeController }) {
   const close = useClose();
-  const { list } = home.pins;
+  const { pins, pinPlacement } = home;
+  const { list } = pins;
   return (
     <div className={styles.sheet} data-testid="shadow_list">
       <header className={styles.head}>
@@ -27,8 +28,8 @@ const PinListSheet = observer(function PinListSheet({ home }: { home: HomeContro
           <p className={styles.state}>{t(list.some(({ isOn }) => isOn) ? 'pinIsActive' : 'pinIsOff')}</p>
         </div>
         <AppCheckbox
-          checked={home.isPinButtonHidden}
-          onChange={(isHidden) => home.setPinButtonHidden(isHidden)}
+          checked={pinPlacement.isButtonHidden}
+          onChange={(isHidden) => (isHidden ? pinPlacement.hideButton() : pinPlacement.restoreButton())}
           size={14}
         >
           <span className={styles.hide}>{t('hidePinButton')}</span>
@@ -37,9 +38,9 @@ const PinListSheet = observer(function PinListSheet({ home }: { home: HomeContro
       {list.map((pin) => (
         <PinCard
           key={pin.number}
-          pins={home.pins}
+          pins={pins}
           pin={pin}
-          onPlace={() => void home.placePin(pin)}
+          onPlace={() => void pinPlacement.placeAtCentre(pin)}
           onShow={() => {
             close();
             void home.showPin(pin);

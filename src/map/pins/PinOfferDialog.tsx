@@ -16,7 +16,7 @@ export const PinOfferDialog = observer(function PinOfferDialog({ home }: { home:
   const [hidesThisWeek, setHidesThisWeek] = useState(false);
   const closeDialog = () => {
     close();
-    if (hidesThisWeek) home.setPinButtonHidden(true);
+    if (hidesThisWeek) home.pinPlacement.hideButton();
   };
   return (
     <div className={styles.dialog} data-testid="pin_offer">

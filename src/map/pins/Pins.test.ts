@@ -81,11 +81,15 @@ describe('a pin', () => {
   it.each([0, 1])('can be placed even if only %i of 2 pins are loaded so far', async (loadedCount) => {
     const { pins, unplaced } = await openPins();
     pins.list = pins.list.slice(0, loadedCount);
-    const placePin = vi.fn();
-    const adding = addPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
+    const placeAtCentre = vi.fn();
+    const adding = addPin({
+      pins,
+      pinCount: 2,
+      pinPlacement: { placeAtCentre },
+    } as unknown as HomeController);
     expect(overlay.isBlocking).toBe(true);
     await adding;
-    expect(placePin).toHaveBeenCalledWith(expect.objectContaining({ number: unplaced.number }));
+    expect(placeAtCentre).toHaveBeenCalledWith(expect.objectContaining({ number: unplaced.number }));
   });
 });
 
