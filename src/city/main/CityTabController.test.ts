@@ -99,9 +99,9 @@ describe('when the City tab opens', () => {
     services.currentUser.session = new SessionScope();
     const restarted = cityOf(services);
     void restarted.refresh();
-    await expect.poll(() => restarted.isLocating).toBe(false);
+    await expect.poll(() => restarted.userRegion.isLocating).toBe(false);
     expect(restarted.content?.region.name).toBe(beijing.name);
-    expect(restarted.currentRegion).toBeUndefined();
+    expect(restarted.userRegion.region).toBeUndefined();
     expect(navigator.top).toBeUndefined();
   });
 
@@ -116,7 +116,7 @@ describe('when the City tab opens', () => {
     await refreshing;
     expect(calls).toHaveLength(2);
     expect(city.content).toBeUndefined();
-    expect(city.isLocating).toBe(false);
+    expect(city.userRegion.isLocating).toBe(false);
   });
 });
 
@@ -133,7 +133,7 @@ describe('after the user has selected a region', () => {
     await city.refresh();
     expect(shownPlaces()).toEqual([beijing.adminCode]);
     expect(city.content!.region.name).toBe(beijing.name);
-    expect(city.currentRegion?.name).toBe(zhejiang.name);
+    expect(city.userRegion.region?.name).toBe(zhejiang.name);
   });
 
   it('their new post appears once the phone has located them there', async () => {

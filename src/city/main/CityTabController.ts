@@ -1,31 +1,20 @@
-import { makeAutoObservable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/cachedReply';
-import { TrackOnline } from '@/api/client/track';
+import { makeAutoObservable } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { openAppSettings } from '@/device/appSettings';
-import type { Position } from '@/device/positioning';
-import { isSameLocation } from '@/map/distances';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
-
-const REGION_RETRY_MS = 3000;
+import { UserRegion } from './UserRegion';
 
 /** The City tab. It shows the region where the user is, until they select another one. */
 export class CityTabController implements PageController {
-  /** The region where the user is. */
-  currentRegion?: Region;
-  /** The user's position when `currentRegion` was found. Undefined if the region comes from the cache. */
-  private regionFoundAt?: Position;
+  readonly userRegion: UserRegion;
+  /** The content of the shown region. Undefined until there is a region to show. */
   content?: RegionContent;
-  /** True until it is known whether there is a region to show. */
-  isLocating = true;
-  /** True if the server didn't answer when it was asked for the region. */
-  hasFailed = false;
   /** Set by the view. */
   scrollToTop?: () => void;
   /** False once the user has selected a region other than their own. */
@@ -34,6 +23,7 @@ export class CityTabController implements PageController {
   private readonly refreshing = new SingleFlight(() => this.refreshAll());
 
   constructor(private readonly services: Services) {
+    this.userRegion = new UserRegion(services.location, (region) => this.onUserLocated(region));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -63,8 +53,9 @@ export class CityTabController implements PageController {
   }
 
   selectRegion(region: Region): void {
-    this.followsUser = region.adminCode === this.currentRegion?.adminCode;
-    if (!this.currentRegion) void this.services.cache.cacheReplyJson(this.selectedRegionKey, { ...region });
+    const { region: userRegion } = this.userRegion;
+    this.followsUser = region.adminCode === userRegion?.adminCode;
+    if (!userRegion) void this.services.cache.cacheReplyJson(this.selectedRegionKey, { ...region });
     this.showRegion(region);
     void this.refreshContent();
   }
@@ -77,7 +68,7 @@ export class CityTabController implements PageController {
       await openAppSettings();
       if (!(await location.checkPermission({ mayAsk: false }))) return;
     }
-    await this.locate();
+    await this.userRegion.locate();
   }
 
   /**
@@ -97,20 +88,17 @@ export class CityTabController implements PageController {
   }
 
   private async restoreFromCache(): Promise<void> {
-    const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
-    if (!region?.adminCode) return this.restoreSelectedRegion();
-    if (this.content) return;
-    this.setCurrentRegion(region);
+    await this.userRegion.restore();
+    const region = this.userRegion.region ?? (await this.readSelectedRegion());
+    if (!region || this.content) return;
+    this.showRegion(region);
     await this.content!.restore();
   }
 
-  /**
-   * Shows the region that the user selected at the last visit, because the app doesn't know their position.
-   */
-  private async restoreSelectedRegion(): Promise<void> {
+  /** Returns the region that the user selected last while the app didn't know their position. */
+  private async readSelectedRegion(): Promise<Region | undefined> {
     const stored = await this.services.cache.readMap(this.selectedRegionKey);
-    if (!stored || this.content) return;
-    this.showRegion({ name: String(stored.name), adminCode: String(stored.adminCode) });
+    return stored && { name: String(stored.name), adminCode: String(stored.adminCode) };
   }
 
   private get selectedRegionKey(): string {
@@ -120,13 +108,11 @@ export class CityTabController implements PageController {
   private async refreshAll(): Promise<void> {
     await this.restore();
     void this.refreshContent();
-    if (this.services.store.getBool('permission_location')) return this.locate();
-    runInAction(() => {
-      this.isLocating = false;
-    });
+    if (this.services.store.getBool('permission_location')) return this.userRegion.locate();
+    this.userRegion.stopLocating();
     // Users who don't share their position are only asked again if there is nothing else to show.
     if (this.content || this.isOtherTabShown) return;
-    if (await explainPermission(this.services, 'nearbyUsers')) await this.locate();
+    if (await explainPermission(this.services, 'nearbyUsers')) await this.userRegion.locate();
   }
 
   private async refreshContent(): Promise<void> {
@@ -136,47 +122,14 @@ export class CityTabController implements PageController {
     if (!store.getBool('is_show_guid_city')) root?.showGuide('city');
   }
 
-  private async locate(): Promise<void> {
-    const { location } = this.services;
-    this.isLocating = true;
-    try {
-      // Locating takes a while. Until then, the tab shows the region of the last known position.
-      const lastPosition = this.currentRegion ? this.regionFoundAt : location.position;
-      if (!this.currentRegion) await this.findRegion(lastPosition);
-      const position = await location.locate();
-      if (!isSameLocation(position, lastPosition)) await this.findRegion(position);
-    } finally {
-      runInAction(() => {
-        this.isLocating = false;
-      });
-    }
-  }
-
-  private async findRegion(position?: Position): Promise<void> {
-    if (!position) return;
-    const fetchRegion = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
-    let region = await fetchRegion();
-    if (!region?.adminCode) {
-      await new Promise((resolve) => setTimeout(resolve, REGION_RETRY_MS));
-      region = await fetchRegion();
-    }
-    runInAction(() => {
-      this.hasFailed = !region;
-    });
-    if (!region?.adminCode) return;
-    this.regionFoundAt = position;
-    this.setCurrentRegion(region);
-    void this.refreshContent();
-  }
-
-  private setCurrentRegion(region: Region): void {
-    this.currentRegion = region;
+  private onUserLocated(region: Region): void {
     if (this.followsUser || !this.content) this.showRegion(region);
+    void this.refreshContent();
   }
 
   private showRegion(region: Region): void {
     if (this.content?.region.adminCode === region.adminCode) return;
-    const isUserHere = () => region.adminCode === this.currentRegion?.adminCode;
+    const isUserHere = () => region.adminCode === this.userRegion.region?.adminCode;
     this.content = new RegionContent(this.services, region, isUserHere);
   }
 }

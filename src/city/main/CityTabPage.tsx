@@ -37,7 +37,8 @@ interface CityProps {
 }
 
 const Body = observer(function Body({ city }: CityProps) {
-  const { content, isLocating, hasFailed, refresh } = city;
+  const { content, refresh } = city;
+  const { isLocating, hasFailed } = city.userRegion;
   if (content) return <RegionView key={content.region.adminCode} content={content} />;
   if (isLocating) return <RegionSkeleton />;
   if (!hasFailed) return <NoRegionView city={city} />;

@@ -109,16 +109,16 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
 /** The region where the user is. If it is unknown, the button asks for the location permission. */
 const CurrentRegion = observer(function CurrentRegion({ onChoose }: Pick<ListProps, 'onChoose'>) {
   const city = useCity();
-  const { currentRegion } = city;
+  const { region } = city.userRegion;
   return (
     <section className={styles.here}>
       <h2>{t('currentLocation')}</h2>
       <Pressable
         className={styles.chip}
-        onClick={() => (currentRegion ? onChoose(currentRegion) : void city.allowLocation())}
+        onClick={() => (region ? onChoose(region) : void city.allowLocation())}
       >
         <AppImage source="asset" path="assets/images/city_location_15.svg" width={15} />
-        {currentRegion ? regionName(currentRegion.name) : t('regionEnableLocation')}
+        {region ? regionName(region.name) : t('regionEnableLocation')}
       </Pressable>
     </section>
   );

@@ -1,0 +1,72 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { cachedReply } from '@/api/client/cachedReply';
+import { TrackOnline } from '@/api/client/track';
+import type { Services } from '@/app/services';
+import type { Position } from '@/device/positioning';
+import { isSameLocation } from '@/map/distances';
+import type { Region } from '../Region';
+
+const RETRY_MS = 3000;
+
+/** The region where the user is. */
+export class UserRegion {
+  /** Undefined while the region is unknown. */
+  region?: Region;
+  /** Also true before the first attempt, so that the tab shows a skeleton. */
+  isLocating = true;
+  /** True if the server didn't answer when it was asked for the region. */
+  hasFailed = false;
+  /** The user's position when `region` was found. Undefined if the region comes from the cache. */
+  private foundAt?: Position;
+
+  constructor(
+    private readonly location: Services['location'],
+    private readonly onFound: (region: Region) => void,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Restores the region of the last visit. */
+  async restore(): Promise<void> {
+    const cached = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
+    runInAction(() => {
+      if (cached?.adminCode) this.region ??= cached;
+    });
+  }
+
+  async locate(): Promise<void> {
+    const { location } = this;
+    this.isLocating = true;
+    try {
+      // Locating takes a while. Until then, the tab shows the region of the last known position.
+      const lastPosition = this.region ? this.foundAt : location.position;
+      if (!this.region) await this.findRegion(lastPosition);
+      const position = await location.locate();
+      if (!isSameLocation(position, lastPosition)) await this.findRegion(position);
+    } finally {
+      this.stopLocating();
+    }
+  }
+
+  /** Call this instead of `locate` if the user doesn't share their position. */
+  stopLocating(): void {
+    this.isLocating = false;
+  }
+
+  private async findRegion(position: Position | undefined): Promise<void> {
+    if (!position) return;
+    const fetchRegion = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
+    let region = await fetchRegion();
+    if (!region?.adminCode) {
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      region = await fetchRegion();
+    }
+    runInAction(() => {
+      this.hasFailed = !region;
+      if (!region?.adminCode) return;
+      this.region = region;
+      this.foundAt = position;
+      this.onFound(region);
+    });
+  }
+}
