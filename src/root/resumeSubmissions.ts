@@ -2,7 +2,8 @@ import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { placeSubmission } from '@/city/places/form/placeSubmission';
 import { forwardSubmission } from '@/feed/share/forwardSubmission';
-import { discardedPostSubmission, postSubmission } from '@/post/publish/PostPublisher';
+import { discardedPostSubmission } from '@/post/publish/discardPost';
+import { postSubmission } from '@/post/publish/PostPublisher';
 import { commentSubmission } from '@/post/writing/commentSubmission';
 import { albumPhotoSubmission } from '@/profile/album/PrivateAlbum';
 

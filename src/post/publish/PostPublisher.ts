@@ -1,20 +1,17 @@
 import { ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
-import { untilReachable } from '@/api/client/untilReachable';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
-import { photoKey } from '@/app/sync/photoKey';
-import { requireReply } from '@/app/sync/requireReply';
 import type { SubmissionKind } from '@/app/sync/SubmissionKind';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { type TextKey, t } from '@/app/texts/texts';
-import { canBeAfter } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAlreadyPublished } from '../showAlreadyPublished';
-import { MediaCompressor, pendingUploads, postFilesOf } from './MediaCompressor';
+import { findPublishedPost } from './findPublishedPost';
+import { MediaCompressor, pendingUploads } from './MediaCompressor';
 import { chosenPlace, type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
 import { publishProgress } from './publishProgress';
 import { createPostInfo, createPublishRequest } from './publishRequest';
@@ -75,8 +72,8 @@ export class PostPublisher {
       progress.update('publish', 0);
       return await this.sendRequest(job);
     } catch (error) {
-      this.signal.throwIfAborted();
-      if (error instanceof ConnectError) throw error;
+      // The submission continues after the next login, or when the server can be reached.
+      if (this.signal.aborted || error instanceof ConnectError) throw error;
       const reason = error instanceof PostUploadError ? error.reason : 'postKeptAsDraft';
       showPublishError((await this.drafts.save(job.post)) ? reason : 'phoneFull');
       this.services.reportError(error);
@@ -117,7 +114,7 @@ export class PostPublisher {
     const post = this.drafts.find(id);
     if (!post) return undefined;
     const { sent = post } = post;
-    const published = await this.findPublished(sent, since);
+    const published = await findPublishedPost(sent, since, this.signal);
     if (!published || contentOf(sent) === contentOf(post)) return published;
     await showAlreadyPublished(published);
     return undefined;
@@ -141,42 +138,6 @@ export class PostPublisher {
     // If there is no draft, the post was published, but the app was closed before it removed the submission.
     if (this.drafts.find(id)) showPublishError('postKeptAsDraft');
   }
-
-  /**
-   * Deletes a draft. If an attempt to publish it got no answer, checks whether the post is online after all.
-   */
-  discard(post: StoredPostDraft): Promise<void> {
-    if (post.sent) void submissionsOf(this.services).submit(discardedPostSubmission, post.sent);
-    return this.drafts.remove(post.id);
-  }
-
-  /** Tells the user if a discarded draft was published nevertheless. */
-  async checkDiscarded(post: StoredPostDraft): Promise<true> {
-    await untilReachable(0);
-    const published = await this.findPublished(post, post.id);
-    if (published) await showAlreadyPublished(published);
-    return true;
-  }
-
-  /**
-   * Finds a published post by its text and files. Another post can match too, so don't edit or delete the
-   * result.
-   */
-  private async findPublished(post: StoredPostDraft, since: number): Promise<PostPublicInfo | undefined> {
-    const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
-    // Another account may have logged in during the request.
-    this.signal.throwIfAborted();
-    const fileKeys = postFilesOf(post).map(({ path }) => photoKey(post.arrived?.[path] ?? ''));
-    return list.find(({ forwardUser, content, images, video, releaseTime }) => {
-      const urls = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
-      return (
-        !forwardUser &&
-        content === post.text.trim() &&
-        urls.map(photoKey).join() === fileKeys.join() &&
-        canBeAfter(releaseTime, since)
-      );
-    });
-  }
 }
 
 export const postPublisherOf = sessionScoped(
@@ -191,17 +152,6 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   onSuccess: (services, id, info) => postPublisherOf(services).onSuccess(id, info),
   onUnconfirmed: (services, id) => postPublisherOf(services).onUnconfirmed(id),
   onAbandoned: (services, id) => postPublisherOf(services).onAbandoned(id),
-};
-
-/**
- * Checks a discarded draft that may have been published. This is a submission, so that it survives a restart.
- */
-export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
-  name: 'discarded_post',
-  send: (services, post) => postPublisherOf(services).checkDiscarded(post),
-  findExisting: (services, post) => postPublisherOf(services).checkDiscarded(post),
-  // The user has discarded the draft, so a failed check isn't worth a message.
-  onUnconfirmed() {},
 };
 
 /**

@@ -14,6 +14,7 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { findBlockedWord } from '../writing/blockedWords';
+import { discardPost } from './discardPost';
 import { findPosition, updatePosition } from './findPosition';
 import { MediaCompressor, type PostFile, pendingUploads } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';
@@ -129,7 +130,7 @@ export class PublishController implements PageController {
 
   private async discardAndClose(): Promise<void> {
     this.finish();
-    await postPublisherOf(this.services).discard(this.draft.snapshot);
+    await discardPost(this.services, this.draft.snapshot);
     this.page.close();
   }
 

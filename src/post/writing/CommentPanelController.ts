@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
 import type { Disposer } from '@/app/navigation/Layer';
@@ -20,6 +20,7 @@ import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
 import type { CommentInput, ReplyTarget } from './commentSubmission';
+import { ReplyTargetChoice } from './ReplyTargetChoice';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 
@@ -27,12 +28,7 @@ const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
-  /**
-   * Whether the user has just tapped the comment to reply to. If not, `draft.replyTo` comes from an older
-   * draft, and is reset when the user deletes the text.
-   */
-  private isReplyToChosen = false;
-  private draftAtOpening?: Pick<CommentDraft, 'replyTo' | 'image'> & { text: string } = undefined;
+  private readonly replyChoice: ReplyTargetChoice;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly action: BlockingAction;
@@ -44,6 +40,7 @@ export class CommentPanelController {
     this.posts = postStoreOf(services);
     const key = services.currentUser.unsentKey('comment_draft', comments.postId);
     this.draft = new CommentDraft(services, key);
+    this.replyChoice = new ReplyTargetChoice(this.draft);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -72,39 +69,24 @@ export class CommentPanelController {
   ready(): Disposer[] {
     void this.checkBan();
     const { draft } = this;
-    return [
-      this.hide,
-      ...draft.ready(),
-      pickMentionOnAtSign(draft.input),
-      reaction(
-        () => draft.isEmpty && !this.isReplyToChosen,
-        (isReplyToOutdated) => isReplyToOutdated && draft.setReplyTo(undefined),
-      ),
-    ];
+    return [this.hide, ...draft.ready(), pickMentionOnAtSign(draft.input), this.replyChoice.ready()];
   }
 
   /** Opens the panel to reply to a comment or to the post. If the panel is already open, closes it. */
   async open(comment?: Comment): Promise<void> {
     if (this.isOpen) return this.hide();
     if ((await this.isBanned()) || this.permission !== 'ok') return;
-    const { draft } = this;
     runInAction(() => {
-      this.isReplyToChosen = comment !== undefined;
-      this.draftAtOpening = { replyTo: draft.replyTo, image: draft.image, text: draft.input.text };
-      if (comment || draft.isEmpty) draft.setReplyTo(comment);
+      this.replyChoice.choose(comment);
       this.isOpen = true;
     });
-    draft.input.focus();
+    this.draft.input.focus();
   }
 
   hide(): void {
     if (!this.isOpen) return;
     this.isOpen = false;
-    const { draft, draftAtOpening } = this;
-    if (!draftAtOpening) return;
-    const isUnchanged = draft.input.text === draftAtOpening.text && draft.image === draftAtOpening.image;
-    // The user has probably tapped a comment by mistake.
-    if (isUnchanged) draft.setReplyTo(draftAtOpening.replyTo);
+    this.replyChoice.undoIfUnused();
   }
 
   pickMention(): Promise<void> {
@@ -122,8 +104,7 @@ export class CommentPanelController {
   }
 
   async send(): Promise<void> {
-    // By sending, the user confirms `replyTo`. `hide` must not reset it then, even if sending fails.
-    this.draftAtOpening = undefined;
+    this.replyChoice.confirm();
     if (this.draft.isEmpty || (await this.isBanned())) return;
     const word = findBlockedWord(this.draft.input.textWithoutMentions);
     if (word) {
@@ -138,8 +119,7 @@ export class CommentPanelController {
     const image = await draft.uploadImage();
     const { replyTo, input } = draft;
     const written = { content: input.text, image, mentions: input.mentioned };
-    // Text that the user types while the comment is being sent is a reply to the same comment.
-    this.isReplyToChosen = true;
+    this.replyChoice.keepForNextComment();
     const commentId = await draft.send({ ...written, postId: comments.postId, replyId: replyTo?.id });
     if (!commentId) {
       // The post may have been deleted.

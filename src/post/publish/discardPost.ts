@@ -1,0 +1,34 @@
+import { untilReachable } from '@/api/client/untilReachable';
+import type { Services } from '@/app/services';
+import type { SubmissionKind } from '@/app/sync/SubmissionKind';
+import { submissionsOf } from '@/app/sync/Submissions';
+import { showAlreadyPublished } from '../showAlreadyPublished';
+import { findPublishedPost } from './findPublishedPost';
+import { postDraftsOf, type StoredPostDraft } from './PostDrafts';
+
+/**
+ * Deletes a draft. If an attempt to publish it got no answer, checks whether the post is online after all.
+ */
+export function discardPost(services: Services, draft: StoredPostDraft): Promise<void> {
+  if (draft.sent) void submissionsOf(services).submit(discardedPostSubmission, draft.sent);
+  return postDraftsOf(services).remove(draft.id);
+}
+
+/**
+ * Checks a discarded draft that may have been published. This is a submission, so that it survives a restart.
+ */
+export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
+  name: 'discarded_post',
+  send: reportIfPublished,
+  findExisting: reportIfPublished,
+  // The user has discarded the draft, so a failed check isn't worth a message.
+  onUnconfirmed() {},
+};
+
+async function reportIfPublished({ currentUser }: Services, draft: StoredPostDraft): Promise<true> {
+  const { signal } = currentUser.session;
+  await untilReachable(0);
+  const published = await findPublishedPost(draft, draft.id, signal);
+  if (published) await showAlreadyPublished(published);
+  return true;
+}

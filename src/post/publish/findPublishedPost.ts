@@ -1,0 +1,34 @@
+import { FeedPost } from '@/api/client/feed';
+import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { photoKey } from '@/app/sync/photoKey';
+import { requireReply } from '@/app/sync/requireReply';
+import { canBeAfter } from '@/app/timeLabels';
+import { postFilesOf } from './MediaCompressor';
+import type { StoredPostDraft } from './PostDrafts';
+
+/**
+ * Finds the post that a draft has become, if the server's answer got lost. Compares the text and the files, so
+ * the result can be another post with the same content: don't edit or delete it. Throws if the signal aborts
+ * during the request, because another account may have logged in.
+ */
+export async function findPublishedPost(
+  draft: StoredPostDraft,
+  since: number,
+  signal: AbortSignal,
+): Promise<PostPublicInfo | undefined> {
+  const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
+  signal.throwIfAborted();
+  const draftFiles = postFilesOf(draft).map(({ path }) => photoKey(draft.arrived?.[path] ?? ''));
+  return list.find(
+    (post) =>
+      !post.forwardUser &&
+      post.content === draft.text.trim() &&
+      fileKeysOf(post).join() === draftFiles.join() &&
+      canBeAfter(post.releaseTime, since),
+  );
+}
+
+function fileKeysOf({ images, video }: PostPublicInfo): string[] {
+  const urls = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
+  return urls.map(photoKey);
+}
