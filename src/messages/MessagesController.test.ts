@@ -4,7 +4,13 @@ import { Search } from '@/api/client/search';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import {
+  AppWorld,
+  eventually,
+  type Person,
+  type TestApp,
+  waitForUnwantedEffects,
+} from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -65,7 +71,7 @@ describe('a pull to refresh', () => {
     const refreshing = messages.refresh().finally(() => {
       isRefreshing = false;
     });
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    await waitForUnwantedEffects();
     expect(isRefreshing).toBe(true);
     sparkles.resolve(undefined);
     await refreshing;

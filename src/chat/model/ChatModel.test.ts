@@ -8,7 +8,7 @@ import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { SharePostContent } from '@/im/contents';
 import { refusalText } from '@/im/service/refusalText';
-import { eventually, type TestApp } from '@/im/service/testWorld';
+import { eventually, type TestApp, waitForUnwantedEffects } from '@/im/service/testWorld';
 import { blockListOf } from '@/people/BlockList';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -26,7 +26,6 @@ import {
   startWorldForEachTest,
   stubNetworkEvents,
   textsOf,
-  waitForUnwantedEffects,
   world,
 } from './testChat';
 

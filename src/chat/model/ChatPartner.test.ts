@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ImChannel } from '@/api/client/im';
 import { ChannelType } from '@/im/client/store/records';
-import { eventually } from '@/im/service/testWorld';
-import { ann, ben, openChat, startWorldForEachTest, waitForUnwantedEffects, world } from './testChat';
+import { eventually, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
 
 startWorldForEachTest();
 

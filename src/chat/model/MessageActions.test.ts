@@ -7,6 +7,7 @@ import { eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
+import type { ChatModel } from './ChatModel';
 import {
   ann,
   ben,
@@ -21,6 +22,9 @@ import {
 
 startWorldForEachTest();
 
+const untilNewestIs = (chat: ChatModel, status: number) =>
+  eventually(() => expect(chat.messages.newest?.status).toBe(status));
+
 const MAX_RECALL_AGE_MS = 120_000;
 
 describe('resending a message', () => {
@@ -28,15 +32,14 @@ describe('resending a message', () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const people = peopleOf(app.services);
-    const status = () => chat.messages.newest?.status;
     await eventually(() => expect(chat.partner?.person.imUid).toBe(ben.uid));
     await people.block(ben.id);
     await send(chat, 'still there?');
-    await eventually(() => expect(status()).toBe(MessageStatus.refusedByReceiver));
+    await untilNewestIs(chat, MessageStatus.refusedByReceiver);
     await people.unblock(ben.id);
-    await eventually(() => expect(status()).toBe(MessageStatus.failed));
+    await untilNewestIs(chat, MessageStatus.failed);
     await app.im.messages.resend(chat.messages.newest!);
-    await eventually(() => expect(status()).toBe(MessageStatus.sent));
+    await untilNewestIs(chat, MessageStatus.sent);
   });
 
   it('succeeds after the user has confirmed it', async () => {
@@ -52,7 +55,7 @@ describe('resending a message', () => {
     const sent = chat.actions.resend(chat.messages.newest!);
     navigator.close(navigator.top, true);
     await sent;
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    await untilNewestIs(chat, MessageStatus.sent);
   });
 });
 
@@ -60,7 +63,7 @@ describe('recalling a message', () => {
   async function openChatWithSentMessage() {
     const chat = openChat(await world.startApp(ann));
     await send(chat, 'oops');
-    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    await untilNewestIs(chat, MessageStatus.sent);
     return chat;
   }
 
@@ -91,8 +94,8 @@ describe('deleting a message', () => {
 
   it('deletes the message on the phone and the server', async () => {
     const { app, chat, second, deleteOnServer } = await openChatWithTwoMessages();
-    const beforeItWasSent = { ...second, messageId: '' };
-    await chat.actions.delete(beforeItWasSent);
+    // The menu may have been opened before the message had an id.
+    await chat.actions.delete({ ...second, messageId: '' });
     await eventually(() => expect(textsOf(chat)).toEqual(['first']));
     expect(deleteOnServer).toHaveBeenCalledOnce();
     expect(await reopenAndReadTexts(app)).toEqual(['first']);

@@ -1,20 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { eventually, type TestApp } from '@/im/service/testWorld';
+import { eventually, type TestApp, waitForUnwantedEffects } from '@/im/service/testWorld';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { ChatModel } from './ChatModel';
 import { personChat } from './chatKinds';
-import {
-  ann,
-  ben,
-  openChat,
-  receive,
-  send,
-  startWorldForEachTest,
-  textsOf,
-  waitForUnwantedEffects,
-  world,
-} from './testChat';
+import { ann, ben, openChat, receive, send, startWorldForEachTest, textsOf, world } from './testChat';
 
 startWorldForEachTest();
 

@@ -77,9 +77,6 @@ export const textOf = (body: MessageContent) => ('text' in body ? body.text : `$
 /** The texts of all messages, oldest first. */
 export const textsOf = ({ messages }: ChatModel) => messages.all.map(({ body }) => textOf(body));
 
-/** Waits long enough for something to happen that the test doesn't want to happen. */
-export const waitForUnwantedEffects = () => new Promise((resolve) => setTimeout(resolve, 300));
-
 /** Replaces `window`, and returns a function that reports to the app that the network has returned. */
 export function stubNetworkEvents(): () => void {
   const window = new EventTarget();

@@ -11,7 +11,13 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { ChannelType } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
-import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import {
+  AppWorld,
+  eventually,
+  type Person,
+  type TestApp,
+  waitForUnwantedEffects,
+} from '@/im/service/testWorld';
 import { MeVisitorsController } from '@/me/visitors/MeVisitorsController';
 import { commentStoreOf } from '@/post/comments/Comment';
 import { PostComments } from '@/post/comments/PostComments';
@@ -54,9 +60,6 @@ const unreadIn = async (channelId: string) => {
 };
 const untilUnreadIs = (channelId: string, count: number) =>
   eventually(async () => expect(await unreadIn(channelId)).toBe(count));
-
-/** Waits long enough for something to happen that the test doesn't want to happen. */
-const waitForUnwantedEffects = () => new Promise((resolve) => setTimeout(resolve, 300));
 
 const receiveFollowFrom = (person: Person) => follow(world.backend, person.id, ann.id);
 const receiveSystemMessage = (zh: string, en = zh) =>
