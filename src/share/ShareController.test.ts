@@ -106,10 +106,10 @@ it('ShareController shares a link to WeChat without a thumbnail when the image d
   const openMedia = () => new Promise<never>(() => {});
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const sharing = createShare({ ...services, openMedia }).shareToWeChat('chat');
-  await vi.waitFor(() => expect(overlay.isRunning).toBe(true));
+  await vi.waitFor(() => expect(overlay.loading.isRunning).toBe(true));
   await vi.advanceTimersByTimeAsync(3000);
   await sharing;
   vi.useRealTimers();
   expect(shareWebPage.mock.calls).toMatchObject([[{ url: link.url, thumbnail: undefined }]]);
-  expect(overlay.isRunning).toBe(false);
+  expect(overlay.loading.isRunning).toBe(false);
 });

@@ -142,7 +142,7 @@ function connectApi({ device, currentUser, deviceInfo, im, store, cache }: Servi
         return texts.language;
       },
       get isWaiting() {
-        return overlay.isRunning;
+        return overlay.loading.isRunning;
       },
       get hasJustTapped() {
         return hasJustTapped();

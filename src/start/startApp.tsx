@@ -38,7 +38,10 @@ export async function startApp(screen: Root): Promise<void> {
     },
   });
   applySettings(services.settings);
-  device.lifecycle.whileVisible(overlay.onAppVisible);
+  device.lifecycle.whileVisible(() => {
+    overlay.setAppVisible(true);
+    return () => overlay.setAppVisible(false);
+  });
   navigator.pages.register(routes);
   await navigator.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);

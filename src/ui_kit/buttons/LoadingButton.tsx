@@ -14,9 +14,10 @@ interface LoadingButtonProps extends PressableProps {
 export const LoadingButton = observer(function LoadingButton(props: LoadingButtonProps) {
   const { busy = false, onClick, children, ...rest } = props;
   const id = useId();
-  useEffect(() => () => overlay.forgetButton(id), [id]);
-  const isBusy = busy || overlay.busyButton === id;
-  const click = (event: MouseEvent<HTMLButtonElement>) => overlay.handleClick(id, () => onClick?.(event));
+  useEffect(() => () => overlay.loading.forgetButton(id), [id]);
+  const isBusy = busy || overlay.isButtonBusy(id);
+  const click = (event: MouseEvent<HTMLButtonElement>) =>
+    overlay.loading.handleClick(id, () => onClick?.(event));
   return (
     <Pressable {...rest} aria-busy={isBusy} onClick={isBusy ? undefined : click}>
       <span className={styles.label}>{children}</span>

@@ -29,21 +29,19 @@ describe('a toast', () => {
   });
 
   it('closes after three seconds even if the app is hidden in the meantime', () => {
-    const onAppHidden = overlay.onAppVisible();
     showToast('read');
     vi.advanceTimersByTime(TOAST_MS - 1);
-    onAppHidden();
-    overlay.onAppVisible();
+    overlay.setAppVisible(false);
+    overlay.setAppVisible(true);
     vi.advanceTimersByTime(1);
     expect(overlay.toast).toBeUndefined();
   });
 
   it('stays for three seconds after the user returns if it appeared while the app was hidden', () => {
-    const onAppHidden = overlay.onAppVisible();
-    onAppHidden();
+    overlay.setAppVisible(false);
     showToast('unread');
     vi.advanceTimersByTime(60_000);
-    overlay.onAppVisible();
+    overlay.setAppVisible(true);
     vi.advanceTimersByTime(TOAST_MS - 1);
     expect(overlay.toast?.text).toBe('unread');
     vi.advanceTimersByTime(1);
@@ -87,22 +85,25 @@ describe('a running action', () => {
 
 describe('the loading indicator', () => {
   it('appears in the button that started the action', () => {
-    overlay.handleClick('save', showLoading);
-    expect(overlay).toMatchObject({ busyButton: 'save', showsLoading: false, isBlocking: true });
+    overlay.loading.handleClick('save', showLoading);
+    expect(overlay.isButtonBusy('save')).toBe(true);
+    expect(overlay).toMatchObject({ showsLoading: false, isBlocking: true });
     hideLoading();
   });
 
   it('moves to the middle of the page when that button is removed', () => {
-    overlay.handleClick('save', showLoading);
-    overlay.forgetButton('save');
-    expect(overlay).toMatchObject({ busyButton: undefined, showsLoading: true, isBlocking: true });
+    overlay.loading.handleClick('save', showLoading);
+    overlay.loading.forgetButton('save');
+    expect(overlay.isButtonBusy('save')).toBe(false);
+    expect(overlay).toMatchObject({ showsLoading: true, isBlocking: true });
     hideLoading();
   });
 
   it('appears in the middle of the page if the action was not started by a button', () => {
-    overlay.handleClick('open', () => {});
+    overlay.loading.handleClick('open', () => {});
     showLoading();
-    expect(overlay).toMatchObject({ busyButton: undefined, showsLoading: true });
+    expect(overlay.isButtonBusy('open')).toBe(false);
+    expect(overlay.showsLoading).toBe(true);
     hideLoading();
   });
 
