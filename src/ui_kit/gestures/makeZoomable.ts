@@ -24,7 +24,7 @@ export function makeZoomable(
   const limited = (next: Zoom) => limitZoom(next, sizeOf(box), fittedImageSize(box, content));
   /** Animates the change with the style sheet's transition. */
   const showWithinLimits = (next: Zoom) => show(limited(next), '');
-  const moveWithinLimits = () => showWithinLimits(zoom);
+  const returnToLimits = () => showWithinLimits(zoom);
   const scaleAtFullWidth = () => fullWidthScale(sizeOf(box), fittedImageSize(box, content));
 
   let zoomAtDragStart: Zoom = UNZOOMED;
@@ -37,7 +37,7 @@ export function makeZoomable(
       return zoom.scale > 1 && !isAtEdge;
     },
     onMove: ({ x, y }) => show({ ...zoomAtDragStart, x: zoomAtDragStart.x + x, y: zoomAtDragStart.y + y }),
-    onEnd: moveWithinLimits,
+    onEnd: returnToLimits,
   });
 
   const removePinchListener = addPinchListener(box, {
@@ -45,37 +45,48 @@ export function makeZoomable(
       const moved = { ...zoom, x: zoom.x + pinch.movedX, y: zoom.y + pinch.movedY };
       show(zoomBy(moved, pinch.factor, relativeToCentre(box, pinch), scaleAtFullWidth()));
     },
-    onEnd: moveWithinLimits,
+    onEnd: returnToLimits,
   });
 
-  const onDoubleTap = (event: MouseEvent) => {
+  const zoomInOrOut = (event: MouseEvent) => {
     if (zoom.scale > 1) return showWithinLimits(UNZOOMED);
     const fullWidth = scaleAtFullWidth();
     const factor = Math.max(DOUBLE_TAP_SCALE, fullWidth);
     showWithinLimits(zoomBy(zoom, factor, relativeToCentre(box, event), fullWidth));
   };
-  let lastTapTime = Number.NEGATIVE_INFINITY;
-  let tapTimer: ReturnType<typeof setTimeout> | undefined;
-  const onClick = (event: MouseEvent) => {
-    clearTimeout(tapTimer);
-    const isDoubleTap = event.timeStamp - lastTapTime < DOUBLE_TAP_MS;
-    // A third quick tap starts a new double tap.
-    lastTapTime = isDoubleTap ? Number.NEGATIVE_INFINITY : event.timeStamp;
-    if (isDoubleTap) onDoubleTap(event);
-    else if (onTap) tapTimer = setTimeout(onTap, DOUBLE_TAP_MS);
-  };
-  box.addEventListener('click', onClick);
+  const removeDoubleTapListener = addDoubleTapListener(box, zoomInOrOut, onTap);
 
   // Keep an enlarged image in view when the phone is rotated.
-  const resizeObserver = new ResizeObserver(() => zoom.scale > 1 && moveWithinLimits());
+  const resizeObserver = new ResizeObserver(() => zoom.scale > 1 && returnToLimits());
   resizeObserver.observe(box);
   return () => {
-    clearTimeout(tapTimer);
     removeDragListener();
     removePinchListener();
+    removeDoubleTapListener();
     resizeObserver.disconnect();
-    box.removeEventListener('click', onClick);
     content.style.transform = '';
+  };
+}
+
+/** Unlike with `addTapListener`, a third quick tap starts a new double tap, so that it doesn't zoom back. */
+function addDoubleTapListener(
+  box: HTMLElement,
+  onDoubleTap: (event: MouseEvent) => void,
+  onSingleTap: (() => void) | undefined,
+): () => void {
+  let lastTapTime = Number.NEGATIVE_INFINITY;
+  let singleTapTimer: ReturnType<typeof setTimeout> | undefined;
+  const onClick = (event: MouseEvent) => {
+    clearTimeout(singleTapTimer);
+    const isDoubleTap = event.timeStamp - lastTapTime < DOUBLE_TAP_MS;
+    lastTapTime = isDoubleTap ? Number.NEGATIVE_INFINITY : event.timeStamp;
+    if (isDoubleTap) onDoubleTap(event);
+    else if (onSingleTap) singleTapTimer = setTimeout(onSingleTap, DOUBLE_TAP_MS);
+  };
+  box.addEventListener('click', onClick);
+  return () => {
+    clearTimeout(singleTapTimer);
+    box.removeEventListener('click', onClick);
   };
 }
 

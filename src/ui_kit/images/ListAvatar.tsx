@@ -10,15 +10,15 @@ import { usePicture } from './usePicture';
 interface ListAvatarProps {
   avatar: string;
   size: number;
-  /** 0 if the avatar isn't a button. */
-  userId: number;
+  /** Makes the avatar a button that opens the user's page. */
+  userId?: number;
   isVerified?: boolean;
   distance?: string;
 }
 
 /**
- * A user's picture in a scrolling list. A tap opens the user's page. The picture is a CSS background, because
- * `img` elements that load and fade in make scrolling stutter.
+ * A user's picture in a scrolling list. The picture is a CSS background, because `img` elements that load and
+ * fade in make scrolling stutter.
  */
 export function ListAvatar({ avatar, size, userId, isVerified = false, distance }: ListAvatarProps) {
   const url = useAvatarUrl(avatar);
@@ -27,7 +27,7 @@ export function ListAvatar({ avatar, size, userId, isVerified = false, distance 
     style: { width: w(size), height: w(size), backgroundImage: url && `url("${url}")` },
     'data-verified': isVerified,
   };
-  if (userId === 0) return <span {...avatarProps} />;
+  if (!userId) return <span {...avatarProps} />;
   const open = () => openUserPage({ userId, distance });
   const isSmall = size < MIN_TOUCH_SIZE;
   return <Pressable {...avatarProps} press="none" isSmall={isSmall} label={t('avatar')} onClick={open} />;

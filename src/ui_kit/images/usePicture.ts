@@ -5,6 +5,7 @@ import { useServices } from '@/app/services';
 import { isTemporaryFailure } from '@/device/http';
 import { shrinkLargeImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
+import { loadForView } from './loadForView';
 
 export interface Picture {
   /** For an `img` element. Undefined while the picture is loading. */
@@ -34,40 +35,24 @@ export function usePicture(
 
   useLayoutEffect(() => {
     if (!key) return;
-    let isCancelled = false;
-    /** Releases the picture, or stops waiting for the network. */
-    let release: () => void;
-
-    const show = (picture: Picture) => {
-      if (!isCancelled) setLoaded({ url, picture });
-    };
+    const alreadyShownSrc = device.objectUrls.urlOf(key);
     const open = async (source: string) => {
       const file = await openMedia(source, { fromCacheOnly });
       return shrinkLargeImage(file).catch(() => file);
     };
     const openUrlOrOrigin = () => (origin ? open(url).catch(() => open(origin)) : open(url));
-    const load = () => {
-      const media = device.objectUrls.show(key, openUrlOrOrigin);
-      release = media.release;
-      return media;
-    };
-    const showWhenLoaded = ({ loaded }: { loaded: Promise<string> }) => {
-      loaded.then((src) => show({ src }), onError);
-    };
-    const onError = (error: unknown) => {
-      show({ hasFailed: true });
-      // Other errors, such as a missing file, would occur again.
-      const canRetry = isTemporaryFailure(error) || error instanceof ConnectError;
-      if (!isCancelled && canRetry) release = retryOnReconnect(() => showWhenLoaded(load()));
-    };
-
-    const media = load();
-    const isPreloaded = media.url !== undefined;
-    if (!isPreloaded) showWhenLoaded(media);
-    return () => {
-      isCancelled = true;
-      release();
-    };
+    return loadForView({
+      open: () => device.objectUrls.show(key, openUrlOrOrigin),
+      onLoaded(src) {
+        if (src !== alreadyShownSrc) setLoaded({ url, picture: { src } });
+      },
+      onError(error, retry) {
+        setLoaded({ url, picture: { hasFailed: true } });
+        // Other errors, such as a missing file, would occur again.
+        const canRetry = isTemporaryFailure(error) || error instanceof ConnectError;
+        return canRetry ? retryOnReconnect(retry) : undefined;
+      },
+    });
   }, [url, key, origin, fromCacheOnly, device, openMedia]);
 
   if (loaded.url === url) return loaded.picture;

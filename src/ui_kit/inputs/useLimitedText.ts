@@ -14,38 +14,33 @@ export interface LimitedText {
   onChange: (value: string) => void;
   /** In UTF-16 units. */
   maxLength?: number;
-  /** Removes characters that aren't allowed. Used instead of `maxLength`. */
+  /** Removes characters that aren't allowed. For fields without a `maxLength`. */
   format?: (text: string) => string;
 }
 
 type TextElement = HTMLInputElement | HTMLTextAreaElement;
 
 /** Returns the props for an `input` or `textarea` that accepts only text within its limits. */
-export function useLimitedText(options: LimitedText) {
-  const { value, onChange, maxLength = Number.POSITIVE_INFINITY, format } = options;
-  const limit = format ?? ((text: string) => truncateText(text, maxLength));
+export function useLimitedText({ value, onChange, maxLength, format }: LimitedText) {
+  const limit = format ? limitCharacters(format) : limitLength(maxLength);
   // While an input method composes a word, the element shows all of it. `onChange` gets only what fits.
   const [composedText, setComposedText] = useState<string>();
-  const isComposed = composedText !== undefined && limit(composedText) === value;
+  const isComposed = composedText !== undefined && limit.fitComposed(composedText) === value;
 
-  const remainingLength = ({ value, selectionStart, selectionEnd }: TextElement) =>
-    maxLength - value.length + ((selectionEnd ?? 0) - (selectionStart ?? 0));
   const report = (text: string) => {
     // The text hasn't changed if a tap elsewhere has ended the composition.
     if (text !== value) onChange(text);
   };
+  const endComposition = (text: string) => {
+    setComposedText(undefined);
+    report(limit.fitFinished(text));
+  };
   return {
     value: isComposed ? composedText : value,
-    maxLength: options.maxLength,
+    maxLength,
     onBeforeInput(event: InputEvent<TextElement>) {
-      const { data, currentTarget } = event;
-      if (format) {
-        if (isRejected(data, currentTarget, format)) event.preventDefault();
-        return;
-      }
-      const fitting = truncateText(data, remainingLength(currentTarget));
-      if (fitting === data) return;
-      // The browser would truncate the text itself, but could cut an emoji in two.
+      const fitting = limit.fitTyped(event.data, event.currentTarget);
+      if (fitting === event.data) return;
       event.preventDefault();
       // This function is deprecated, but there is no other way to insert text that the user can undo.
       if (fitting !== '') document.execCommand('insertText', false, fitting);
@@ -53,27 +48,52 @@ export function useLimitedText(options: LimitedText) {
     onPaste({ clipboardData, currentTarget }: ClipboardEvent<TextElement>) {
       const { length } = clipboardData.getData('text/plain');
       // Without this message, the user might send the text without noticing that its end is missing.
-      if (!format && length > remainingLength(currentTarget)) showToast(t('textTooLong', { x: maxLength }));
+      if (maxLength !== undefined && length > remainingLength(currentTarget, maxLength))
+        showToast(t('textTooLong', { x: maxLength }));
     },
     onChange({ target, nativeEvent }: ChangeEvent<TextElement>) {
-      if ((nativeEvent as globalThis.InputEvent).isComposing) {
-        setComposedText(target.value);
-        report(limit(target.value));
-      } else {
-        setComposedText(undefined);
-        // The element's `maxLength` has already limited the text.
-        report(format ? format(target.value) : target.value);
-      }
+      const { isComposing } = nativeEvent as globalThis.InputEvent;
+      if (!isComposing) return endComposition(target.value);
+      setComposedText(target.value);
+      report(limit.fitComposed(target.value));
     },
     onCompositionEnd({ currentTarget }: CompositionEvent<TextElement>) {
-      setComposedText(undefined);
-      report(format ? format(currentTarget.value) : currentTarget.value);
+      endComposition(currentTarget.value);
     },
   };
 }
 
-/** Whether `format` would remove a typed character. If so, it isn't even inserted, and the caret stays. */
-function isRejected(typed: string, element: TextElement, format: (text: string) => string): boolean {
+/** Each function returns the part of a text that the field accepts. */
+interface Limit {
+  /** For text that the user is about to insert into an element. */
+  fitTyped(typed: string, element: TextElement): string;
+  /** For the field's whole text while an input method is composing a word. */
+  fitComposed(text: string): string;
+  /** For the field's whole text after a change. */
+  fitFinished(text: string): string;
+}
+
+const limitLength = (maxLength = Number.POSITIVE_INFINITY): Limit => ({
+  // The browser would truncate the text itself, but could cut an emoji in two.
+  fitTyped: (typed, element) => truncateText(typed, remainingLength(element, maxLength)),
+  fitComposed: (text) => truncateText(text, maxLength),
+  // The element's `maxLength` has already limited the text.
+  fitFinished: (text) => text,
+});
+
+const limitCharacters = (format: (text: string) => string): Limit => ({
+  // A character that `format` would remove isn't even inserted, so that the caret stays.
+  fitTyped: (typed, element) => (isRemoved(typed, element, format) ? '' : typed),
+  fitComposed: format,
+  fitFinished: format,
+});
+
+/** The number of UTF-16 units that fit in place of the selection. */
+const remainingLength = ({ value, selectionStart, selectionEnd }: TextElement, maxLength: number) =>
+  maxLength - value.length + ((selectionEnd ?? 0) - (selectionStart ?? 0));
+
+/** Whether `format` would remove a typed character. */
+function isRemoved(typed: string, element: TextElement, format: (text: string) => string): boolean {
   const { value, selectionStart, selectionEnd } = element;
   const before = value.slice(0, selectionStart ?? 0);
   const after = value.slice(selectionEnd ?? 0);

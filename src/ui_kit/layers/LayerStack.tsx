@@ -4,7 +4,7 @@ import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { overlayBackHandler } from '@/device/backButton';
 import { LoadingLogo } from '../feedback/LoadingLogo';
-import { suppressStrayTaps } from '../gestures/doubleTaps';
+import { suppressAccidentalClicks } from '../gestures/doubleTaps';
 import { keepTapTarget } from '../gestures/keepTapTarget';
 import styles from './LayerStack.module.css';
 import { LayerView } from './LayerView';
@@ -13,7 +13,7 @@ import { suppressHiddenScrollEvents } from './suppressHiddenScrollEvents';
 /** Renders all open pages, sheets and dialogs. Completely covered pages are hidden, but keep their state. */
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
-  useEffect(suppressStrayTaps, []);
+  useEffect(suppressAccidentalClicks, []);
   useEffect(keepTapTarget, []);
   useEffect(suppressHiddenScrollEvents, []);
   useEffect(goBackOnEscape, []);

@@ -121,14 +121,12 @@ export class PagedList<Item, Cursor = number> {
   }
 
   private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
-    const generation = ++this.generation;
+    this.generation++;
     // An ended list stays "ended", because otherwise the footer or the placeholder would flicker.
     if (this.more !== 'ended') this.more = 'loading';
-    return this.trackFirstPage(response, (page) => {
-      if (generation !== this.generation) return false;
+    return this.applyFirstPage(response, (page) => {
       if (page) this.show(page);
       else this.more = this.isCursorKnown ? this.idleOrEnded : 'failed';
-      return true;
     });
   }
 
@@ -150,12 +148,9 @@ export class PagedList<Item, Cursor = number> {
       return this.queuedPrepend;
     }
     if (!this.isCursorKnown) return this.refresh();
-    const { generation } = this;
     const response = this.loadPagesUntil(this.connectsToLoaded, MAX_NEW_PAGES);
-    return this.trackFirstPage(response, (page) => {
-      if (generation !== this.generation) return false;
+    return this.applyFirstPage(response, (page) => {
       if (page) this.prepend(page);
-      return true;
     });
   }
 
@@ -180,18 +175,20 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /**
-   * Tracks a request for the first page, and resolves to whether the list shows its result. `apply` returns
-   * false if the page is outdated.
+   * Calls `apply` with the first page, or with undefined if the request fails. Ignores the response if the list
+   * has been refreshed since. Resolves to whether the list shows the page.
    */
-  private trackFirstPage(
+  private applyFirstPage(
     response: Promise<Page<Item, Cursor> | undefined>,
-    apply: (page: Page<Item, Cursor> | undefined) => boolean,
+    apply: (page: Page<Item, Cursor> | undefined) => void,
   ): Promise<boolean> {
+    const { generation } = this;
     this.failed = false;
     const request = response.then((page) =>
       runInAction(() => {
         if (this.firstPageRequest === request) this.firstPageRequest = undefined;
-        if (!apply(page)) return false;
+        if (generation !== this.generation) return false;
+        apply(page);
         this.failed = !page;
         return page !== undefined;
       }),

@@ -20,6 +20,7 @@ export interface RefreshableList {
   loadMore?: () => Promise<unknown>;
   more?: MoreState;
   loaded?: boolean;
+  /** Whether the latest refresh failed. Older rows can still be there. */
   failed?: boolean;
   empty?: boolean;
 }
@@ -59,10 +60,12 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const hasHeader = canRefresh && list.refresh !== undefined;
   const phase = usePullToRefresh(scroller, content, hasHeader ? refresh : undefined);
   useReloadOnLanguageChange(list);
-  const hasFooter = canLoadMore && list.loadMore !== undefined && list.loaded !== false && !list.empty;
-  // The footer retries a failed page itself, and so does `FailedPlaceholder` if nothing is loaded.
-  const isRetriedElsewhere = !list.loaded || (hasFooter && list.more === 'failed');
-  useAutoRetry(list.failed === true && !isRetriedElsewhere, () => (list.prependNew ?? list.refresh)?.());
+  const status = statusOf(list);
+  const hasFooter = canLoadMore && list.loadMore !== undefined && status === 'filled';
+  // `FailedPlaceholder` and the footer retry their requests themselves.
+  const hasOutdatedRows = list.failed === true && status !== 'failed';
+  const isRetriedByFooter = hasFooter && list.more === 'failed';
+  useAutoRetry(hasOutdatedRows && !isRetriedByFooter, () => (list.prependNew ?? list.refresh)?.());
   return (
     <div
       ref={scroller}
@@ -99,11 +102,24 @@ function useReloadOnLanguageChange(list: RefreshableList): void {
   });
 }
 
-/** The rows, or a skeleton, an error or a placeholder while there are none. */
+type ListStatus = 'loading' | 'failed' | 'empty' | 'filled';
+
+/** A list without the property `loaded` has its rows from the start. */
+function statusOf({ loaded = true, failed, empty }: RefreshableList): ListStatus {
+  if (!loaded) return failed ? 'failed' : 'loading';
+  return empty ? 'empty' : 'filled';
+}
+
+/** The rows, or what is shown while there are none. */
 const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RefreshListViewProps) {
-  if (list.loaded === false) {
-    if (list.failed) return <FailedPlaceholder onRetry={() => void list.refresh?.()} />;
-    return skeleton ?? children;
+  switch (statusOf(list)) {
+    case 'loading':
+      return skeleton ?? children;
+    case 'failed':
+      return <FailedPlaceholder onRetry={() => void list.refresh?.()} />;
+    case 'empty':
+      return placeholder ?? children;
+    case 'filled':
+      return children;
   }
-  return list.empty ? (placeholder ?? children) : children;
 });

@@ -17,10 +17,9 @@ interface VirtualListProps<Row> extends RowList<Row> {
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const { rows, scroller, offset = 0, holdsAtTop = false, keepMounted, children } = props;
   const list = useRef<VirtualizerHandle>(null);
+  const anchor = useAnchor(list, scroller, offset);
   const previousProps = useRef(props);
   const visibleRows = useRef<RowPosition[]>([{ index: 0, above: 0 }]);
-  /** A row that was scrolled into place. It stays there while rows are measured, until the user scrolls. */
-  const anchor = useRef<RowPosition & { scrollTop: number }>(undefined);
 
   const firstVisible = visibleRows.current[0]!;
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
@@ -29,33 +28,21 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   /** Whether the virtualizer can keep the visible rows in place itself. It supports only rows added above. */
   const isShifted = movedRow?.isPushedDown ?? false;
 
-  const scrollRowTo = ({ index, above }: RowPosition) => {
-    const view = scroller.current!;
-    view.scrollTop = offset + list.current!.getItemOffset(index) + above;
-    anchor.current = { index, above, scrollTop: view.scrollTop };
-  };
-  const restoreAnchor = () => {
-    if (anchor.current) scrollRowTo(anchor.current);
-  };
-
   useLayoutEffect(() => {
     // This also runs when a hidden page is shown again. Then nothing has changed.
     if (previousProps.current === props) return;
-    if (previousProps.current.rows !== rows) anchor.current = undefined;
+    if (previousProps.current.rows !== rows) anchor.release();
     previousProps.current = props;
     if (!movedRow) return;
     visibleRows.current = [movedRow];
-    if (!isShifted) scrollRowTo(movedRow);
+    if (!isShifted) anchor.set(movedRow);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new offset means that the content above has resized
-  useEffect(restoreAnchor, [offset]);
   useScrollAnchor(scroller, (factor) => {
     const { index, above } = visibleRows.current[0]!;
-    scrollRowTo({ index, above: above * factor });
+    anchor.set({ index, above: above * factor });
   });
   const onScroll = (scrollTop: number) => {
-    const isScrolledByUser = scrollTop !== anchor.current?.scrollTop;
-    if (isScrolledByUser) anchor.current = undefined;
+    if (scrollTop !== anchor.scrollTop) anchor.release();
     const { findItemIndex, getItemOffset, viewportSize } = list.current!;
     const lastIndex = findItemIndex(scrollTop + viewportSize);
     visibleRows.current = [];
@@ -71,9 +58,42 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
       shift={isShifted}
       keepMounted={keepMounted}
       onScroll={onScroll}
-      onResize={restoreAnchor}
+      onResize={anchor.restore}
     >
       {children}
     </Virtualizer>
   );
+}
+
+/**
+ * Scrolls a row into place and keeps it there while the rows and the content above them are measured. Release
+ * the anchor when the user scrolls.
+ */
+function useAnchor(
+  list: RefObject<VirtualizerHandle | null>,
+  scroller: RefObject<HTMLElement | null>,
+  offset: number,
+) {
+  const anchor = useRef<RowPosition & { scrollTop: number }>(undefined);
+  const set = ({ index, above }: RowPosition) => {
+    const view = scroller.current!;
+    view.scrollTop = offset + list.current!.getItemOffset(index) + above;
+    anchor.current = { index, above, scrollTop: view.scrollTop };
+  };
+  const restore = () => {
+    if (anchor.current) set(anchor.current);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new offset means that the content above has resized
+  useEffect(restore, [offset]);
+  return {
+    set,
+    restore,
+    release() {
+      anchor.current = undefined;
+    },
+    /** The scroll position that the anchor has set. */
+    get scrollTop() {
+      return anchor.current?.scrollTop;
+    },
+  };
 }

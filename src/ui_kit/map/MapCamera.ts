@@ -69,7 +69,8 @@ export class MapCamera implements View {
   }
 
   resize(width: number, height: number): void {
-    Object.assign(this, { width, height });
+    this.width = width;
+    this.height = height;
     this.setView(this, 'program');
   }
 

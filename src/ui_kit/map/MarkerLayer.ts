@@ -53,7 +53,10 @@ export class MarkerLayer {
     const { centre, worldSize, width, height } = this.camera;
     const isAnchorTooFar = Math.abs(centre.x - this.anchor.x) * worldSize > MAX_OFFSET_PX;
     const mustPlaceAll = isAnchorTooFar || worldSize !== this.worldSize;
-    if (mustPlaceAll) Object.assign(this, { anchor: centre, worldSize });
+    if (mustPlaceAll) {
+      this.anchor = centre;
+      this.worldSize = worldSize;
+    }
     const maxDistanceX = (width / 2 + VISIBLE_MARGIN_PX) / worldSize;
     const maxDistanceY = (height / 2 + VISIBLE_MARGIN_PX) / worldSize;
     for (const marker of this.markers) {

@@ -41,52 +41,61 @@ export class TileLayer {
 
   draw(): void {
     const { camera } = this;
-    if (Math.abs(camera.zoom - this.currentZoom) > MAX_LEVEL_DISTANCE)
-      this.currentZoom = Math.round(camera.zoom);
-    const haveTilesChanged = this.levelAt(this.currentZoom).updateVisibleTiles(camera, 1);
-    const hasOverviewChanged = this.levelAt(this.overviewZoom).updateVisibleTiles(camera, OVERVIEW_SCALE);
+    const isLevelOutdated = Math.abs(camera.zoom - this.currentZoom) > MAX_LEVEL_DISTANCE;
+    if (isLevelOutdated) this.currentZoom = Math.round(camera.zoom);
+    const { current, overview } = this.openLevels();
+    const haveTilesChanged = current.updateVisibleTiles(camera, 1);
+    const hasOverviewChanged = overview.updateVisibleTiles(camera, OVERVIEW_SCALE);
     for (const level of this.levels.values()) level.place(camera);
     if (!haveTilesChanged && !hasOverviewChanged) return;
     this.failed.clear();
     this.fill();
   }
 
+  /** Shows cached tiles and loads the others. Removes other zoom levels once all tiles are shown. */
+  fill(): void {
+    const { current, overview } = this.openLevels();
+    this.fillLevel(current);
+    this.fillLevel(overview);
+    if (current.missingTiles.length > 0) return;
+    for (const level of this.levels.values()) {
+      if (level !== overview && level !== current) this.removeLevel(level);
+    }
+    this.onComplete();
+  }
+
   remove(): void {
     this.element.remove();
   }
 
-  private get overviewZoom(): number {
-    return Math.max(this.currentZoom - OVERVIEW_LEVELS, 0);
+  private openLevels(): { current: TileLevel; overview: TileLevel } {
+    const overviewZoom = Math.max(this.currentZoom - OVERVIEW_LEVELS, 0);
+    return { current: this.openLevel(this.currentZoom), overview: this.openLevel(overviewZoom) };
   }
 
-  private levelAt(zoom: number): TileLevel {
+  /** Returns the existing level if its origin is near enough, or creates a new one. */
+  private openLevel(zoom: number): TileLevel {
     const existing = this.levels.get(zoom);
     const { x, y } = this.camera.centre;
     if (existing && !existing.isFarFrom(x, y)) return existing;
-    existing?.element.remove();
+    if (existing) this.removeLevel(existing);
     const level = new TileLevel(zoom, Math.floor(x * 2 ** zoom), Math.floor(y * 2 ** zoom));
     this.levels.set(zoom, level);
     this.element.append(level.element);
     return level;
   }
 
-  /** Shows cached tiles and loads the others. Removes other zoom levels once all tiles are shown. */
-  fill(): void {
-    const [current, overview] = [this.levelAt(this.currentZoom), this.levelAt(this.overviewZoom)];
-    for (const level of [current, overview]) {
-      for (const tile of level.missingTiles) {
-        const image = this.cachedImages.get(tile.key);
-        if (image) level.show(tile, image);
-        else if (this.canLoad(tile)) void this.loadTile(level.zoom, tile);
-      }
+  private removeLevel(level: TileLevel): void {
+    level.element.remove();
+    this.levels.delete(level.zoom);
+  }
+
+  private fillLevel(level: TileLevel): void {
+    for (const tile of level.missingTiles) {
+      const image = this.cachedImages.get(tile.key);
+      if (image) level.show(tile, image);
+      else if (this.canLoad(tile)) void this.loadTile(level.zoom, tile);
     }
-    if (current.missingTiles.length > 0) return;
-    for (const level of this.levels.values()) {
-      if (level === overview || level === current) continue;
-      level.element.remove();
-      this.levels.delete(level.zoom);
-    }
-    this.onComplete();
   }
 
   private canLoad({ key }: Tile): boolean {

@@ -4,6 +4,7 @@ import { showToast } from '../feedback/overlay';
 import { applyChange, backspace, type Change, changeBetween, type Snapshot } from './editText';
 import { ALL_TOKEN_KINDS, findTokens, type Token } from './findTokens';
 import { type Mentions, type Piece, parseRichText } from './parseRichText';
+import { UndoHistory } from './UndoHistory';
 import { WORD_JOINER } from './wordJoiner';
 
 const STARTS_WITH_PUNCTUATION = /^\p{P}/u;
@@ -28,10 +29,7 @@ export class RichInputState {
    * topic before it.
    */
   private spaceDeletion?: Snapshot & { at: number } = undefined;
-  private undoStack: Snapshot[] = [];
-  private redoStack: Snapshot[] = [];
-  /** Where the last typed character ended. Characters typed in a row are undone together. */
-  private typingEnd?: number = undefined;
+  private history = new UndoHistory();
 
   constructor(
     readonly maxLength = Number.POSITIVE_INFINITY,
@@ -75,9 +73,8 @@ export class RichInputState {
   reset(text = '', mentions: Mentions = {}): void {
     this.mentions = mentions;
     this.beforeComposition = undefined;
-    this.undoStack = [];
-    this.redoStack = [];
-    this.setSnapshot({ text, start: text.length, end: text.length });
+    this.history = new UndoHistory();
+    this.restore({ text, start: text.length, end: text.length });
   }
 
   /** Replaces the selection with a text, or inserts the text at the caret. */
@@ -117,28 +114,27 @@ export class RichInputState {
   }
 
   undo(): void {
-    this.restoreFrom(this.undoStack, this.redoStack);
+    this.restore(this.history.undo(this.snapshot));
   }
 
   redo(): void {
-    this.restoreFrom(this.redoStack, this.undoStack);
+    this.restore(this.history.redo(this.snapshot));
   }
 
   /** Applies a change that the keyboard has made in the editable element. */
   applyInput(text: string, caret: number): void {
     const result = { text, start: caret, end: caret };
-    if (this.isComposing) this.setSnapshot(result);
+    if (this.isComposing) this.restore(result);
     else this.applyKeyboardChange(changeBetween(this.text, text, caret), result);
   }
 
   startComposing(): void {
-    const { text, start, end } = this;
-    this.beforeComposition = { text, start, end };
+    this.beforeComposition = this.snapshot;
   }
 
   /** Applies the composed word as one change. Until then, nothing may interfere with the input method. */
   endComposing(text: string, caret: number): void {
-    if (this.beforeComposition) this.setSnapshot(this.beforeComposition);
+    this.restore(this.beforeComposition);
     this.beforeComposition = undefined;
     this.applyTypedChange(changeBetween(this.text, text, caret));
   }
@@ -158,7 +154,7 @@ export class RichInputState {
       isInsertion &&
       STARTS_WITH_PUNCTUATION.test(change.insert);
     if (insertsFullStop) {
-      this.setSnapshot(spaceDeletion);
+      this.restore(spaceDeletion);
       this.insert(change.insert);
       return;
     }
@@ -175,33 +171,26 @@ export class RichInputState {
 
   /** Applies a change that can be undone. If it deletes a part of a token, it deletes the whole token. */
   private applyEdit(change: Change, tokens = this.tokens): void {
-    const { text, start, end } = this;
-    if (change.from === change.to && change.insert === '') {
+    const isEmptyChange = change.from === change.to && change.insert === '';
+    if (isEmptyChange) {
       this.select(change.to, change.to);
       return;
     }
-    const isTypedCharacter = change.from === change.to && /^\S$/u.test(change.insert);
-    const continuesTyping = isTypedCharacter && change.from === this.typingEnd;
-    if (!continuesTyping) this.undoStack.push({ text, start, end });
-    this.redoStack = [];
-    const result = applyChange(text, tokens, change, this.maxLength);
-    this.setSnapshot(result);
+    const result = applyChange(this.text, tokens, change, this.maxLength);
+    this.history.record(change, this.snapshot, result);
+    this.restore(result);
     if (result.isTruncated) showToast(t('textTooLong', { x: this.maxLength }));
-    this.typingEnd = change.insert === '' ? undefined : this.end;
   }
 
-  /** Restores the last snapshot of one stack, and pushes the current state onto the other. */
-  private restoreFrom(source: Snapshot[], target: Snapshot[]): void {
-    const snapshot = source.pop();
+  private get snapshot(): Snapshot {
+    const { text, start, end } = this;
+    return { text, start, end };
+  }
+
+  private restore(snapshot: Snapshot | undefined): void {
     if (!snapshot) return;
-    target.push({ text: this.text, start: this.start, end: this.end });
-    this.typingEnd = undefined;
-    this.setSnapshot(snapshot);
-  }
-
-  private setSnapshot({ text, start, end }: Snapshot): void {
-    this.text = text;
-    this.start = start;
-    this.end = end;
+    this.text = snapshot.text;
+    this.start = snapshot.start;
+    this.end = snapshot.end;
   }
 }

@@ -68,12 +68,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
       >
         <span className={styles.avatar}>
           <span className={styles.clip}>
-            <ListAvatar
-              avatar={avatar}
-              userId={0}
-              size={isSmall ? 40 : 52}
-              isVerified={isSmall && isVerified}
-            />
+            <ListAvatar avatar={avatar} size={isSmall ? 40 : 52} isVerified={isSmall && isVerified} />
           </span>
           {!isSmall && isOnline && !hiddenOnline && <i className={styles.dot} />}
         </span>

@@ -6,6 +6,7 @@ import type { MediaCache } from '@/device/mediaCache';
 import { createMediaUrl, mediaType } from '@/device/mediaFile';
 import { inspectVideo } from '@/device/pictures/inspectVideo';
 import { convertVideo } from '@/device/videos/videos';
+import { loadForView } from '../images/loadForView';
 
 /** A video that the browser couldn't play. */
 interface RejectedVideo {
@@ -14,10 +15,12 @@ interface RejectedVideo {
   mayBePlayable: boolean;
 }
 
-interface PlayableCopy {
-  originalSrc: string;
+/** The result of converting a rejected video. */
+interface Conversion {
+  /** The URL of the rejected video. */
+  src: string;
   /** Undefined if the video couldn't be converted. */
-  src?: string;
+  copySrc: string | undefined;
 }
 
 /** These phones claim to support formats, but then don't display the video. */
@@ -34,38 +37,32 @@ export function usePlayable(src: string) {
   const [rejected, setRejected] = useState<RejectedVideo | undefined>(
     isUnreliable ? { src, mayBePlayable: false } : undefined,
   );
-  const [latestCopy, setLatestCopy] = useState<PlayableCopy>();
+  const [conversion, setConversion] = useState<Conversion>();
 
   useEffect(() => {
     if (rejected?.src !== src) return;
-    let isCancelled = false;
-    let stopWaiting = () => {};
-    const copying = createPlayableCopy(device.mediaCache, rejected).then(createMediaUrl);
-    copying.then(
-      (created) => setLatestCopy({ originalSrc: src, src: created.url }),
-      (error) => {
-        setLatestCopy({ originalSrc: src });
-        reportError(error);
-        // The converter's code has to be downloaded, which may have failed because the phone went offline.
-        if (!isCancelled && !(error instanceof UnknownFormatError))
-          stopWaiting = onceOnline(() => setRejected({ ...rejected }));
+    return loadForView({
+      open() {
+        const copy = createPlayableCopy(device.mediaCache, rejected).then(createMediaUrl);
+        copy.catch(reportError);
+        const revoke = () => copy.then(({ url }) => URL.revokeObjectURL(url)).catch(() => {});
+        return { loaded: copy.then(({ url }) => url), release: revoke };
       },
-    );
-    return () => {
-      isCancelled = true;
-      stopWaiting();
-      copying.then(
-        (created) => URL.revokeObjectURL(created.url),
-        () => {},
-      );
-    };
+      onLoaded: (copySrc) => setConversion({ src, copySrc }),
+      onError(error, retry) {
+        setConversion({ src, copySrc: undefined });
+        // The converter's code has to be downloaded, which may have failed because the phone went offline.
+        return error instanceof UnknownFormatError ? undefined : onceOnline(retry);
+      },
+    });
   }, [src, rejected, device, reportError]);
 
   const isRejected = rejected?.src === src;
-  const copy = latestCopy?.originalSrc === src ? latestCopy : undefined;
-  const isConverting = isRejected && !copy;
+  const isConverted = conversion?.src === src;
+  const playableSrc = (isConverted && conversion.copySrc) || src;
+  const isConverting = isRejected && !isConverted;
   return {
-    src: isConverting ? undefined : (copy?.src ?? src),
+    src: isConverting ? undefined : playableSrc,
     convertIfRejected(player: HTMLVideoElement): boolean {
       if (isRejected || !isFormatRejected(player)) return false;
       // Browsers also report this error if the connection breaks before the first byte.

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { useServices } from '@/app/services';
 import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
+import { loadForView } from '../images/loadForView';
 
 interface Video {
   /** For a `video` element. Undefined while the URL is being requested. */
@@ -20,29 +21,19 @@ export function useVideo(url: string | undefined, origin = url): Video {
 
   useEffect(() => {
     if (!url) return;
-    let isCancelled = false;
-    /** Releases the cached file, or stops waiting for the network. */
-    let release: () => void;
-
-    const show = (video: Video) => {
-      if (!isCancelled) setOpened({ url, video });
-    };
-    const onError = (error: unknown) => {
-      show({ hasFailed: true });
-      if (!isCancelled && error instanceof ConnectError) release = retryOnReconnect(open);
-    };
-    const open = () => {
-      const key = imageCacheKeyFromUrl(url) ?? url;
-      const cached = device.objectUrls.show(key, () => openMedia(url, { fromCacheOnly: true }));
-      release = cached.release;
-      cached.loaded.catch(() => streamMedia(origin!)).then((src) => show({ src }), onError);
-    };
-
-    open();
-    return () => {
-      isCancelled = true;
-      release();
-    };
+    const key = imageCacheKeyFromUrl(url) ?? url;
+    return loadForView({
+      open() {
+        const cached = device.objectUrls.show(key, () => openMedia(url, { fromCacheOnly: true }));
+        const loaded = cached.loaded.catch(() => streamMedia(origin!));
+        return { loaded, release: cached.release };
+      },
+      onLoaded: (src) => setOpened({ url, video: { src } }),
+      onError(error, retry) {
+        setOpened({ url, video: { hasFailed: true } });
+        return error instanceof ConnectError ? retryOnReconnect(retry) : undefined;
+      },
+    });
   }, [url, origin, device, openMedia, streamMedia]);
 
   return opened.url === url ? opened.video : {};

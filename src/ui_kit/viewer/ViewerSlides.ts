@@ -1,7 +1,7 @@
 import { display } from '@/device/display';
 import { addDragListener } from '../gestures/addDragListener';
 import type { Drag } from '../gestures/DragRecognizer';
-import { thumbnailKeyframes } from './thumbnailKeyframes';
+import { measureThumbnailZoom, type ThumbnailZoom } from './measureThumbnailZoom';
 import type { Viewer, ViewerMotion } from './Viewer';
 
 /** The distance between two slides. It must be the same as in the style sheet. */
@@ -46,6 +46,7 @@ export class ViewerSlides implements ViewerMotion {
   private readonly background: HTMLElement;
   private readonly controls: HTMLElement | null;
   private readonly removeDragListener: () => void;
+  /** What the latest drag does. Closing the viewer continues the movement of a drag that isn't "turn". */
   private dragAction: 'turn' | 'close' | 'swipeBack' = 'turn';
   /** The offset at the start of the drag. It isn't 0 if the slides were still moving. */
   private dragStart = { x: 0, y: 0 };
@@ -83,16 +84,29 @@ export class ViewerSlides implements ViewerMotion {
 
   async close(): Promise<void> {
     const zoom = this.thumbnailZoom();
-    const isDragged = this.dragAction !== 'turn';
-    if (zoom && !display.prefersLessMotion) {
-      this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
-      const options = { duration: ZOOM_MS, easing: ZOOM_EASING, fill: 'forwards' } as const;
-      await zoom.slide.animate([zoom.fullScreen, zoom.inThumbnail], options).finished;
-    } else if (isDragged && !display.prefersLessMotion) {
-      await this.slideOut();
-    } else {
-      await this.box.animate({ opacity: 0 }, { duration: FADE_OUT_MS, fill: 'forwards' }).finished;
-    }
+    if (display.prefersLessMotion) await this.fadeOut();
+    else if (zoom) await this.zoomOut(zoom);
+    else if (this.dragAction === 'turn') await this.fadeOut();
+    else await this.slideOut();
+  }
+
+  private async fadeOut(): Promise<void> {
+    await this.box.animate({ opacity: 0 }, { duration: FADE_OUT_MS, fill: 'forwards' }).finished;
+  }
+
+  private async zoomOut({ slide, fullScreen, inThumbnail }: ThumbnailZoom): Promise<void> {
+    this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
+    const options = { duration: ZOOM_MS, easing: ZOOM_EASING, fill: 'forwards' } as const;
+    await slide.animate([fullScreen, inThumbnail], options).finished;
+  }
+
+  /** Moves the slide out of the screen in the direction in which the user has dragged it. */
+  private async slideOut(): Promise<void> {
+    const { x, y } = this.getOffset();
+    this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
+    if (this.dragAction === 'swipeBack') this.setOffset(this.width + SLIDE_OUT_MARGIN_PX, y, SLIDE_OUT_MS);
+    else this.setOffset(x, Math.sign(y) * (this.height + SLIDE_OUT_MARGIN_PX), SLIDE_OUT_MS);
+    await new Promise((resolve) => setTimeout(resolve, SLIDE_OUT_MS));
   }
 
   private get width(): number {
@@ -207,15 +221,6 @@ export class ViewerSlides implements ViewerMotion {
     else this.track.animate({ opacity: [0, 1] }, options);
   }
 
-  /** Moves the slide out of the screen in the direction in which the user has dragged it. */
-  private async slideOut(): Promise<void> {
-    const { x, y } = this.getOffset();
-    this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
-    if (this.dragAction === 'swipeBack') this.setOffset(this.width + SLIDE_OUT_MARGIN_PX, y, SLIDE_OUT_MS);
-    else this.setOffset(x, Math.sign(y) * (this.height + SLIDE_OUT_MARGIN_PX), SLIDE_OUT_MS);
-    await new Promise((resolve) => setTimeout(resolve, SLIDE_OUT_MS));
-  }
-
   /** Hides the thumbnail of the current slide, so that the picture isn't visible twice. */
   private hideThumbnail(): void {
     this.showThumbnail();
@@ -227,29 +232,10 @@ export class ViewerSlides implements ViewerMotion {
     if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = '';
   }
 
-  /** Returns the current slide and the keyframes of its zoom, or undefined if its thumbnail isn't visible. */
-  private thumbnailZoom() {
+  /** The zoom of the current slide into its thumbnail, or undefined if the thumbnail isn't visible. */
+  private thumbnailZoom(): ThumbnailZoom | undefined {
     const thumbnail = this.thumbnailOf(this.viewer.index);
     const slide = this.track.querySelector<HTMLElement>('[data-shown="true"]');
-    const picture = slide?.querySelector('img, video') ?? thumbnail?.querySelector('img');
-    if (!thumbnail || !slide || !picture) return undefined;
-    const screen = this.box.getBoundingClientRect();
-    const { left, top, bottom, width, height } = thumbnail.getBoundingClientRect();
-    const isOnScreen = width > 0 && bottom > screen.top && top < screen.bottom;
-    const size = naturalSizeOf(picture) ?? naturalSizeOf(thumbnail.querySelector('img'));
-    if (!isOnScreen || !size) return undefined;
-    const slideBox = slide.getBoundingClientRect();
-    const target = { x: left - slideBox.left, y: top - slideBox.top, width, height };
-    const radius = Number.parseFloat(getComputedStyle(thumbnail).borderTopLeftRadius) || 0;
-    const screenSize = { width: this.width, height: this.height };
-    return { slide, ...thumbnailKeyframes(screenSize, size, target, radius) };
+    return thumbnail && slide ? measureThumbnailZoom(this.box, slide, thumbnail) : undefined;
   }
-}
-
-function naturalSizeOf(media: Element | null | undefined): { width: number; height: number } | undefined {
-  if (media instanceof HTMLImageElement && media.naturalWidth)
-    return { width: media.naturalWidth, height: media.naturalHeight };
-  if (media instanceof HTMLVideoElement && media.videoWidth)
-    return { width: media.videoWidth, height: media.videoHeight };
-  return undefined;
 }

@@ -32,22 +32,14 @@ export async function openViewer<Item extends ViewerItem>(options: ViewerOptions
   if (options.items.length === 0) return;
   await navigator.openLayer({
     kind: 'viewer',
-    view: MediaViewer as unknown as ComponentType<Record<string, unknown>>,
-    props: { options },
+    view: () => <MediaViewer {...options} />,
     animated: false,
   });
 }
 
-const MediaViewer = observer(function MediaViewer({ options }: { options: ViewerOptions<ViewerItem> }) {
-  const {
-    items,
-    start = 0,
-    thumbnailOf,
-    isDeleted = () => false,
-    closesOnTap = false,
-    onLongPress,
-  } = options;
-  const { controls: Controls } = options;
+const MediaViewer = observer(function MediaViewer<Item extends ViewerItem>(props: ViewerOptions<Item>) {
+  const { items, start = 0, thumbnailOf, isDeleted, controls: Controls } = props;
+  const { closesOnTap = false, onLongPress } = props;
   const close = useClose();
   const viewer = usePageController(() => new Viewer(items, start, close));
   const box = useRef<HTMLDivElement>(null);
@@ -62,15 +54,27 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
     };
   }, [viewer, thumbnailOf]);
   useEffect(() => turnWithArrowKeys(viewer), [viewer]);
-  useEffect(() => autorun(() => isDeleted(viewer.item) && void viewer.close()), [viewer, isDeleted]);
+  useEffect(() => autorun(() => isDeleted?.(viewer.item) && void viewer.close()), [viewer, isDeleted]);
+
+  const renderItem = (item: Item, isShown: boolean) =>
+    item.isVideo ? (
+      <VideoSlide viewer={viewer} item={item} isShown={isShown && !viewer.isClosing} />
+    ) : (
+      <PhotoSlide
+        item={item}
+        isShown={isShown}
+        onTap={closesOnTap ? viewer.close : undefined}
+        onLongPress={onLongPress && (() => onLongPress(viewer))}
+      />
+    );
   return (
     <div ref={box} className={styles.viewer} data-testid="viewer">
       <div className={styles.background} data-part="background" />
       <div className={styles.track} data-part="track">
         {items.map((item, index) => {
-          const distance = Math.abs(index - viewer.index);
-          if (distance > 1 || isDeleted(item)) return null;
-          const isShown = distance === 0;
+          const isNearby = Math.abs(index - viewer.index) <= 1;
+          if (!isNearby || isDeleted?.(item)) return null;
+          const isShown = index === viewer.index;
           return (
             <div
               // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
@@ -80,16 +84,7 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
               data-shown={isShown}
               inert={!isShown}
             >
-              {item.isVideo ? (
-                <VideoSlide viewer={viewer} item={item} isShown={isShown && !viewer.isClosing} />
-              ) : (
-                <PhotoSlide
-                  item={item}
-                  isShown={isShown}
-                  onTap={closesOnTap ? viewer.close : undefined}
-                  onLongPress={onLongPress && (() => onLongPress(viewer))}
-                />
-              )}
+              {renderItem(item, isShown)}
             </div>
           );
         })}

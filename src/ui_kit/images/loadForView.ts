@@ -1,0 +1,36 @@
+interface OpenedFile {
+  /** Resolves to a URL for an `img` or `video` element. */
+  loaded: Promise<string>;
+  /** Called when the view no longer shows the file. */
+  release: () => void;
+}
+
+interface LoadHandlers {
+  open(): OpenedFile;
+  onLoaded(src: string): void;
+  /** Can call `retry` later, for example when the phone is online again. Returns how to cancel that. */
+  onError(error: unknown, retry: () => void): (() => void) | undefined;
+}
+
+/** Loads a file for a view. Returns a disposer, after which no handler is called. */
+export function loadForView({ open, onLoaded, onError }: LoadHandlers): () => void {
+  let isDisposed = false;
+  let cleanUp: (() => void) | undefined;
+  const load = () => {
+    const { loaded, release } = open();
+    cleanUp = release;
+    loaded.then(
+      (src) => {
+        if (!isDisposed) onLoaded(src);
+      },
+      (error) => {
+        if (!isDisposed) cleanUp = onError(error, load);
+      },
+    );
+  };
+  load();
+  return () => {
+    isDisposed = true;
+    cleanUp?.();
+  };
+}
