@@ -49,18 +49,19 @@ export class MapGestures {
   private grip?: Grip;
   /** The user is dragging or zooming, not just touching the map. */
   private isActive = false;
-  /** The user holds the second tap of a double tap, and can zoom by dragging. */
-  private isTapDrag = false;
+  /** The current touch is the second one of a double tap. It zooms in by one level, or by dragging. */
+  private isSecondTap = false;
   /** The map glides on after a fast drag. */
   private isGliding = false;
   /** The current touch has stopped a gliding map, so it must not also tap a marker. */
   private hasStoppedGliding = false;
   /** The map has moved since the last `onMoveEnd`. */
   private hasMoved = false;
-  private lastTap = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
+  /** The latest tap, unless it was the second one of a double tap or a drag has followed. */
+  private firstTap?: { time: number; x: number; y: number };
   private readonly speedMeter = new SpeedMeter();
-  /** The end of the latest drag, or of a touch that stopped a gliding map. The click after it is ignored. */
-  private ignoreClickSince = Number.NEGATIVE_INFINITY;
+  /** Set after a drag, and after a touch that has stopped a gliding map. */
+  private ignoreClicksUntil = 0;
   private wheelTimer?: ReturnType<typeof setTimeout>;
   /** Measured once for each gesture, because measuring can cause a reflow. */
   private mapCorner = { left: 0, top: 0 };
@@ -113,7 +114,7 @@ export class MapGestures {
   };
 
   private readonly onClick = (event: MouseEvent) => {
-    if (performance.now() - this.ignoreClickSince < CLICK_DELAY_MS) event.stopPropagation();
+    if (performance.now() < this.ignoreClicksUntil) event.stopPropagation();
   };
 
   private readonly onTouchMove = (event: TouchEvent) => {
@@ -139,11 +140,15 @@ export class MapGestures {
     this.stopAnimation();
     this.mapCorner = this.element.getBoundingClientRect();
     const { x, y } = this.takeGrip();
-    const isDoubleTap =
-      performance.now() - this.lastTap.time < DOUBLE_TAP_MS &&
-      Math.hypot(x - this.lastTap.x, y - this.lastTap.y) < DOUBLE_TAP_DISTANCE_PX;
-    this.isTapDrag = isDoubleTap && this.fingers.size === 1;
-    if (this.fingers.size > 1) this.setActive(true);
+    const isPinch = this.fingers.size > 1;
+    this.isSecondTap = !isPinch && this.followsFirstTap(x, y);
+    if (isPinch) this.setActive(true);
+  }
+
+  private followsFirstTap(x: number, y: number): boolean {
+    const { firstTap } = this;
+    if (!firstTap || performance.now() - firstTap.time > DOUBLE_TAP_MS) return false;
+    return Math.hypot(x - firstTap.x, y - firstTap.y) < DOUBLE_TAP_DISTANCE_PX;
   }
 
   private moveGesture(): void {
@@ -156,7 +161,7 @@ export class MapGestures {
       this.moveGripToSlopEdge(grip, x, y);
       this.setActive(true);
     }
-    if (this.isTapDrag) {
+    if (this.isSecondTap) {
       const zoom = grip.zoom + (y - grip.y) / TAP_DRAG_PER_ZOOM;
       this.setView(camera.viewWithPointAt(grip.point, grip.x, grip.y, zoom));
     } else {
@@ -178,27 +183,30 @@ export class MapGestures {
   }
 
   private endGesture(): void {
-    const grip = this.grip!;
+    const { grip } = this;
     this.grip = undefined;
     if (this.isActive) this.endDrag();
-    else this.endTap(grip);
+    else if (grip) this.endTap(grip);
   }
 
   private endDrag(): void {
-    this.lastTap.time = Number.NEGATIVE_INFINITY;
-    this.ignoreClickSince = performance.now();
+    this.firstTap = undefined;
+    this.ignoreNextClick();
     this.setActive(false);
-    if (this.isTapDrag) this.endMove();
+    if (this.isSecondTap) this.endMove();
     else void this.glide().then(() => this.endMove());
   }
 
   private endTap({ x, y, point }: Grip): void {
-    // The second tap of a double tap doesn't count as the first tap of another one.
-    this.lastTap = { time: this.isTapDrag ? Number.NEGATIVE_INFINITY : performance.now(), x, y };
-    if (this.hasStoppedGliding) this.ignoreClickSince = performance.now();
+    this.firstTap = this.isSecondTap ? undefined : { time: performance.now(), x, y };
+    if (this.hasStoppedGliding) this.ignoreNextClick();
     this.events.onTap?.();
-    if (this.isTapDrag) void this.zoomIn(point, x, y).then(() => this.endMove());
+    if (this.isSecondTap) void this.zoomIn(point, x, y).then(() => this.endMove());
     else this.endMove();
+  }
+
+  private ignoreNextClick(): void {
+    this.ignoreClicksUntil = performance.now() + CLICK_DELAY_MS;
   }
 
   /** The position of one finger, or the middle between two, and the distance between them. */

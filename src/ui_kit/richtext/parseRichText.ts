@@ -3,8 +3,13 @@ import { type Sticker, stickerLabel, stickerOfCode } from './stickers';
 /** User ids by the name after the "@". */
 export type Mentions = Readonly<Record<string, number>>;
 
+interface PlainText {
+  kind: 'text';
+  text: string;
+}
+
 export type Piece =
-  | { kind: 'text'; text: string }
+  | PlainText
   | { kind: 'sticker'; text: string; sticker: Sticker }
   | { kind: 'web'; text: string }
   | { kind: 'app'; text: string; link: string }
@@ -29,7 +34,7 @@ interface Rule {
 /** Longer than any text that users can write. The rest isn't parsed, so that no text can freeze the app. */
 const MAX_PARSED_LENGTH = 10_000;
 
-const plain = (text: string): Piece => ({ kind: 'text', text });
+const plain = (text: string): PlainText => ({ kind: 'text', text });
 
 const stickerRule: Rule = {
   pattern: /\[.*?\]/g,
@@ -81,17 +86,40 @@ const MARKUP_START = /[[<@#]|:\/\//;
 /** Splits a text into plain text, stickers, links, mentions and topics. */
 export function parseRichText(text: string, { links, mentions, topics }: MarkupOptions): Piece[] {
   if (text !== '' && !MARKUP_START.test(text)) return [plain(text)];
-  let pieces = [plain(text.slice(0, MAX_PARSED_LENGTH))];
-  // Each rule searches only the text before the first sticker or link that an earlier rule found. All clients
-  // show an address after a sticker as plain text.
-  for (const rule of links ? [stickerRule, appLinkRule, urlRule] : []) {
-    const [start, ...found] = pieces;
-    pieces = [...split(start!, rule), ...found];
-  }
-  for (const rule of [mentions && mentionRule(mentions), topics && topicRule]) {
-    if (rule) pieces = pieces.flatMap((piece) => split(piece, rule));
-  }
+  const parsedText = text.slice(0, MAX_PARSED_LENGTH);
+  let pieces = links ? splitAtLinks(parsedText) : [plain(parsedText)];
+  if (mentions) pieces = splitPlainText(pieces, mentionRule(mentions));
+  if (topics) pieces = splitPlainText(pieces, topicRule);
   return [...pieces, plain(text.slice(MAX_PARSED_LENGTH))].filter((piece) => piece.text !== '');
+}
+
+/**
+ * Splits a text at stickers, app links and URLs. Each rule searches only the text before the first piece that an
+ * earlier rule has found, because all clients show a URL after a sticker as plain text.
+ */
+function splitAtLinks(text: string): Piece[] {
+  let start = plain(text);
+  let laterPieces: Piece[] = [];
+  for (const rule of [stickerRule, appLinkRule, urlRule]) {
+    const [newStart, ...found] = split(start.text, rule);
+    start = newStart;
+    laterPieces = [...found, ...laterPieces];
+  }
+  return [start, ...laterPieces];
+}
+
+const splitPlainText = (pieces: Piece[], rule: Rule): Piece[] =>
+  pieces.flatMap((piece) => (piece.kind === 'text' ? split(piece.text, rule) : piece));
+
+/** Splits a text at the matches of a rule. There is plain text before and after each match, even if empty. */
+function split(text: string, { pattern, toPiece }: Rule): [PlainText, ...Piece[]] {
+  const matches = [...text.matchAll(pattern)].flatMap((match) => {
+    const piece = toPiece(match);
+    return piece ? { piece, start: match.index, end: match.index + match[0].length } : [];
+  });
+  const textBefore = (index: number) =>
+    plain(text.slice(matches[index - 1]?.end ?? 0, matches[index]?.start));
+  return [textBefore(0), ...matches.flatMap(({ piece }, index) => [piece, textBefore(index + 1)])];
 }
 
 /** The text for places that can't show pictures, such as system notifications. Stickers become "[name]". */
@@ -100,19 +128,4 @@ export function plainText(text: string): string {
   return pieces
     .map((piece) => (piece.kind === 'sticker' ? `[${stickerLabel(piece.sticker)}]` : piece.text))
     .join('');
-}
-
-/** Splits plain text at the matches of a rule. The first piece is always plain text, even if it is empty. */
-function split(piece: Piece, { pattern, toPiece }: Rule): Piece[] {
-  const { kind, text } = piece;
-  if (kind !== 'text') return [piece];
-  const pieces: Piece[] = [];
-  let end = 0;
-  for (const match of text.matchAll(pattern)) {
-    const found = toPiece(match);
-    if (!found) continue;
-    pieces.push(plain(text.slice(end, match.index)), found);
-    end = match.index + match[0].length;
-  }
-  return [...pieces, plain(text.slice(end))];
 }
