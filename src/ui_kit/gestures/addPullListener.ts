@@ -2,7 +2,7 @@ import { addDragListener } from './addDragListener';
 
 interface PullHandlers {
   /** By default, every pull is accepted. */
-  canStart?(): boolean;
+  canPull?(): boolean;
   /** `distance` is how far the finger has moved down, in pixels. */
   onPull(distance: number): void;
   onRelease(): void;
@@ -10,10 +10,48 @@ interface PullHandlers {
 
 /** Reports when the user pulls a scroller's content down beyond its top. Returns a disposer. */
 export function addPullListener(scroller: HTMLElement, handlers: PullHandlers): () => void {
-  const { canStart = () => true, onPull, onRelease } = handlers;
+  const { canPull = () => true, onPull, onRelease } = handlers;
   return addDragListener(scroller, {
-    onStart: ({ x, y }) => scroller.scrollTop <= 0 && y > Math.abs(x) && canStart(),
+    onStart: ({ x, y }) => isAtTop(scroller) && y > Math.abs(x) && canPull(),
     onMove: ({ y }) => onPull(Math.max(y, 0)),
     onEnd: onRelease,
   });
 }
+
+/** Browsers don't report the end of a wheel gesture. It counts as ended after this long without an event. */
+const WHEEL_END_MS = 120;
+
+/**
+ * Like `addPullListener`, but for a mouse wheel or a trackpad. A gesture pulls the content only if it started at
+ * the top. Otherwise, it stops at the top.
+ */
+export function addWheelPullListener(scroller: HTMLElement, handlers: PullHandlers): () => void {
+  const { canPull = () => true, onPull, onRelease } = handlers;
+  let distance = 0;
+  let hasStartedAtTop = false;
+  /** Undefined between two gestures. */
+  let endTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const endGesture = () => {
+    endTimer = undefined;
+    if (distance > 0) onRelease();
+    distance = 0;
+  };
+  const onWheel = ({ deltaY }: WheelEvent) => {
+    if (!canPull()) return;
+    const isNewGesture = endTimer === undefined;
+    if (isNewGesture) hasStartedAtTop = isAtTop(scroller);
+    clearTimeout(endTimer);
+    endTimer = setTimeout(endGesture, WHEEL_END_MS);
+    if (!hasStartedAtTop || !isAtTop(scroller)) return;
+    distance = Math.max(distance - deltaY, 0);
+    if (distance > 0) onPull(distance);
+  };
+  scroller.addEventListener('wheel', onWheel, { passive: true });
+  return () => {
+    clearTimeout(endTimer);
+    scroller.removeEventListener('wheel', onWheel);
+  };
+}
+
+const isAtTop = (scroller: HTMLElement) => scroller.scrollTop <= 0;

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { addPullListener } from '../gestures/addPullListener';
+import { addPullListener, addWheelPullListener } from '../gestures/addPullListener';
 import { pixelsPerUnit } from '../layout/units';
 
 export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
@@ -10,8 +10,6 @@ const HEADER_HEIGHT = 63;
 const MAX_PULL = 160;
 /** The larger this is, the less the content moves with the finger. */
 const RESISTANCE = 1.6;
-/** Browsers don't report the end of a wheel gesture. It counts as ended after this long without an event. */
-const WHEEL_END_MS = 120;
 /** How long the header shows a failure, so that users don't believe that the list is up to date. */
 const FAILURE_SHOWN_MS = 1200;
 
@@ -43,37 +41,25 @@ class PullToRefresh {
   /** How far the content is moved down, in pixels. */
   private distance = 0;
   private isRefreshing = false;
-  private readonly removePullListener: () => void;
-  private readonly listeners = new AbortController();
-  /** How far the current wheel gesture has pulled, in pixels. */
-  private wheelDistance = 0;
-  private hasWheelStartedAtTop = false;
-  /** Runs until the current wheel gesture ends. */
-  private wheelTimer?: ReturnType<typeof setTimeout>;
+  private readonly disposers: (() => void)[];
 
   constructor(
-    private readonly scroller: HTMLElement,
+    scroller: HTMLElement,
     private readonly content: HTMLElement,
     private readonly onPhaseChange: (phase: PullPhase) => void,
     private readonly refresh: () => Promise<boolean>,
   ) {
-    this.removePullListener = addPullListener(scroller, {
-      canStart: () => !this.isRefreshing,
-      onPull: (distance) => this.pull(distance),
+    const handlers = {
+      canPull: () => !this.isRefreshing,
+      onPull: (distance: number) => this.pull(distance),
       onRelease: () => this.release(),
-    });
-    scroller.addEventListener('wheel', this.onWheel, { signal: this.listeners.signal, passive: true });
+    };
+    this.disposers = [addPullListener(scroller, handlers), addWheelPullListener(scroller, handlers)];
   }
 
   dispose() {
-    this.removePullListener();
-    this.listeners.abort();
-    clearTimeout(this.wheelTimer);
+    for (const dispose of this.disposers) dispose();
     this.moveTo(0);
-  }
-
-  private get isAtTop() {
-    return this.scroller.scrollTop <= 0;
   }
 
   private get headerHeight() {
@@ -121,23 +107,5 @@ class PullToRefresh {
   private moveTo(distance: number) {
     this.distance = distance;
     this.content.style.transform = distance > 0 ? `translateY(${distance}px)` : '';
-  }
-
-  /** A wheel gesture pulls the content only if it started at the top. Otherwise, it stops at the top. */
-  private readonly onWheel = ({ deltaY }: WheelEvent) => {
-    if (this.isRefreshing) return;
-    const isNewGesture = this.wheelTimer === undefined;
-    if (isNewGesture) this.hasWheelStartedAtTop = this.isAtTop;
-    clearTimeout(this.wheelTimer);
-    this.wheelTimer = setTimeout(() => this.endWheel(), WHEEL_END_MS);
-    if (!this.hasWheelStartedAtTop || !this.isAtTop) return;
-    this.wheelDistance = Math.max(this.wheelDistance - deltaY, 0);
-    if (this.wheelDistance > 0) this.pull(this.wheelDistance);
-  };
-
-  private endWheel() {
-    this.wheelTimer = undefined;
-    if (this.wheelDistance > 0) this.release();
-    this.wheelDistance = 0;
   }
 }

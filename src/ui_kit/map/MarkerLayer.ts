@@ -50,19 +50,15 @@ export class MarkerLayer {
 
   /** Moves the layer, which contains all markers, to the camera's current view. */
   draw(layer: HTMLElement): void {
-    const { centre, worldSize, width, height } = this.camera;
+    const { centre, worldSize } = this.camera;
     const isAnchorTooFar = Math.abs(centre.x - this.anchor.x) * worldSize > MAX_OFFSET_PX;
     const mustPlaceAll = isAnchorTooFar || worldSize !== this.worldSize;
     if (mustPlaceAll) {
       this.anchor = centre;
       this.worldSize = worldSize;
     }
-    const maxDistanceX = (width / 2 + VISIBLE_MARGIN_PX) / worldSize;
-    const maxDistanceY = (height / 2 + VISIBLE_MARGIN_PX) / worldSize;
     for (const marker of this.markers) {
-      const isVisible =
-        Math.abs(nearestCopy(marker.x, centre.x) - centre.x) < maxDistanceX &&
-        Math.abs(marker.y - centre.y) < maxDistanceY;
+      const isVisible = this.isNearView(marker);
       // Changing `display` instead would restart the marker's entrance animation.
       if (isVisible !== marker.isVisible) marker.element.style.visibility = isVisible ? '' : 'hidden';
       if (isVisible && (mustPlaceAll || !marker.isVisible)) this.place(marker);
@@ -70,6 +66,13 @@ export class MarkerLayer {
     }
     const { x, y } = this.camera.toScreen(this.anchor);
     layer.style.transform = `translate(${x}px, ${y}px)`;
+  }
+
+  private isNearView(marker: Marker): boolean {
+    const { centre, worldSize, width, height } = this.camera;
+    const distanceX = Math.abs(nearestCopy(marker.x, centre.x) - centre.x) * worldSize;
+    const distanceY = Math.abs(marker.y - centre.y) * worldSize;
+    return distanceX < width / 2 + VISIBLE_MARGIN_PX && distanceY < height / 2 + VISIBLE_MARGIN_PX;
   }
 
   private place({ element, x, y }: Marker): void {
