@@ -55,11 +55,13 @@ export class Inbox {
       const message = this.withOrderSeq(messageFromPacket(packet, this.uid));
       // If the packed history contains this message, the sync has already counted it as unread.
       this.unpackHistory(message);
-      if (message.type === CmdContent.type)
+      if (message.type === CmdContent.type) {
         arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
-      else if (message.isDeleted) continue;
-      else if (message.flags & MessageFlag.noPersist) arrivals.messages.push(message);
-      else this.deliver(message, arrivals);
+      } else if (!message.isDeleted) {
+        const isStored = !(message.flags & MessageFlag.noPersist);
+        if (isStored) this.deliver(message, arrivals);
+        else arrivals.messages.push(message);
+      }
     }
     arrivals.conversations = this.countUnread(arrivals.messages.filter((message) => message.clientSeq > 0));
     return arrivals;
