@@ -169,9 +169,11 @@ export class ImStore {
     }
     const withNewUnreadCount = this.inbox.saveExtras(changes);
     const messages = this.messages.byMessageIds(changes.map((change) => change.messageId));
-    const withNewLastMessage = messages
-      .filter((message) => message.extra.isMutualDeleted)
-      .flatMap((message) => this.deleteMessage(message.clientMsgNo).conversation ?? []);
+    const withNewLastMessage: ConversationItem[] = [];
+    for (const { clientMsgNo, extra } of messages) {
+      const deletion = extra.isMutualDeleted ? this.deleteMessage(clientMsgNo) : undefined;
+      if (deletion?.conversation) withNewLastMessage.push(deletion.conversation);
+    }
     const withChangedLastMessage = this.conversations.findByLastMessage(messages);
     return {
       messages,

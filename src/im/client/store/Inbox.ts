@@ -59,11 +59,13 @@ export class Inbox {
         arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
       } else if (!message.isDeleted) {
         const isStored = !(message.flags & MessageFlag.noPersist);
-        if (isStored) this.deliver(message, arrivals);
+        if (isStored) this.storeMessage(message, arrivals);
         else arrivals.messages.push(message);
       }
     }
-    arrivals.conversations = this.countUnread(arrivals.messages.filter((message) => message.clientSeq > 0));
+    arrivals.conversations = this.updateConversations(
+      arrivals.messages.filter((message) => message.clientSeq > 0),
+    );
     return arrivals;
   }
 
@@ -119,9 +121,11 @@ export class Inbox {
     this.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
     // The phone may already know of a recall that has happened after the server had written this reply.
-    return this.messages.extras
-      .mergeInto(messages)
-      .map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
+    const stored: MessageRecord[] = [];
+    for (const message of this.messages.extras.mergeInto(messages)) {
+      stored.push({ ...message, clientMsgNo: this.storeMessage(message, arrivals) });
+    }
+    return stored;
   }
 
   /** Returns the conversations whose unread count has changed, because unread messages were recalled. */
@@ -131,7 +135,12 @@ export class Inbox {
       .byMessageIds(recalled)
       .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
     this.messages.extras.save(changes);
-    return newlyRecalled.flatMap((message) => this.conversations.uncountRecalled(message) ?? []);
+    const changed: ConversationItem[] = [];
+    for (const message of newlyRecalled) {
+      const conversation = this.conversations.uncountRecalled(message);
+      if (conversation) changed.push(conversation);
+    }
+    return changed;
   }
 
   /** Puts a message without a number from the server at the end of its chat. */
@@ -140,8 +149,8 @@ export class Inbox {
   }
 
   /** Returns the `clientMsgNo` under which the message is stored. */
-  private deliver(message: MessageRecord, arrivals: Arrivals): string {
-    const { kind, message: stored } = this.messages.deliver(message);
+  private storeMessage(message: MessageRecord, arrivals: Arrivals): string {
+    const { kind, message: stored } = this.messages.storeReceived(message);
     const { clientMsgNo } = stored;
     if (kind === 'accepted') arrivals.accepted.push(stored);
     if (kind !== 'new' || message.isDeleted) return clientMsgNo;
@@ -152,16 +161,20 @@ export class Inbox {
     return clientMsgNo;
   }
 
-  private countUnread(messages: readonly MessageRecord[]): ConversationItem[] {
+  /** Updates the last message and the unread count of the messages' conversations. */
+  private updateConversations(messages: readonly MessageRecord[]): ConversationItem[] {
     const channels = new Map<string, { channel: ChannelKey; unread: number }>();
     for (const message of messages) {
       const key = `${message.channelId}:${message.channelType}`;
       const unread = (channels.get(key)?.unread ?? 0) + Number(this.isUnread(message));
       channels.set(key, { channel: message, unread });
     }
-    return [...channels.values()].flatMap(
-      ({ channel, unread }) => this.conversations.updateLastMessage(channel, unread) ?? [],
-    );
+    const changed: ConversationItem[] = [];
+    for (const { channel, unread } of channels.values()) {
+      const conversation = this.conversations.updateLastMessage(channel, unread);
+      if (conversation) changed.push(conversation);
+    }
+    return changed;
   }
 
   private isUnread({ fromUid, flags }: MessageRecord): boolean {

@@ -42,7 +42,7 @@ export type SendResult = Pick<
 >;
 
 /** The result of storing a message from the server. */
-interface Delivered {
+interface ReceivedMessage {
   /** With `accepted`, the message is the user's own, and the phone had marked it as unsent. */
   kind: 'new' | 'accepted' | 'duplicate';
   /** The stored message. */
@@ -161,14 +161,14 @@ export class MessageDao {
   }
 
   /** Stores a message from the server. If the same message arrives several times, it is stored once. */
-  deliver(message: MessageRecord): Delivered {
+  storeReceived(message: MessageRecord): ReceivedMessage {
     const clientSeq = this.insert(message);
     if (clientSeq !== undefined) return { kind: 'new', message: { ...message, clientSeq } };
     const stored = this.byClientMsgNo(message.clientMsgNo)!;
     const { messageId, messageSeq, orderSeq, clientMsgNo, fromUid, timestamp } = message;
     // Each client creates its own numbers, so messages of two users may have the same `clientMsgNo`.
     if (stored.fromUid !== fromUid)
-      return this.deliver({ ...message, clientMsgNo: `${clientMsgNo}.${fromUid}` });
+      return this.storeReceived({ ...message, clientMsgNo: `${clientMsgNo}.${fromUid}` });
     if (stored.messageSeq === messageSeq) return { kind: 'duplicate', message: stored };
     if (stored.messageSeq === 0 && stored.status !== MessageStatus.sent) {
       // The server has received the message, but its ack was lost.

@@ -81,13 +81,13 @@ export class OutgoingMessages {
 
   /** Marks refused messages as failed, so that the user can send them again. */
   reopenRefused(channel: ChannelKey): MessageChanges {
-    const changes = this.messages
-      .refused(channel)
-      .flatMap((message) => this.saveResult({ ...message, status: MessageStatus.failed }) ?? []);
-    return {
-      messages: changes.map(({ message }) => message),
-      conversations: changes.flatMap(({ conversation }) => conversation ?? []),
-    };
+    const changes: MessageChanges = { messages: [], conversations: [] };
+    for (const refused of this.messages.refused(channel)) {
+      const change = this.saveResult({ ...refused, status: MessageStatus.failed });
+      if (change) changes.messages.push(change.message);
+      if (change?.conversation) changes.conversations.push(change.conversation);
+    }
+    return changes;
   }
 
   getUnsentChats(): UnsentChats {
