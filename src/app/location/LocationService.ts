@@ -96,6 +96,7 @@ export class LocationService {
     return age >= 0 ? age : Number.POSITIVE_INFINITY;
   }
 
+  /** `isAllowed` is undefined if the user hasn't decided yet, or if a one-time permission has ended. */
   private onPermissionResult(isAllowed: boolean | undefined): boolean {
     this.checking = undefined;
     this.isAllowed = isAllowed ?? this.isAllowed;

@@ -104,6 +104,18 @@ describe('while it loads, the map', () => {
     expect(map).toMatchObject({ isLoading: false, isLocating: false });
   });
 
+  it('doesn’t zoom out if the search in a larger area fails', async () => {
+    const testMap = await openMap([neighbourAt(5, 31.38)], async () => {
+      if (testMap.requests.length > 1) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
+    });
+    const { map, requests } = testMap;
+    const { zoom } = map.camera;
+    void map.reload();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(requests).toHaveLength(2);
+    expect(map.camera.zoom).toBe(zoom);
+  });
+
   it('shows an error if the user has refreshed it and the request fails', async () => {
     const { map } = await openMap([], async () => {
       throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);

@@ -1,47 +1,22 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
-import { isDefaultAvatar, type MapRegion, Search } from '@/api/client/search';
-import {
-  type QueryMapHomeReply,
-  QueryMapHomeReplySchema,
-  type UserMeta,
-} from '@/api/schema/gen/search/v1/search_pb';
+import { type MapRegion, Search } from '@/api/client/search';
+import { type QueryMapHomeReply, QueryMapHomeReplySchema } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
-import type { Position } from '@/device/positioning';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
 import { declutterPeople, maxPeople, spreadPlaces } from './declutter';
-import { isInRegion, wholeWorld } from './mapRegion';
+import { wholeWorld } from './mapRegion';
+import { type MapPerson, type MapPlace, type MergeOptions, mergePeople, mergePlaces } from './mergeMarkers';
 
 const CACHE_KEY = 'map_marker_list';
 const MAX_PLACES = 100;
 /** While people are shown, there is only room for the newest places. */
 const MAX_PLACES_BESIDE_PEOPLE = 15;
 
-interface MapItem extends Position {
-  /** Whether the marker was found while the map was open. Such markers appear with an animation. */
-  isNew: boolean;
-}
-
-export interface MapPerson extends MapItem {
-  userId: number;
-  /** The pin that shows this person here. 0 if this is their own position. */
-  pinNumber: number;
-}
-
-export interface MapPlace extends MapItem {
-  id: number;
-  logoUrl: string;
-}
-
-/** How a response is merged into the markers. */
-interface MergeOptions {
-  region: MapRegion;
-  isNew: boolean;
-  /** Moves people who are already on the map to their current position. */
-  updatesPositions: boolean;
-}
+/** `outdated` means that the filter has changed since the request. */
+type LoadResult = 'found' | 'nobody' | 'failed' | 'outdated';
 
 /** Stores all people and places that were found so far, and selects those that fit on the map. */
 export class MapMarkers {
@@ -106,8 +81,11 @@ export class MapMarkers {
     this.people = [];
   }
 
-  /** Loads the people and places of a region. Resolves to true if nobody is there. */
-  async load(region: MapRegion, { savesToCache = false, updatesPositions = false } = {}): Promise<boolean> {
+  /** Loads the people and places of a region. */
+  async load(
+    region: MapRegion,
+    { savesToCache = false, updatesPositions = false } = {},
+  ): Promise<LoadResult> {
     const { generation } = this;
     this.hasFailed = false;
     await this.filter.restore();
@@ -116,7 +94,8 @@ export class MapMarkers {
     runInAction(() => {
       this.hasFailed = !reply;
     });
-    if (!reply || generation !== this.generation) return false;
+    if (!reply) return 'failed';
+    if (generation !== this.generation) return 'outdated';
     const options = this.isOutdated
       ? { region: wholeWorld, updatesPositions: true }
       : { region, updatesPositions };
@@ -124,7 +103,7 @@ export class MapMarkers {
     if (savesToCache) {
       void this.services.cache.cacheReplyJson(CACHE_KEY, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
-    return reply.userList.length === 0;
+    return reply.userList.length > 0 ? 'found' : 'nobody';
   }
 
   /** Shows or hides people or places. Returns false if that would hide both. */
@@ -146,58 +125,10 @@ export class MapMarkers {
     return maxPeople(this.services.store.getDouble('device_memory_level'));
   }
 
-  /**
-   * Adds the people and places of a response, and removes those
-   * that are missing in it although they were in its region.
-   */
-  private merge({ userList, clubList }: QueryMapHomeReply, options: MergeOptions): void {
+  private merge(reply: QueryMapHomeReply, options: MergeOptions): void {
     this.isOutdated = false;
-    this.mergePeople(userList, options);
-    this.mergePlaces(clubList, options);
-  }
-
-  private mergePeople(users: readonly UserMeta[], { region, isNew, updatesPositions }: MergeOptions): void {
-    const usersById = new Map<number, UserMeta>();
-    for (const user of users) if (!usersById.has(user.userId)) usersById.set(user.userId, user);
-
-    const outside = this.people.filter(
-      (person) => !isInRegion(region, person) && !usersById.has(person.userId),
-    );
-    // People who are still there keep their position, so that their markers don't jump.
-    const unchanged = this.people.filter(
-      (person) =>
-        !updatesPositions &&
-        isInRegion(region, person) &&
-        usersById.get(person.userId)?.shadowNumber === person.pinNumber,
-    );
-    const unchangedIds = new Set(unchanged.map(({ userId }) => userId));
-    const previousIds = new Set(this.people.map(({ userId }) => userId));
-    const updated = [...usersById.values()]
-      .filter((user) => !unchangedIds.has(user.userId) && !isDefaultAvatar(user))
-      .map(({ userId, shadowNumber, lat, lng }) => ({
-        userId,
-        pinNumber: shadowNumber,
-        latitude: lat,
-        longitude: lng,
-        isNew: isNew && !previousIds.has(userId),
-      }));
-    // If there are too many, the people outside the region are removed first.
-    this.people = [...outside, ...unchanged, ...updated].slice(-this.maxPeople);
-  }
-
-  private mergePlaces(clubs: QueryMapHomeReply['clubList'], { region, isNew }: MergeOptions): void {
-    const placesById = new Map(
-      clubs.map(({ id, logoUrl, lat, lng }) => [id, { id, logoUrl, latitude: lat, longitude: lng }]),
-    );
-    const outside = this.places.filter((place) => !isInRegion(region, place) && !placesById.has(place.id));
-    const updated = this.places.flatMap(({ id, isNew }) => {
-      const place = placesById.get(id);
-      return place ? { ...place, isNew } : [];
-    });
-    const previousIds = new Set(this.places.map(({ id }) => id));
-    const added = [...placesById.values()]
-      .filter(({ id }) => !previousIds.has(id))
-      .map((place) => ({ ...place, isNew }));
-    this.places = [...outside, ...updated, ...added].slice(-MAX_PLACES);
+    // If there are too many markers, those outside the region are removed first.
+    this.people = mergePeople(this.people, reply, options).slice(-this.maxPeople);
+    this.places = mergePlaces(this.places, reply, options).slice(-MAX_PLACES);
   }
 }

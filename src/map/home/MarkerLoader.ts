@@ -33,11 +33,11 @@ export class MarkerLoader {
     const view = visibleRegion(this.camera);
     const regions = mayZoomOut ? [view, scaleRegion(view, 2), scaleRegion(view, 4)] : [view];
     for (const region of regions) {
-      const isEmpty = await this.markers.load(region, { savesToCache, updatesPositions: true });
-      const isOutdated = load !== this.latestLoad;
-      if (isOutdated) return;
-      if (isEmpty) continue;
-      if (region !== view) await this.zoomOutTo(region);
+      const result = await this.markers.load(region, { savesToCache, updatesPositions: true });
+      const hasNewerLoad = load !== this.latestLoad;
+      if (hasNewerLoad) return;
+      if (result === 'nobody') continue;
+      if (result === 'found' && region !== view) await this.zoomOutTo(region);
       break;
     }
     this.end(load);

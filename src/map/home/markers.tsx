@@ -11,8 +11,8 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { useEntrance } from '@/ui_kit/motion/useEntrance';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
 import { formatDistanceFromMe } from '../distances';
-import type { MapPerson, MapPlace } from './MapMarkers';
 import styles from './markers.module.css';
+import type { MapPerson, MapPlace } from './mergeMarkers';
 
 export const PersonMarker = observer(function PersonMarker({ person }: { person: MapPerson }) {
   const { userId, pinNumber, latitude, longitude, isNew } = person;

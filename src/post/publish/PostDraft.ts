@@ -105,11 +105,16 @@ export class PostDraft {
    * place of a check-in isn't restored, because it depends on where the publish page was opened.
    */
   restore(stored: StoredPostDraft, media: readonly GalleryAsset[]): void {
-    const { text, mentions, media: _paths, clubId: _checkInPlaceId, ...otherFields } = stored;
-    Object.assign(this, otherFields);
-    this.input.reset(text, mentions);
+    this.id = stored.id;
+    this.input.reset(stored.text, stored.mentions);
     this.media = media;
-    if (!this.isVideo) this.video = undefined;
+    this.video = this.isVideo ? stored.video : undefined;
     this.place = chosenPlace(stored);
+    this.visible = stored.visible;
+    this.replyPerm = stored.replyPerm;
+    this.freeDownload = stored.freeDownload;
+    this.hiddenInMap = stored.hiddenInMap;
+    this.arrived = stored.arrived;
+    this.sent = stored.sent;
   }
 }

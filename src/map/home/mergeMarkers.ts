@@ -1,0 +1,78 @@
+import { isDefaultAvatar, type MapRegion } from '@/api/client/search';
+import type { QueryMapHomeReply, UserMeta } from '@/api/schema/gen/search/v1/search_pb';
+import type { Position } from '@/device/positioning';
+import { isInRegion } from './mapRegion';
+
+interface MapItem extends Position {
+  /** Whether the marker was found while the map was open. Such markers appear with an animation. */
+  isNew: boolean;
+}
+
+export interface MapPerson extends MapItem {
+  userId: number;
+  /** The pin that shows this person here. 0 if this is their own position. */
+  pinNumber: number;
+}
+
+export interface MapPlace extends MapItem {
+  id: number;
+  logoUrl: string;
+}
+
+export interface MergeOptions {
+  /** The region of the request. Markers in this region disappear if the response doesn't contain them. */
+  region: MapRegion;
+  /** Whether markers that weren't on the map before appear with an animation. */
+  isNew: boolean;
+  /** Moves people who are already on the map to their current position. */
+  updatesPositions: boolean;
+}
+
+/** Merges a response into the people on the map. Those outside its region come first in the result. */
+export function mergePeople(
+  current: readonly MapPerson[],
+  { userList }: QueryMapHomeReply,
+  { region, isNew, updatesPositions }: MergeOptions,
+): MapPerson[] {
+  // The response can contain a person twice. The first entry counts.
+  const usersById = new Map<number, UserMeta>();
+  for (const user of userList) if (!usersById.has(user.userId)) usersById.set(user.userId, user);
+  const outside = current.filter((person) => !isInRegion(region, person) && !usersById.has(person.userId));
+  const isStillThere = (person: MapPerson) =>
+    isInRegion(region, person) && usersById.get(person.userId)?.shadowNumber === person.pinNumber;
+  // People who are still there keep their position, so that their markers don't jump.
+  const unchanged = updatesPositions ? [] : current.filter(isStillThere);
+  const unchangedIds = new Set(unchanged.map(({ userId }) => userId));
+  const previousIds = new Set(current.map(({ userId }) => userId));
+  const updated = [...usersById.values()]
+    .filter((user) => !unchangedIds.has(user.userId) && !isDefaultAvatar(user))
+    .map(({ userId, shadowNumber, lat, lng }) => ({
+      userId,
+      pinNumber: shadowNumber,
+      latitude: lat,
+      longitude: lng,
+      isNew: isNew && !previousIds.has(userId),
+    }));
+  return [...outside, ...unchanged, ...updated];
+}
+
+/** Merges a response into the places on the map. Those outside its region come first in the result. */
+export function mergePlaces(
+  current: readonly MapPlace[],
+  { clubList }: QueryMapHomeReply,
+  { region, isNew }: MergeOptions,
+): MapPlace[] {
+  const placesById = new Map(
+    clubList.map(({ id, logoUrl, lat, lng }) => [id, { id, logoUrl, latitude: lat, longitude: lng }]),
+  );
+  const outside = current.filter((place) => !isInRegion(region, place) && !placesById.has(place.id));
+  const updated = current.flatMap(({ id, isNew }) => {
+    const place = placesById.get(id);
+    return place ? { ...place, isNew } : [];
+  });
+  const previousIds = new Set(current.map(({ id }) => id));
+  const added = [...placesById.values()]
+    .filter(({ id }) => !previousIds.has(id))
+    .map((place) => ({ ...place, isNew }));
+  return [...outside, ...updated, ...added];
+}
