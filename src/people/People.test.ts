@@ -122,7 +122,7 @@ describe('a block', () => {
     expect(posts.isRemovedFromLists(postId)).toBe(false);
   });
 
-  it('from an earlier run of the app applies until the server refuses it', async () => {
+  it('that is pending since an earlier run applies until the server refuses it', async () => {
     const { session, refuse } = start();
     const pendingBlock = { isBlocking: true, imUid: fan.imUid };
     const mutationQueue = new MutationQueue({
@@ -182,7 +182,7 @@ describe('People.merge', () => {
 });
 
 describe('a member who hides their membership', () => {
-  it('has no visible level, but is still known as a member', () => {
+  it('has the level 0, but still counts as a member', () => {
     const { people } = start();
     people.merge({ userId: fan.userId, vipLevel: 2, showVip: false });
     expect(people.get(fan.userId)).toMatchObject({ vipLevel: 0, isMember: true });

@@ -23,7 +23,7 @@ describe('a list of people', () => {
     expect(list.items).toEqual([ann, ben]);
   });
 
-  it('can contain only ids, while `People` stores the people', async () => {
+  it('can contain only ids, because `People` stores the names and pictures', async () => {
     const { people, load } = start();
     const readIds = (reply: { list: (typeof ann)[] }) => ({ items: reply.list.map(({ userId }) => userId) });
     const list = new PagedList(peopleListOptions(people, load, readIds));

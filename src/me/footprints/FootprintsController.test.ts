@@ -51,7 +51,7 @@ describe('the footprints', () => {
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: otherUser }]);
   });
 
-  it('hide suspended accounts, but keep them stored', async () => {
+  it('hide suspended accounts without removing them from the phone', async () => {
     const { services, people, openFootprints } = await start({ users: [blockedUser, suspendedUser] });
     people.merge({ userId: suspendedUser, isUnavailable: true });
     const footprints = await openFootprints();
@@ -60,7 +60,7 @@ describe('the footprints', () => {
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: suspendedUser }]);
   });
 
-  it('are an empty list, which shows a placeholder, once all people in them are hidden', async () => {
+  it('are an empty list, not undefined, once all people in them are hidden', async () => {
     const { people, openFootprints } = await start({ users: [otherUser] });
     const footprints = await openFootprints();
     people.patch({ userId: otherUser, isBlocking: true });
@@ -83,7 +83,7 @@ describe('the footprints', () => {
   });
 });
 
-describe('the visit history', () => {
+describe('the list of visited people', () => {
   it('contains a person after the user has opened their page', async () => {
     const { services } = await start();
     const { controller, end } = openController((signal) => new MeVisitorsController(services, signal));

@@ -57,7 +57,7 @@ describe('the lists of friends', () => {
   const deletedUser = { userId: 2, isInvalid: true };
   const list = [activeUser, deletedUser];
 
-  it('leave out deleted accounts and end following in both directions', async () => {
+  it('leave out deleted accounts, which the app then unfollows', async () => {
     const { openFriends, unfollowed, removedFans } = await start({ following: list, fans: list });
     const { following, fans } = openFriends();
     await vi.waitFor(() => expect(following.items).toEqual([activeUser.userId]));
@@ -102,7 +102,7 @@ describe('the lists of friends', () => {
     expect(people.get(1)).toMatchObject({ isOnline: false, distance: '9km' });
   });
 
-  it('show a fan among the followed people as soon as the user follows back', async () => {
+  it('include a fan in the followed people as soon as the user follows back', async () => {
     const { openFriends, people } = await start({ fans: [{ userId: 1, isFollower: true }] });
     const { following, fans } = openFriends();
     await vi.waitFor(() => expect(fans.items).toEqual([1]));

@@ -42,7 +42,7 @@ describe('the signed-in user’s album', () => {
     expect(home.homepage?.allowedAlbumPermission).toBe(false);
   });
 
-  it('lists a user as allowed until their access ends, and again when it returns', async () => {
+  it('updates the list of people who may see it when access is given or ended', async () => {
     const { home, services } = await openTestHome();
     const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
@@ -119,7 +119,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.isOpen).toBe(true);
   });
 
-  it('opens when the visitor returns from another page, if its owner has just opened it', async () => {
+  it('opens when the visitor returns, if its owner has just opened it', async () => {
     const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     expect(home.album.isOpen).toBe(false);
     cover();
@@ -140,12 +140,12 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.isOpen).toBe(false);
   });
 
-  it('is not checked by a visit when its owner sends a text message', async () => {
+  it('causes no visit when its owner sends a text message', async () => {
     const { countVisits, receive } = await openTestHome({ profile: lockedAlbum });
     expect(await countVisits(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   });
 
-  it('is not checked by a visit while another page covers this one', async () => {
+  it('causes no visit when it opens while another page covers the profile', async () => {
     const { countVisits, receive, cover } = await openTestHome({ profile: lockedAlbum });
     cover();
     expect(await countVisits(() => receive(AlbumUnlockedContent.create()))).toBe(0);

@@ -42,7 +42,7 @@ describe('the footprints', () => {
     await expect.poll(() => footprintIds(services)).toEqual([]);
   });
 
-  it('contain the server’s time of a visit, not the phone’s', async () => {
+  it('contain the time of a visit by the server’s clock, not the phone’s', async () => {
     syncServerClock(new Date(Date.now() + 6 * HOUR_MS).toUTCString());
     onTestFinished(() => void syncServerClock(new Date().toUTCString()));
     const { services } = await openTestHome();
@@ -73,7 +73,7 @@ describe('a visit', () => {
     expect(await countVisits(viewPhoto)).toBe(0);
   });
 
-  it('waits until the server has confirmed that the visitor is incognito', async () => {
+  it('waits until the server has turned on the visitor’s incognito mode', async () => {
     const { home, services, server } = await openTestHome();
     server.ignoresIncognito = true;
     void mutationQueueOf(services).mutate('privacy', 'StealthMode', true, false);
@@ -218,7 +218,7 @@ describe('the posts on a user’s page', () => {
     await expect.poll(() => server.calls).toEqual(['follow', 'posts']);
   });
 
-  it('show no photos of deleted posts, nor of posts for followers after an unfollow', async () => {
+  it('show no photos of posts that are deleted or only for followers', async () => {
     const post = { author: owner, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
     const [publicPost, followersPost] = [1, 2];
     const { home, people } = await openTestHome({
@@ -237,7 +237,7 @@ describe('the posts on a user’s page', () => {
   });
 });
 
-describe('the page with all posts of a user', () => {
+describe('the list of all posts of a user', () => {
   async function openAllPosts() {
     const { services, people, server, enterState } = await openTestHome();
     const props = { userId: owner.userId, hidesLikes: true };

@@ -48,7 +48,7 @@ describe('AccountSwitches.turn', () => {
     await eventually(() => expect(serverSettings().hiddenMap).toBe(true));
   });
 
-  it('debounces a switch that protects nobody', async () => {
+  it('sends other switches only after a delay', async () => {
     switches.turn('pushLike', false);
     switches.turn('hiddenMap', true);
     await eventually(() => expect(serverSettings().hiddenMap).toBe(true));
@@ -57,7 +57,7 @@ describe('AccountSwitches.turn', () => {
     expect(serverSettings().pushLike).toBe(false);
   });
 
-  it('mutes the conversation whose notices it turns off', async () => {
+  it('mutes the conversation with the notices that are turned off', async () => {
     const setMute = vi.spyOn(ImUser, 'setMute');
     switches.turn('pushLike', false);
     await sendPendingMutations();

@@ -96,16 +96,17 @@ describe('in teen mode', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it.each(['quonapp://user?id=5', '/me_edit_profile', '/me_setting_phone'])(
-    'the link %s opens no page',
-    async (link) => {
-      const { services, phone } = await startInTeenMode();
-      services.links.onRootOpened();
-      phone.openLink(link);
-      await expect.poll(() => navigator.top?.kind).toBe('dialog');
-      expect(navigator.currentRouteName).toBe('/');
-    },
-  );
+  it.each([
+    ['a user', 'quonapp://user?id=5'],
+    ['the profile editor', '/me_edit_profile'],
+    ['the page to change the phone number', '/me_setting_phone'],
+  ])('a link to %s opens no page', async (_, link) => {
+    const { services, phone } = await startInTeenMode();
+    services.links.onRootOpened();
+    phone.openLink(link);
+    await expect.poll(() => navigator.top?.kind).toBe('dialog');
+    expect(navigator.currentRouteName).toBe('/');
+  });
 
   it('a notification opens no chat', async () => {
     const { services } = await startInTeenMode();
@@ -116,7 +117,10 @@ describe('in teen mode', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it.each(['/me_setting_index', '/me_setting_young'] as const)('the page %s opens', async (route) => {
+  it.each([
+    ['the settings', '/me_setting_index'],
+    ['the page to turn teen mode off', '/me_setting_young'],
+  ] as const)('%s can still be opened', async (_, route) => {
     await startInTeenMode();
     void openNamedRoute(route);
     expect(navigator.currentRouteName).toBe(route);
