@@ -189,7 +189,7 @@ export const actions = {
     readState: async ({ services }, { ben }) => {
       const home = new UserHomeController(services, { userId: ben.id });
       await home.load();
-      return home.homepage?.allowedAlbumPermission;
+      return home.profile.details?.allowedAlbumPermission;
     },
     expected: true,
     partner: {

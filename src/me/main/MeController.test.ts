@@ -36,7 +36,7 @@ describe('the Me tab', () => {
     world.backend.reviews.decide('post', postId, true);
     const me = openMe(await world.startApp(ann));
     const likes = () => ({
-      total: me.home.homepage?.likedCount,
+      total: me.home.profile.details?.likedCount,
       ofPost: me.home.posts.post(postId)?.likeCount,
     });
     await eventually(() => expect(likes()).toEqual({ total: 0, ofPost: 0 }));
@@ -72,7 +72,7 @@ describe('the Me tab', () => {
     world.backend.users.patchProfile(ann.id, { backgroundImage: 'seed/photos/brook.jpg', intro: '你好' });
     const app = await world.startApp(ann);
     const { home } = openMe(app);
-    await eventually(() => expect(home.person.backgroundImage).toContain('brook'));
+    await eventually(() => expect(home.profile.person.backgroundImage).toContain('brook'));
 
     app.network.fault = 'offline';
     const removingBackground = removeBackground(app.services);
@@ -82,7 +82,7 @@ describe('the Me tab', () => {
 
     app.network.repair();
     await home.load();
-    expect(home.person).toMatchObject({ backgroundImage: '', intro: '周末徒步' });
+    expect(home.profile.person).toMatchObject({ backgroundImage: '', intro: '周末徒步' });
   });
 });
 
@@ -93,7 +93,7 @@ it('the Me tab sends each request only once when it opens, even if cached data i
   });
   const { controller: me, end } = openController(() => new MeController(services));
   onTestFinished(end);
-  await when(() => me.home.homepage !== undefined);
+  await when(() => me.home.profile.details !== undefined);
   await me.refresh();
   const pageRequests = ['GetHomepage', 'GetListBySelf', 'GetStatistics'];
   expect(calls.filter((call) => pageRequests.includes(call)).toSorted()).toEqual(pageRequests);

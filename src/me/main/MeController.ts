@@ -51,8 +51,8 @@ export class MeController implements PageController {
 
   /** Updates the numbers and posts when the user returns to this tab. */
   async refresh(): Promise<void> {
-    const { homepage, hasFailed } = this.home;
-    const isFirstLoadRunning = !homepage && !hasFailed;
+    const { profile, hasFailed } = this.home;
+    const isFirstLoadRunning = !profile.details && !hasFailed;
     if (!isFirstLoadRunning) await this.home.update();
   }
 

@@ -40,7 +40,8 @@ export default observer(function MePage() {
   const me = usePageController(meOf);
   const { root } = useServices();
   const { home } = me;
-  const { person, cover } = home;
+  const { cover } = home;
+  const { person } = home.profile;
   const scroller = useRef<HTMLDivElement>(null);
   useAutoRetry(home.hasFailed, home.load);
   useEffect(() => {

@@ -21,7 +21,7 @@ const menu = [
 
 /** The user's numbers and bio, links to their lists, and their membership. */
 export const MePanel = observer(function MePanel({ me }: { me: MeController }) {
-  const { intro } = me.home.person;
+  const { intro } = me.home.profile.person;
   return (
     <section className={styles.panel}>
       <Figures me={me} />
@@ -45,7 +45,7 @@ export const MePanel = observer(function MePanel({ me }: { me: MeController }) {
 });
 
 const Figures = observer(function Figures({ me: { home } }: { me: MeController }) {
-  const { homepage } = home;
+  const { details } = home.profile;
   const { reply: follows } = home.followCounts;
   const openFriends = async (pageIndex: number) => {
     await openNamedRoute('/me_friend_list', { pageIndex });
@@ -53,10 +53,10 @@ const Figures = observer(function Figures({ me: { home } }: { me: MeController }
   };
   return (
     <div className={styles.figures}>
-      {!homepage && !home.hasFailed && <FiguresSkeleton />}
-      {homepage && (
+      {!details && !home.hasFailed && <FiguresSkeleton />}
+      {details && (
         <Figure
-          count={homepage.likedCount}
+          count={details.likedCount}
           label={t('likesReceived')}
           onClick={() => void openNamedRoute('/convo_message_belike')}
         />

@@ -31,7 +31,7 @@ describe('the signed-in user’s album', () => {
   it('opens to another user once the server confirms it', async () => {
     const { home } = await openTestHome();
     await home.album.allow(true);
-    expect(home.homepage?.allowedAlbumPermission).toBe(true);
+    expect(home.profile.details?.allowedAlbumPermission).toBe(true);
     expect(overlay.toast?.text).toBe(t('albumAccessGiven'));
   });
 
@@ -39,7 +39,7 @@ describe('the signed-in user’s album', () => {
     const { home, server } = await openTestHome();
     server.refusesChanges = true;
     await home.album.allow(true);
-    expect(home.homepage?.allowedAlbumPermission).toBe(false);
+    expect(home.profile.details?.allowedAlbumPermission).toBe(false);
   });
 
   it('updates the list of people who may see it when access is given or ended', async () => {

@@ -1,5 +1,4 @@
 import { makeAutoObservable } from 'mobx';
-import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -10,46 +9,39 @@ import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { imOf } from '@/im/service/imOf';
 import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
-import type { Person } from '@/people/Person';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { privateAlbumOf } from '../album/PrivateAlbum';
-
-interface Home {
-  readonly isOwn: boolean;
-  readonly person: Person;
-  readonly homepage?: GetHomepageReply;
-  visit(): Promise<unknown>;
-}
+import type { UserProfile } from './UserProfile';
 
 /** The private album on a user's page. Visitors can request access to it. */
 export class HomeAlbum {
   constructor(
     private readonly services: Services,
-    private readonly home: Home,
+    private readonly profile: UserProfile,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** The photos on the server, and on the user's own page also the ones that are being added. */
   get photos(): readonly string[] {
-    const { isOwn, homepage } = this.home;
-    if (!isOwn) return homepage?.privateAlbum ?? [];
+    const { isOwn, details } = this.profile;
+    if (!isOwn) return details?.privateAlbum ?? [];
     const stored = privateAlbumOf(this.services).photos.filter((photo) => photo.serverPath);
     return stored.map(({ picture }) => picture);
   }
 
   get isPublic(): boolean {
-    const { isOwn, homepage } = this.home;
-    const isPublic = isOwn ? switchesOf(this.services).isOn('openPrivateAlbum') : homepage?.openPrivateAlbum;
+    const { isOwn, details } = this.profile;
+    const isPublic = isOwn ? switchesOf(this.services).isOn('openPrivateAlbum') : details?.openPrivateAlbum;
     return isPublic ?? false;
   }
 
   /** Whether the visitor may see the album. */
   get isOpen(): boolean {
-    return this.home.isOwn || this.isPublic || this.home.person.albumPermission;
+    return this.profile.isOwn || this.isPublic || this.profile.person.albumPermission;
   }
 
   /**
@@ -57,16 +49,16 @@ export class HomeAlbum {
    * check as a visit, so call this only if a change is likely.
    */
   refresh(): void {
-    const { isOwn, homepage } = this.home;
-    if (homepage?.privateAlbum.length && !isOwn) void this.home.visit();
+    const { isOwn, details } = this.profile;
+    if (details?.privateAlbum.length && !isOwn) void this.profile.visit();
   }
 
   /** Calls back when the owner of the album sends a message that opens it to the visitor. */
   onUnlocked(callback: () => void): Disposer {
     const isUnlocking = ({ body, fromUid }: MessageRecord) =>
-      body.type === AlbumUnlockedContent.type && fromUid === this.home.person.imUid;
+      body.type === AlbumUnlockedContent.type && fromUid === this.profile.person.imUid;
     const { newMessages } = imOf(this.services).events;
-    return newMessages.add(`album of ${this.home.person.userId}`, (messages) => {
+    return newMessages.add(`album of ${this.profile.person.userId}`, (messages) => {
       if (messages.some(isUnlocking)) callback();
     });
   }
@@ -74,12 +66,12 @@ export class HomeAlbum {
   /** Asks the owner for access to the album, at most once per day. */
   async request(): Promise<void> {
     // The owner may have opened the album since the page was loaded.
-    void this.home.visit();
+    void this.profile.visit();
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
     if (!isWanted || this.isOpen) return;
     const { services } = this;
-    const { person } = this.home;
+    const { person } = this.profile;
     const key = services.currentUser.userKey(`_album_request_date_${person.userId}`);
     const today = formatDate(new Date(), 'yyyy-M-d');
     if (services.store.getString(key) !== today) {
@@ -94,7 +86,7 @@ export class HomeAlbum {
   /** Opens the signed-in user's own album to the owner of this page, or closes it. */
   async allow(isAllowed: boolean): Promise<void> {
     const mutationQueue = mutationQueueOf(this.services);
-    if (await mutationQueue.mutate('albumAccess', this.home.person.userId, isAllowed, !isAllowed))
+    if (await mutationQueue.mutate('albumAccess', this.profile.person.userId, isAllowed, !isAllowed))
       showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
   }
 }

@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { darkTint } from '@/device/pictures/darkTint';
-import type { Person } from '@/people/Person';
+import type { UserProfile } from './UserProfile';
 
 const DEFAULT_TINT = '#003670';
 
@@ -15,7 +15,7 @@ export class HomeCover {
 
   constructor(
     private readonly services: Services,
-    private readonly home: { readonly person: Person },
+    private readonly profile: UserProfile,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -29,7 +29,7 @@ export class HomeCover {
   }
 
   private get picture(): string {
-    return this.home.person.backgroundImage;
+    return this.profile.person.backgroundImage;
   }
 
   private async updateTint(picture: string): Promise<void> {

@@ -27,9 +27,12 @@ interface PostMediaProps {
 export const PostMedia = observer(function PostMedia({ home, scroller }: PostMediaProps) {
   const grid = useRef<HTMLDivElement>(null);
   const { top, bottom } = useVisibleRange(scroller, grid);
-  const { userId, media, postList, homepage } = home;
+  const { profile, media, postList } = home;
   const openAll = () =>
-    openNamedRoute('/user_user_post', { userId, hidesLikes: homepage?.hiddenLikingList ?? false });
+    openNamedRoute('/user_user_post', {
+      userId: profile.userId,
+      hidesLikes: profile.details?.hiddenLikingList ?? false,
+    });
   const rowsAbove = Math.max(Math.floor(top / ROW_HEIGHT), 0);
   const first = rowsAbove * COLUMNS;
   const visible = media.slice(first, Math.max(Math.ceil(bottom / ROW_HEIGHT), 0) * COLUMNS);

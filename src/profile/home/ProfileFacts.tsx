@@ -15,8 +15,8 @@ import { joinedSinceLabel } from './joinedSinceLabel';
 import styles from './ProfileFacts.module.css';
 
 /** The profile's texts and facts, as far as the user has filled them in. */
-export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homepage: GetHomepageReply }) {
-  const { intro, industry, district, hometown, bloodType, language, registerDate } = homepage;
+export const ProfileFacts = observer(function ProfileFacts({ details }: { details: GetHomepageReply }) {
+  const { intro, industry, district, hometown, bloodType, language, registerDate } = details;
   return (
     <>
       {intro && (
@@ -28,7 +28,7 @@ export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homep
         </section>
       )}
       <dl className={styles.facts}>
-        <Fact name={t('iAm')} value={personalitySummary(homepage)} />
+        <Fact name={t('iAm')} value={personalitySummary(details)} />
         <Fact name={t('job')} value={industryLabel(industry).replace(/ ?\/ ?/g, ' / ')} />
         <Fact name={t('livesIn')} value={regionName(district)} />
         <Fact name={t('hometown')} value={regionName(hometown)} />
@@ -37,8 +37,8 @@ export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homep
         <Fact name={t('joined')} value={joinedSinceLabel(registerDate)} />
       </dl>
       <dl className={styles.facts}>
-        <Fact name={t('seeking')} value={joinFacts(homepage.friendshipPurpose.map(friendshipPurposeLabel))} />
-        <Fact name={t('likedBodyTypes')} value={joinFacts(homepage.likeBodyType.map(bodyTypeLabel))} />
+        <Fact name={t('seeking')} value={joinFacts(details.friendshipPurpose.map(friendshipPurposeLabel))} />
+        <Fact name={t('likedBodyTypes')} value={joinFacts(details.likeBodyType.map(bodyTypeLabel))} />
       </dl>
     </>
   );

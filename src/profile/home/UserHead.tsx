@@ -30,19 +30,18 @@ interface HeadProps {
 }
 
 /** False until the profile has loaded, because its owner may have forbidden to save pictures. */
-const canSavePictures = (homepage: GetHomepageReply | undefined) =>
-  homepage?.preventSaveAvatarAlbum === false;
+const canSavePictures = (details: GetHomepageReply | undefined) => details?.preventSaveAvatarAlbum === false;
 
 /** The top of a user's page, over the cover picture: avatar, name, numbers, buttons and the private album. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
-  const { homepage, isOwn, isUnavailable } = home;
+  const { details, person, isOwn, isUnavailable } = home.profile;
   return (
     <>
       <div className={styles.who} data-handles-taps>
         <AvatarButton home={home} />
         <div className={styles.column}>
           <Name home={home} />
-          {homepage && !isUnavailable && <p className={styles.facts}>{factsLine(homepage)}</p>}
+          {details && !isUnavailable && <p className={styles.facts}>{factsLine(details)}</p>}
           {!isOwn && !isUnavailable && <DistanceAndStatus home={home} />}
         </div>
       </div>
@@ -52,7 +51,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
             <Figures home={home} />
             <Buttons home={home} />
           </div>
-          {!isBlockedEitherWay(home.person) && <AlbumStrip home={home} />}
+          {!isBlockedEitherWay(person) && <AlbumStrip home={home} />}
         </>
       )}
     </>
@@ -62,14 +61,15 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
 const isBlockedEitherWay = ({ isBlocked, isBlocking }: Person) => isBlocked || isBlocking;
 
 const AvatarButton = observer(function AvatarButton({ home }: HeadProps) {
-  const { userId, avatar, isVerified } = home.person;
+  const { profile } = home;
+  const { userId, avatar, isVerified } = profile.person;
   const openAvatar = (thumbnail: Element) => {
     if (!avatar) return;
     void openAlbum({
       pictures: [avatar],
-      fullSizeUrl: home.fullSizeAvatar,
+      fullSizeUrl: profile.fullSizeAvatar,
       userId,
-      canSave: canSavePictures(home.homepage),
+      canSave: canSavePictures(profile.details),
       thumbnailOf: () => thumbnail,
     });
   };
@@ -86,18 +86,19 @@ const AvatarButton = observer(function AvatarButton({ home }: HeadProps) {
 });
 
 const Name = observer(function Name({ home }: HeadProps) {
-  const { nickname, vipLevel } = home.person;
+  const { person, isOwn } = home.profile;
+  const { nickname, vipLevel } = person;
   const name = <bdi className={styles.words}>{nickname}</bdi>;
   return (
     <h1 className={styles.name}>
-      {home.isOwn ? name : <CopyPopup text={nickname}>{name}</CopyPopup>}
+      {isOwn ? name : <CopyPopup text={nickname}>{name}</CopyPopup>}
       <VipBadge height={15} level={vipLevel} />
     </h1>
   );
 });
 
 const DistanceAndStatus = observer(function DistanceAndStatus({ home }: HeadProps) {
-  const { distance, person, homepage } = home;
+  const { distance, person, details } = home.profile;
   const { currentUser } = useServices();
   return (
     <p className={styles.whereabouts}>
@@ -108,7 +109,7 @@ const DistanceAndStatus = observer(function DistanceAndStatus({ home }: HeadProp
       )}
       {distance && <span>{distance}</span>}
       {!person.hiddenOnline && person.onlineTime && <span>{person.onlineTime}</span>}
-      {homepage?.ipRegion && <small>IP {regionName(homepage.ipRegion)}</small>}
+      {details?.ipRegion && <small>IP {regionName(details.ipRegion)}</small>}
     </p>
   );
 });
@@ -119,11 +120,12 @@ async function copyId(userId: number): Promise<void> {
 }
 
 const Figures = observer(function Figures({ home }: HeadProps) {
-  const { homepage, followCounts } = home;
+  const { details } = home.profile;
+  const { reply: follows } = home.followCounts;
   return (
     <>
-      {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
-      {followCounts.reply && <Figure count={followCounts.reply.followerCount} label={t('fans')} />}
+      {details && <Figure count={details.likedCount} label={t('likesReceived')} />}
+      {follows && <Figure count={follows.followerCount} label={t('fans')} />}
     </>
   );
 });
@@ -136,7 +138,7 @@ const Figure = ({ count, label }: { count: number; label: string }) => (
 );
 
 const Buttons = observer(function Buttons({ home }: HeadProps) {
-  const { person, isOwn } = home;
+  const { person, isOwn } = home.profile;
   if (isOwn) {
     return (
       <Pressable className={styles.button} onClick={() => openNamedRoute('/me_edit_profile')}>
@@ -170,16 +172,16 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
 
 const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
   const strip = useRef<HTMLDivElement>(null);
-  const { userId, homepage, album } = home;
+  const { profile, album } = home;
   const { photos: pictures, isOpen, isPublic } = album;
   if (pictures.length === 0) return null;
   const show = (start: number) =>
     openAlbum({
       pictures,
       start,
-      userId,
+      userId: profile.userId,
       isPublic,
-      canSave: canSavePictures(homepage),
+      canSave: canSavePictures(profile.details),
       thumbnailOf: (index) => strip.current?.children[index],
       isAccessLost: () => !album.isOpen,
     });

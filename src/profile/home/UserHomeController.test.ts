@@ -90,7 +90,7 @@ describe('a visit', () => {
 describe('the page of another user', () => {
   it('shows a deleted account as unavailable, without an error message', async () => {
     const { home } = await openTestHome({ userId: deletedUserId });
-    expect(home.isUnavailable).toBe(true);
+    expect(home.profile.isUnavailable).toBe(true);
     expect(home.hasFailed).toBe(false);
     expect(overlay.toast).toBeUndefined();
   });
@@ -100,7 +100,7 @@ describe('the page of another user', () => {
     ['the server if the previous page had none', '', '3km'],
   ])('shows the distance from %s', async (_, distance, expected) => {
     const { home, people } = await openTestHome({ distance });
-    expect(home.distance).toBe(expected);
+    expect(home.profile.distance).toBe(expected);
     expect(people.get(owner.userId).distance).toBe('3km');
   });
 
@@ -108,7 +108,7 @@ describe('the page of another user', () => {
     const { home, server } = await openTestHome({ distance: '1.2km' });
     server.profile = { distance: '' };
     await home.load();
-    expect(home.distance).toBe('');
+    expect(home.profile.distance).toBe('');
   });
 
   it('reloads with a new distance when it is opened again from a chat', async () => {
@@ -117,8 +117,8 @@ describe('the page of another user', () => {
     server.profile = { ...lockedAlbum, intro: '刚写的' };
     home.onReopen({ userId: owner.userId, distance: '200m' });
     uncover();
-    await expect.poll(() => home.homepage?.intro).toBe('刚写的');
-    expect(home.distance).toBe('200m');
+    await expect.poll(() => home.profile.details?.intro).toBe('刚写的');
+    expect(home.profile.distance).toBe('200m');
     expect(server.calls.toSorted()).toEqual(['homepage', 'posts']);
   });
 
@@ -132,9 +132,9 @@ describe('the page of another user', () => {
   it('shows the full-size avatar unless a list has loaded a newer one', async () => {
     const { home, people } = await openTestHome({ profile: { avatar: 'https://quon/face.jpg' } });
     people.merge({ userId: owner.userId, avatar: 'https://quon/face.jpg?x-oss-process=small' });
-    expect(home.fullSizeAvatar).toBe('https://quon/face.jpg');
+    expect(home.profile.fullSizeAvatar).toBe('https://quon/face.jpg');
     people.merge({ userId: owner.userId, avatar: 'https://quon/newer.jpg?x-oss-process=small' });
-    expect(home.fullSizeAvatar).toBe('https://quon/newer.jpg?x-oss-process=small');
+    expect(home.profile.fullSizeAvatar).toBe('https://quon/newer.jpg?x-oss-process=small');
   });
 
   it('lets the user unfollow after the phone’s clock was set back', async () => {
@@ -152,7 +152,7 @@ describe('the page of another user', () => {
 describe('a banned user', () => {
   it('is hidden from lists until the ban ends', async () => {
     const { home, people, server } = await openTestHome({ profile: { status: UserStatus.FrozenUser } });
-    expect(home.isUnavailable).toBe(true);
+    expect(home.profile.isUnavailable).toBe(true);
     expect(people.isHidden(owner.userId)).toBe(true);
 
     server.profile = { status: UserStatus.NormalUser };
@@ -171,8 +171,8 @@ describe('a cached profile', () => {
     });
 
     const later = openAgain();
-    await expect.poll(() => later.homepage).toMatchObject({ nickname: owner.nickname });
-    expect(later.homepage).toMatchObject({ privateAlbum: [''], preventSaveAvatarAlbum: true });
+    await expect.poll(() => later.profile.details).toMatchObject({ nickname: owner.nickname });
+    expect(later.profile.details).toMatchObject({ privateAlbum: [''], preventSaveAvatarAlbum: true });
 
     sendProfile();
     await expect.poll(() => later.album.photos).toEqual(unlockedAlbum.privateAlbum);
@@ -184,7 +184,7 @@ describe('a cached profile', () => {
     server.profileDelay = new Promise(() => {});
     const later = openAgain();
     await expect.poll(() => later.followCounts.reply?.followerCount).toBe(5);
-    expect(later.homepage).toBeUndefined();
+    expect(later.profile.details).toBeUndefined();
   });
 
   it('is deleted together with the account', async () => {
@@ -207,7 +207,7 @@ describe('the posts on a user’s page', () => {
     now.mockRestore();
     await expect.poll(() => server.calls).toEqual(['posts']);
     // Only a visit would tell whether the user is still online.
-    expect(home.person.onlineTime).toBe('');
+    expect(home.profile.person.onlineTime).toBe('');
     await home.load();
     expect(server.calls).toEqual(['posts', 'homepage', 'posts']);
   });
@@ -276,8 +276,8 @@ describe('the user’s own profile', () => {
       { height: 180 },
       { height: 0 },
     );
-    expect(home.homepage).toMatchObject({ nickname: signedInUser.nickname, height: 180 });
+    expect(home.profile.details).toMatchObject({ nickname: signedInUser.nickname, height: 180 });
     expect(await saving).toBe(false);
-    expect(home.homepage).toMatchObject({ height: 0 });
+    expect(home.profile.details).toMatchObject({ height: 0 });
   });
 });

@@ -1,32 +1,23 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/cachedReply';
 import { SnsRelation } from '@/api/client/sns';
-import { User } from '@/api/client/user';
-import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { addFootprint, removeFootprint } from '@/app/stores/footprints';
-import { EntityStore } from '@/app/sync/EntityStore';
-import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
-import { photoKey } from '@/app/sync/photoKey';
 import { texts } from '@/app/texts/texts';
-import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { mediaOf, type PostMediaItem } from '@/feed/viewer/postMedia';
 import { type People, peopleOf } from '@/people/People';
-import type { Person } from '@/people/Person';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import { privateAlbumOf } from '../album/PrivateAlbum';
 import { authorPosts, updateForFans } from '../posts/authorPosts';
 import { HomeAlbum } from './HomeAlbum';
 import { HomeCover } from './HomeCover';
 import { toggleFollow } from './toggleFollow';
+import { UserProfile } from './UserProfile';
 
 /** Mutations that change how many people follow each other. */
 const relationMutations = ['follow', 'removeFollower', 'block'] as const;
@@ -36,110 +27,71 @@ const relationMutations = ['follow', 'removeFollower', 'block'] as const;
  * answers.
  */
 export class UserHomeController implements PageController {
-  readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.userId));
+  readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.profile.userId));
   /** Whether a part of the page failed to load. The page then retries. */
   hasFailed = false;
+  readonly profile: UserProfile;
   readonly cover: HomeCover;
   readonly album: HomeAlbum;
   /** The ids of the user's latest posts. The posts themselves are in `posts`. */
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
-  private hidesDistance = false;
   /** False while only a photo covers this page. Closing a photo must not count as another visit. */
   private isCoveredByPage = false;
   private readonly people: People;
-  private readonly homepages: EntityStore<number, GetHomepageReply>;
   private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
-  private readonly visiting = new SingleFlight(() => this.visit());
+  private readonly visiting = new SingleFlight(() => this.profile.visit());
 
   constructor(
     private readonly services: Services,
-    private props: PageProps<'/user_user_home'>,
+    props: PageProps<'/user_user_home'>,
   ) {
     this.people = peopleOf(services);
     this.mutationQueue = mutationQueueOf(services);
-    this.homepages = new EntityStore<number, GetHomepageReply>(this.mutationQueue, {
-      background: (backgroundImage) => ({ backgroundImage }),
-      // The avatar is stored in `people`.
-      profile: ({ avatar, ...changes }) => changes,
-      albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),
-    });
-    this.cover = new HomeCover(services, this);
-    this.album = new HomeAlbum(services, this);
-    this.postList = authorPosts(services, this);
+    this.profile = new UserProfile(services, props);
+    this.cover = new HomeCover(services, this.profile);
+    this.album = new HomeAlbum(services, this.profile);
+    this.postList = authorPosts(services, this.profile);
     this.posts = postStoreOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get userId(): number {
-    return this.props.userId;
-  }
-
-  /** The part of the profile that only this page shows. The rest is in `person`. */
-  get homepage(): GetHomepageReply | undefined {
-    return this.homepages.get(this.userId);
-  }
-
-  get person(): Person {
-    return this.people.get(this.userId);
-  }
-
-  get isOwn(): boolean {
-    return this.userId === this.services.currentUser.userId;
-  }
-
-  /** If a list has loaded a newer avatar than this page, returns the small version from that list. */
-  get fullSizeAvatar(): string {
-    const { avatar } = this.person;
-    const fullSize = this.homepage?.avatar ?? '';
-    const isCurrent = photoKey(fullSize) === photoKey(avatar);
-    return isCurrent ? fullSize : avatar;
-  }
-
-  /** Prefers the distance from the previous page, because the map measures it to the user's pin. */
-  get distance(): string {
-    return this.hidesDistance ? '' : this.props.distance || this.person.distance;
-  }
-
-  /** Whether the account was deleted or banned. */
-  get isUnavailable(): boolean {
-    return this.person.isDeleted || this.person.isUnavailable;
-  }
-
   /** The photos and videos of the user's latest posts, except forwarded posts. */
   get media(): PostMediaItem[] {
-    const { postList, posts, userId } = this;
+    const { postList, posts, profile } = this;
     return postList.items.flatMap((id) => {
       const { post, forward } = posts.entry(id) ?? {};
-      const isOwnPost = post?.authorId === userId && !forward;
+      const isOwnPost = post?.authorId === profile.userId && !forward;
       return post && isOwnPost && posts.isAvailable(id) ? mediaOf(post) : [];
     });
   }
 
   ready(): Disposer[] {
-    void this.restore();
+    void this.profile.restore();
+    void this.postList.restore();
+    void this.followCounts.restore();
     void this.load();
     return [
-      () => this.homepages.end(),
+      this.profile.end,
       this.cover.ready(),
       this.album.onUnlocked(() => {
         if (!this.isCoveredByPage) this.album.refresh();
       }),
-      updateForFans(this.services, this, this.postList),
+      updateForFans(this.services, this.profile, this.postList),
       ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
       reaction(() => texts.language, this.load),
       this.services.device.lifecycle.afterLongAbsence(this.refreshWithoutVisit),
       reaction(
-        () => this.person.isBlocking,
+        () => this.profile.person.isBlocking,
         (isBlocking) => {
           if (!isBlocking) void this.loadUnblocked();
         },
       ),
       // The user may have edited their own profile.
       reaction(
-        () => this.isOwn && this.services.currentUser.profile,
-        () => void (this.hasFailed ? this.load() : this.visit()),
+        () => this.profile.isOwn && this.services.currentUser.profile,
+        () => void (this.hasFailed ? this.load() : this.profile.visit()),
       ),
     ];
   }
@@ -157,19 +109,21 @@ export class UserHomeController implements PageController {
 
   /** Runs when a link leads back to this page, such as the user's name in a chat above this page. */
   onReopen(opened: PageProps<'/user_user_home'>): void {
-    this.props = opened;
+    this.profile.setPage(opened);
     void this.update();
   }
 
   private onRelationChange(userId: number): void {
-    if (this.isOwn || userId === this.userId) void this.loadFollowCounts();
+    const { profile } = this;
+    if (profile.isOwn || userId === profile.userId) void this.loadFollowCounts();
   }
 
   private refreshWithoutVisit(): void {
     // The Me tab refreshes the user's own page itself.
-    if (this.isOwn || this.isUnavailable) return;
+    const { userId, isOwn, isUnavailable } = this.profile;
+    if (isOwn || isUnavailable) return;
     // Only a visit would tell whether the user is still online.
-    this.people.merge({ userId: this.userId, isOnline: false, onlineTime: '' });
+    this.people.merge({ userId, isOnline: false, onlineTime: '' });
     void this.loadFollowCounts();
     void this.postList.prependNew();
   }
@@ -185,13 +139,12 @@ export class UserHomeController implements PageController {
 
   private async loadAll(): Promise<void> {
     this.hasFailed = false;
-    const homepage = await this.visit();
-    const { services, userId, person } = this;
-    if (person.isDeleted) removeFootprint(services, 'user', userId).catch(services.reportError);
-    if (this.isUnavailable) return;
-    if (homepage) this.addToFootprints(homepage).catch(services.reportError);
+    const { profile, services } = this;
+    const isVisited = await profile.visit();
+    if (isVisited || profile.isUnavailable) profile.updateFootprints().catch(services.reportError);
+    if (profile.isUnavailable) return;
     runInAction(() => {
-      this.hasFailed = !homepage;
+      this.hasFailed = !isVisited;
     });
     await Promise.all([this.loadFollowCounts(), this.postList.refresh()]);
     runInAction(() => {
@@ -212,51 +165,11 @@ export class UserHomeController implements PageController {
   }
 
   toggleFollow(): Promise<void> {
-    return toggleFollow(this.people, this.userId);
+    return toggleFollow(this.people, this.profile.userId);
   }
 
   unblock(): Promise<boolean> {
-    return this.people.unblock(this.userId);
-  }
-
-  /**
-   * Fetches the profile. The server counts this as a visit, which the profile's owner sees unless the visitor
-   * is incognito.
-   */
-  async visit(): Promise<GetHomepageReply | undefined> {
-    const { mutationQueue } = this;
-    const { userId, shadowNumber: pinNumber } = this.props;
-    // If the user has just turned on incognito mode, the server must confirm that before the visit.
-    await mutationQueue.flush('privacy');
-    const isStillVisible = mutationQueue.pendingValue('privacy', 'StealthMode') === true;
-    if (isStillVisible && !this.isOwn) return undefined;
-    const requestedAt = nextTimestamp();
-    const onMissing = () => this.people.patch({ userId, isDeleted: true });
-    const homepage = await User.getHomepage(userId, pinNumber, onMissing);
-    if (homepage) runInAction(() => this.merge(homepage, requestedAt));
-    return homepage;
-  }
-
-  private merge(reply: GetHomepageReply, requestedAt: number): void {
-    this.homepages.merge(this.userId, reply, requestedAt);
-    this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
-    if (this.isOwn) privateAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
-    const isUnavailable = reply.status > UserStatus.NormalUser;
-    const isDeleted = reply.status > UserStatus.FrozenUser;
-    this.people.merge({ ...this.homepage, isUnavailable, isDeleted }, requestedAt);
-  }
-
-  /** Shows the cached profile until the server answers, unless its owner had blocked the visitor. */
-  private async restore(): Promise<void> {
-    const { userId } = this;
-    void this.postList.restore();
-    void this.followCounts.restore();
-    const homepage = await cachedReply(() => User.getHomepage(userId));
-    const hasServerAnswered = this.homepage !== undefined;
-    if (!homepage || homepage.isBlocked || hasServerAnswered) return;
-    runInAction(() => {
-      this.merge(this.isOwn ? homepage : withoutPrivateContent(homepage), FROM_CACHE);
-    });
+    return this.people.unblock(this.profile.userId);
   }
 
   async loadFollowCounts(): Promise<void> {
@@ -264,33 +177,4 @@ export class UserHomeController implements PageController {
     await this.mutationQueue.flush(...relationMutations);
     await this.followCounts.load();
   }
-
-  private async addToFootprints(homepage: GetHomepageReply): Promise<void> {
-    if (this.isOwn) return;
-    const { userId, imUid, nickname, avatar, age, height, weight, role, isVerified } = homepage;
-    await addFootprint(this.services, 'user', {
-      user_id: userId,
-      im_uid: imUid,
-      nickname,
-      avatar,
-      age,
-      height,
-      weight,
-      role,
-      vip_level: this.person.vipLevel,
-      is_verified: isVerified,
-      timestamp: serverNow(),
-    });
-  }
 }
-
-/**
- * Replaces the private photos of a cached profile by placeholders, because the visitor's access may have
- * ended since.
- */
-const withoutPrivateContent = (homepage: GetHomepageReply): GetHomepageReply => ({
-  ...homepage,
-  privateAlbum: homepage.privateAlbum.map(() => ''),
-  openPrivateAlbum: false,
-  preventSaveAvatarAlbum: true,
-});

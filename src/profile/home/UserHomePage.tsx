@@ -25,7 +25,8 @@ const HEAD_HEIGHT = { plain: 165, withAlbum: 240 };
 export default observer(function UserHomePage(props: PageProps<'/user_user_home'>) {
   const home = usePageController((services) => new UserHomeController(services, props));
   const scroller = useRef<HTMLDivElement>(null);
-  const { person, homepage, cover } = home;
+  const { profile, cover } = home;
+  const { person, details, isOwn } = profile;
   useAutoRetry(home.hasFailed, home.load);
   return (
     <CoverPage
@@ -35,10 +36,10 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
       head={<UserHead home={home} />}
       headHeight={home.album.photos.length ? HEAD_HEIGHT.withAlbum : HEAD_HEIGHT.plain}
       title={<UserAvatar avatar={person.avatar} size={28} />}
-      onMore={homepage && (() => openUserMore(home))}
+      onMore={details && (() => openUserMore(home))}
       isCoverOpen={cover.isOpen}
       onCoverOpenChange={cover.setOpen}
-      panel={<BackgroundPanel onClose={() => cover.setOpen(false)} isOwn={home.isOwn} />}
+      panel={<BackgroundPanel onClose={() => cover.setOpen(false)} isOwn={isOwn} />}
       testId="user_home"
     >
       <Content home={home} scroller={scroller} />
@@ -52,8 +53,8 @@ interface ContentProps {
 }
 
 const Content = observer(function Content({ home, scroller }: ContentProps) {
-  const { person, homepage } = home;
-  if (home.isUnavailable) return <ClosedProfile title={t('userUnavailable')} />;
+  const { person, details, isUnavailable } = home.profile;
+  if (isUnavailable) return <ClosedProfile title={t('userUnavailable')} />;
   if (person.isBlocking) {
     return (
       <ClosedProfile title={t('youBlockedHim')} text={t('youBlockedHimNoPosts')}>
@@ -64,10 +65,10 @@ const Content = observer(function Content({ home, scroller }: ContentProps) {
     );
   }
   if (person.isBlocked) return <ClosedProfile title={t('heBlockedYou')} text={t('heBlockedYouNoPosts')} />;
-  if (!homepage) return home.hasFailed ? <FailedPlaceholder onRetry={home.load} waitsForTap /> : <Skeleton />;
+  if (!details) return home.hasFailed ? <FailedPlaceholder onRetry={home.load} waitsForTap /> : <Skeleton />;
   return (
     <div className={styles.profile}>
-      <ProfileFacts homepage={homepage} />
+      <ProfileFacts details={details} />
       <PostMedia home={home} scroller={scroller} />
     </div>
   );

@@ -1,0 +1,153 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { cachedReply } from '@/api/client/cachedReply';
+import { User } from '@/api/client/user';
+import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import type { PageProps } from '@/app/navigation/routeTable';
+import type { Services } from '@/app/services';
+import { addFootprint, removeFootprint } from '@/app/stores/footprints';
+import { EntityStore } from '@/app/sync/EntityStore';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { photoKey } from '@/app/sync/photoKey';
+import { serverNow } from '@/device/serverClock';
+import { type People, peopleOf } from '@/people/People';
+import type { Person } from '@/people/Person';
+import { privateAlbumOf } from '../album/PrivateAlbum';
+
+/** The profile on a user's page, as the signed-in user may see it. */
+export class UserProfile {
+  private hidesDistance = false;
+  private readonly people: People;
+  private readonly detailsStore: EntityStore<number, GetHomepageReply>;
+  private readonly mutationQueue: MutationQueue;
+
+  constructor(
+    private readonly services: Services,
+    private page: PageProps<'/user_user_home'>,
+  ) {
+    this.people = peopleOf(services);
+    this.mutationQueue = mutationQueueOf(services);
+    this.detailsStore = new EntityStore<number, GetHomepageReply>(this.mutationQueue, {
+      background: (backgroundImage) => ({ backgroundImage }),
+      // The avatar is stored in `people`.
+      profile: ({ avatar, ...changes }) => changes,
+      albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),
+    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  end(): void {
+    this.detailsStore.end();
+  }
+
+  get userId(): number {
+    return this.page.userId;
+  }
+
+  get isOwn(): boolean {
+    return this.userId === this.services.currentUser.userId;
+  }
+
+  /** The part of the profile that the whole app shares, such as the name and who follows whom. */
+  get person(): Person {
+    return this.people.get(this.userId);
+  }
+
+  /** The part of the profile that only this page shows. Undefined until it has loaded. */
+  get details(): GetHomepageReply | undefined {
+    return this.detailsStore.get(this.userId);
+  }
+
+  /** Whether the account was deleted or banned. */
+  get isUnavailable(): boolean {
+    return this.person.isDeleted || this.person.isUnavailable;
+  }
+
+  /** Prefers the distance from the previous page, because the map measures it to the user's pin. */
+  get distance(): string {
+    return this.hidesDistance ? '' : this.page.distance || this.person.distance;
+  }
+
+  /** If a list has loaded a newer avatar than this page, returns the small version from that list. */
+  get fullSizeAvatar(): string {
+    const { avatar } = this.person;
+    const fullSize = this.details?.avatar ?? '';
+    const isCurrent = photoKey(fullSize) === photoKey(avatar);
+    return isCurrent ? fullSize : avatar;
+  }
+
+  /** Call this when the page is opened again, possibly from another pin of the same user. */
+  setPage(page: PageProps<'/user_user_home'>): void {
+    this.page = page;
+  }
+
+  /**
+   * Fetches the profile, and resolves to whether that has succeeded. The server counts this as a visit, which
+   * the profile's owner sees unless the visitor is incognito.
+   */
+  async visit(): Promise<boolean> {
+    const { mutationQueue } = this;
+    const { userId, shadowNumber: pinNumber } = this.page;
+    // If the user has just turned on incognito mode, the server must confirm that before the visit.
+    await mutationQueue.flush('privacy');
+    const isStillVisible = mutationQueue.pendingValue('privacy', 'StealthMode') === true;
+    if (isStillVisible && !this.isOwn) return false;
+    const requestedAt = nextTimestamp();
+    const onMissing = () => this.people.patch({ userId, isDeleted: true });
+    const reply = await User.getHomepage(userId, pinNumber, onMissing);
+    if (reply) this.merge(reply, requestedAt);
+    return reply !== undefined;
+  }
+
+  /** Shows the cached profile until the server answers, unless its owner had blocked the visitor. */
+  async restore(): Promise<void> {
+    const { userId } = this;
+    const cached = await cachedReply(() => User.getHomepage(userId));
+    const hasServerAnswered = this.details !== undefined;
+    if (!cached || cached.isBlocked || hasServerAnswered) return;
+    this.merge(this.isOwn ? cached : withoutPrivateContent(cached), FROM_CACHE);
+  }
+
+  /** Adds the user to the footprints after a visit, or removes them if their account was deleted. */
+  async updateFootprints(): Promise<void> {
+    const { services, userId, person, details } = this;
+    if (person.isDeleted) await removeFootprint(services, 'user', userId);
+    if (this.isUnavailable || this.isOwn || !details) return;
+    const { imUid, nickname, avatar, age, height, weight, role, isVerified } = details;
+    await addFootprint(services, 'user', {
+      user_id: userId,
+      im_uid: imUid,
+      nickname,
+      avatar,
+      age,
+      height,
+      weight,
+      role,
+      vip_level: person.vipLevel,
+      is_verified: isVerified,
+      timestamp: serverNow(),
+    });
+  }
+
+  private merge(reply: GetHomepageReply, requestedAt: number): void {
+    runInAction(() => {
+      this.detailsStore.merge(this.userId, reply, requestedAt);
+      this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
+      if (this.isOwn) privateAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
+      const isUnavailable = reply.status > UserStatus.NormalUser;
+      const isDeleted = reply.status > UserStatus.FrozenUser;
+      this.people.merge({ ...this.details, isUnavailable, isDeleted }, requestedAt);
+    });
+  }
+}
+
+/**
+ * Replaces the private photos of a cached profile by placeholders, because the visitor's access may have
+ * ended since.
+ */
+const withoutPrivateContent = (profile: GetHomepageReply): GetHomepageReply => ({
+  ...profile,
+  privateAlbum: profile.privateAlbum.map(() => ''),
+  openPrivateAlbum: false,
+  preventSaveAvatarAlbum: true,
+});
