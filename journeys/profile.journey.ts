@@ -236,18 +236,30 @@ it('a blocked user’s page shows only that they are blocked, until they are unb
   await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
 });
 
-it('two fingers zoom neither the cover picture of a user’s page nor the page', async () => {
+it('two fingers zoom neither a user’s page nor its open cover picture', async () => {
   const { page, screenshot } = await signedInPhone();
   const home = await openHome(page, (await newUser({ nickname: '南风' })).userId);
-  const betweenButtonsOfTitleBar = [187, 20] as const;
-  await page.touchscreen.tap(...betweenButtonsOfTitleBar);
+  const spreadFingers = () =>
+    moveFingers(
+      page,
+      (progress) => [
+        [100, 650],
+        [140 + 150 * progress, 640 - 200 * progress],
+      ],
+      // Without a rest, the page would keep scrolling, and the next tap would only stop it.
+      { restMs: 120 },
+    );
+  const zoom = () => page.evaluate(() => visualViewport!.scale);
+  const betweenTitleBarButtons = [187, 20] as const;
+  await page.touchscreen.tap(...betweenTitleBarButtons);
   const closeCover = home.getByRole('button', { name: '取消' });
   await closeCover.waitFor();
-  await moveFingers(page, (progress) => [
-    [100, 650],
-    [140 + 150 * progress, 640 - 200 * progress],
-  ]);
-  expect(await page.evaluate(() => visualViewport!.scale)).toBe(1);
+  await spreadFingers();
+  expect(await zoom()).toBe(1);
+
+  await closeCover.tap();
+  await spreadFingers();
+  expect(await zoom()).toBe(1);
   await screenshot('user-home');
 });
 
