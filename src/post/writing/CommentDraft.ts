@@ -8,13 +8,8 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { commentStoreOf } from '../comments/Comment';
-import { CommentDraftStorage } from './CommentDraftStorage';
-import {
-  type CommentInput,
-  commentSubmission,
-  type ReplyTarget,
-  type StoredCommentDraft,
-} from './commentSubmission';
+import { CommentDraftStorage, type ReplyTarget, type StoredCommentDraft } from './CommentDraftStorage';
+import { type CommentInput, commentSubmission } from './commentSubmission';
 
 export const MAX_COMMENT_LENGTH = 256;
 

@@ -1,7 +1,33 @@
 import { reaction } from 'mobx';
 import type { Disposer } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 import type { KeyOf } from '@/app/stores/storedKeys';
+import type { LocalPath } from '@/device/files';
+import type { Mentions } from '@/ui_kit/richtext/parseRichText';
+import { type Comment, commentStoreOf } from '../comments/Comment';
+
+/** The comment to which a new comment replies. */
+export type ReplyTarget = Pick<Comment, 'id' | 'author'>;
+
+/** A comment draft as it is stored on the phone. */
+export interface StoredCommentDraft {
+  /** The comment to which the draft replies. */
+  answered?: ReplyTarget;
+  text: string;
+  mentions: Mentions;
+  image?: LocalPath;
+  /** The path of the uploaded image on the server. */
+  uploaded?: string;
+}
+
+/** A copy of the draft from which a comment was sent. If sending fails, the draft is restored from it. */
+export interface SentDraft {
+  /** The key under which the draft was stored. */
+  key: KeyOf<'string'>;
+  /** The `StoredCommentDraft` as JSON. */
+  text: string;
+}
 
 /**
  * Stores the draft that is open on a page. `commentSubmission` can change the stored draft meanwhile: it puts
@@ -31,4 +57,25 @@ export class CommentDraftStorage {
     };
     return reaction(() => this.store.getString(this.key), onStored, { fireImmediately: true });
   }
+}
+
+/** Whether the draft was restored after it was sent, and the user hasn't changed it since. */
+export const isStored = (store: KeyValueStore, { key, text }: SentDraft) => store.getString(key) === text;
+
+/** Restores the draft of an unsent comment, and appends the text that the user has typed in the meantime. */
+export function restoreSentDraft(services: Services, sent: SentDraft): Promise<unknown> {
+  const { store } = services;
+  const sentDraft: StoredCommentDraft = JSON.parse(sent.text);
+  const nextDraft = isStored(store, sent) ? {} : store.readJson<Partial<StoredCommentDraft>>(sent.key, {});
+  const canBeAnswered = (comment?: ReplyTarget) =>
+    comment !== undefined && !commentStoreOf(services).get(comment.id)?.isDeleted;
+  const restored: StoredCommentDraft = {
+    ...nextDraft,
+    ...sentDraft,
+    // If the comment was deleted, the draft becomes a comment on the post.
+    answered: [sentDraft.answered, nextDraft.answered].find(canBeAnswered),
+    text: sentDraft.text + (nextDraft.text ?? ''),
+    mentions: { ...nextDraft.mentions, ...sentDraft.mentions },
+  };
+  return store.setString(sent.key, JSON.stringify(restored));
 }

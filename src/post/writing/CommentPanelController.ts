@@ -19,7 +19,8 @@ import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
-import type { CommentInput, ReplyTarget } from './commentSubmission';
+import type { ReplyTarget } from './CommentDraftStorage';
+import type { CommentInput } from './commentSubmission';
 import { ReplyTargetChoice } from './ReplyTargetChoice';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };

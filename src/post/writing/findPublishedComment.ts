@@ -1,0 +1,53 @@
+import { FeedComment } from '@/api/client/feed';
+import { photoKey } from '@/app/sync/photoKey';
+import { requireReply } from '@/app/sync/requireReply';
+import { canBeAfter } from '@/app/timeLabels';
+import { type Comment, createComment, createReply } from '../comments/Comment';
+import type { CommentInput } from './commentSubmission';
+
+/** Finds the comment that an earlier attempt has published, if the server's answer got lost. */
+export async function findPublishedComment(
+  { postId, replyId, content, image = '' }: CommentInput,
+  authorId: number,
+  since: number,
+): Promise<Comment | undefined> {
+  const candidates = replyId ? repliesTo(replyId, postId) : commentsSince(since, postId);
+  for await (const candidate of candidates) {
+    const isSame =
+      candidate.author?.userId === authorId &&
+      candidate.content === content &&
+      photoKey(candidate.image) === photoKey(image) &&
+      canBeAfter(candidate.releaseTime, since);
+    if (isSame) return candidate;
+  }
+  return undefined;
+}
+
+/** Yields the comments since a time. The server lists the newest first, so an older one ends the search. */
+async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
+  for await (const comment of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
+    if (!canBeAfter(comment.releaseTime, since)) return;
+    yield createComment(comment);
+  }
+}
+
+/** Yields the replies to a comment or to another reply. */
+async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comment> {
+  for await (const { commentId, subCount } of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
+    if (subCount === 0) continue;
+    for await (const reply of itemsOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
+      if (reply.replyId === replyId) yield createReply(reply);
+  }
+}
+
+/** Yields the items of all pages. Loads the next page only when the caller has read the previous one. */
+async function* itemsOf<Item>(
+  loadPage: (last: number) => Promise<{ list: Item[]; last: number } | undefined>,
+) {
+  let last = 0;
+  do {
+    const page = requireReply(await loadPage(last));
+    yield* page.list;
+    last = page.list.length > 0 ? page.last : 0;
+  } while (last !== 0);
+}
