@@ -15,7 +15,7 @@ import { loggedInPreferences, signedInPhone } from './support/signIn';
 const say = (from: { userId: number }, to: { userId: number }, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
 
-/** The app ignores a second tap within this time, and a bit longer. */
+/** A bit longer than the time within which the app takes two taps for a double tap. */
 const DOUBLE_TAP_MS = 600;
 
 /** Opens the Messages tab, and returns its conversations. */
