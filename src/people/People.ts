@@ -119,8 +119,9 @@ export class People {
    */
   merge(reply: PersonReply, requestedAt = nextTimestamp()): void {
     let entity = toPersonEntity(reply);
-    const key = this.resolveKey(entity);
+    const key = this.keyOf(entity);
     if (!key) return;
+    this.linkIds(entity);
     if (requestedAt === FROM_CACHE) for (const field of uncachedFields) delete entity[field];
 
     // The reply may be older than the user's latest choice to show or hide their own badge.
@@ -141,7 +142,8 @@ export class People {
 
   /** Applies a change that has just happened. Replies to earlier requests don't undo it. */
   patch({ userId = 0, imUid = '', ...changes }: PersonReply): void {
-    const key = this.resolveKey({ userId, imUid });
+    this.linkIds({ userId, imUid });
+    const key = this.keyOf({ userId, imUid });
     if (key) this.entities.patch(key, toPersonEntity(changes));
   }
 
@@ -197,18 +199,20 @@ export class People {
     return this.mutationQueue.mutate(name, userId, value, Object.fromEntries(previousValues));
   }
 
+  private keyOf({ userId = 0, imUid = '' }: PersonEntity): Key {
+    return userId || (this.userIds.get(imUid) ?? imUid);
+  }
+
   /**
-   * Returns the key of a person's record. If a reply contains both ids for the first time, this also merges
-   * the record under the IM uid into the one under the user id.
+   * Remembers that two ids belong to the same person. What was stored under the IM uid until now is merged
+   * into the record under the user id.
    */
-  private resolveKey({ userId = 0, imUid = '' }: PersonEntity): Key {
-    if (!userId) return this.userIds.get(imUid) ?? imUid;
-    if (imUid && !this.userIds.has(imUid)) {
-      runInAction(() => this.userIds.set(imUid, userId));
-      const imEntity = this.entities.get(imUid);
-      if (imEntity) this.entities.merge(userId, { ...imEntity, userId });
-    }
-    return userId;
+  private linkIds({ userId = 0, imUid = '' }: PersonEntity): void {
+    const isKnown = this.userIds.has(imUid);
+    if (!userId || !imUid || isKnown) return;
+    runInAction(() => this.userIds.set(imUid, userId));
+    const imEntity = this.entities.get(imUid);
+    if (imEntity) this.entities.merge(userId, { ...imEntity, userId });
   }
 
   /** Runs when an entity has changed. If the resulting person is the same as before, nothing re-renders. */

@@ -30,9 +30,13 @@ export default observer(function FootprintsPage() {
       <div className={styles.page}>
         <TabLabels wide labels={[t('users'), t('posts'), t('places')]} selected={tab} onSelect={select} />
         <SwipeTabs selected={tab} onSelect={select}>
-          <Tab items={users}>{(visited, scroller) => <VisitedPeople {...{ visited, scroller }} />}</Tab>
+          <Tab items={users}>
+            {(visited, scroller) => <VisitedPeople visited={visited} scroller={scroller} />}
+          </Tab>
           <Tab items={posts}>
-            {(opened, scroller) => <OpenedPosts {...{ opened, scroller, revalidator }} />}
+            {(opened, scroller) => (
+              <OpenedPosts opened={opened} scroller={scroller} revalidator={revalidator} />
+            )}
           </Tab>
           <Tab items={places}>
             {(visited, scroller) => (
@@ -90,7 +94,7 @@ const OpenedPost = observer(function OpenedPost({ opened, revalidator }: OpenedP
   const { post_id: postId, type, image, content, like_count } = opened;
   useEffect(() => void revalidator.revalidate(postId), [revalidator, postId]);
   const { likeCount } = usePostStore().post(postId) ?? { likeCount: like_count };
-  return <PostTile {...{ postId, type, content, likeCount }} picture={image} />;
+  return <PostTile postId={postId} type={type} content={content} likeCount={likeCount} picture={image} />;
 });
 
 const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprint<'club'> }) {

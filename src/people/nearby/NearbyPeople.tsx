@@ -46,7 +46,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
             {row.map(({ userId, pinNumber }) => (
-              <PersonCell key={userId} {...{ userId, pinNumber, explainLock }} />
+              <PersonCell key={userId} userId={userId} pinNumber={pinNumber} explainLock={explainLock} />
             ))}
           </div>
         )}

@@ -58,14 +58,21 @@ export class PeoplePickerController {
     return (this.query && this.nameSearch.found?.query) ?? '';
   }
 
-  /** The people to show. Recent people come first, and aren't repeated among the suggestions. */
+  /** The people to show. */
   get users(): Person[] {
-    const { suggestions, recent, nameSearch, query, people } = this;
-    const personOf = (userId: number) => people.get(userId);
-    if (query !== '') return (nameSearch.found?.results.items ?? []).map(personOf);
-    const recentUsers = recent?.users ?? [];
+    return this.query === '' ? this.recentAndSuggestedUsers : this.foundUsers;
+  }
+
+  private get foundUsers(): Person[] {
+    const ids = this.nameSearch.found?.results.items ?? [];
+    return ids.map((userId) => this.people.get(userId));
+  }
+
+  private get recentAndSuggestedUsers(): Person[] {
+    const recentUsers = this.recent?.users ?? [];
     const recentIds = new Set(recentUsers.map(({ userId }) => userId));
-    return [...recentUsers, ...suggestions.items.filter((userId) => !recentIds.has(userId)).map(personOf)];
+    const otherIds = this.suggestions.items.filter((userId) => !recentIds.has(userId));
+    return [...recentUsers, ...otherIds.map((userId) => this.people.get(userId))];
   }
 
   /** False while the list is loading. */
@@ -75,14 +82,16 @@ export class PeoplePickerController {
     return isLoaded && this.users.length === 0;
   }
 
+  /** Searches for the text after a delay, or shows the suggestions again if it is empty. */
   search(text: string): void {
-    const { query } = this;
+    const previousQuery = this.query;
     this.searchText = text;
-    if (this.query === query) return;
-    if (this.query !== '') void this.nameSearch.searchDebounced(this.query);
-    else {
+    if (this.query === previousQuery) return;
+    if (this.query === '') {
       this.nameSearch.stop();
       this.nameSearch.found = undefined;
+    } else {
+      void this.nameSearch.searchDebounced(this.query);
     }
   }
 

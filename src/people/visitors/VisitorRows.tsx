@@ -27,6 +27,8 @@ interface VisitorRowsProps {
 }
 
 const MAX_LOCKED_ROWS = 5;
+/** The number of avatars in the offer to become a member. */
+const OFFERED_AVATARS = 4;
 
 export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps) {
   const { visits, maxFreeVisits, unlockedCount, scroller } = props;
@@ -39,7 +41,7 @@ export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps
           <VisitorRow key={visitKey(visit)} visit={visit} isLocked={isLocked && index >= unlockedCount} />
         )}
       </VirtualList>
-      {isLocked && <UnlockOffer visits={visits.slice(-4)} />}
+      {isLocked && <UnlockOffer visits={visits.slice(-OFFERED_AVATARS)} />}
     </>
   );
 });

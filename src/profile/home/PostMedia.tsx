@@ -59,7 +59,10 @@ export const PostMedia = observer(function PostMedia({ home, scroller }: PostMed
         {visible.map(({ postId, indexInPost, isVideo, cover, url }, index) => (
           <MediaTile
             key={`${postId} ${indexInPost}`}
-            {...{ isVideo, picture: cover ?? url, index: first + index, open }}
+            isVideo={isVideo}
+            picture={cover ?? url}
+            index={first + index}
+            open={open}
           />
         ))}
       </div>
