@@ -39,8 +39,7 @@ export class CallSocket {
     message: Uint8Array,
     signal?: AbortSignal | null,
   ): Promise<Response> {
-    const wasIdle = Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
-    if (wasIdle && (this.connectionCheck || this.pending.size === 0)) this.disconnect();
+    this.disconnectIfIdle();
     await this.connectionCheck;
     signal?.throwIfAborted();
     const calledAt = Date.now();
@@ -55,9 +54,17 @@ export class CallSocket {
         if (!this.pending.delete(number)) return;
         reject(signal.reason);
         this.send(number);
-        if (this.lastReceivedAt <= calledAt) this.connectionCheck ??= this.checkConnection();
+        const isSilent = this.lastReceivedAt <= calledAt;
+        if (isSilent) this.connectionCheck ??= this.checkConnection();
       });
     });
+  }
+
+  private disconnectIfIdle(): void {
+    const isIdle = Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
+    // A slow server may still answer pending calls, unless one of them has already timed out.
+    const mayAnswer = this.pending.size > 0 && !this.connectionCheck;
+    if (isIdle && !mayAnswer) this.disconnect();
   }
 
   private send(number: number, ...parts: Uint8Array[]): void {

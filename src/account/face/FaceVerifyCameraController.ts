@@ -37,7 +37,7 @@ export class FaceVerifyCameraController implements PageController {
   photo?: Blob;
   /** Aborted when a new attempt starts or the page is hidden. */
   private attempt = new AbortController();
-  /** True while a dialog offers to submit the photo or to retry. No new attempt may start in the meantime. */
+  /** True while a dialog is open or the photo is being submitted. No new attempt may start in the meantime. */
   private isConfirming = false;
   private readonly action: BlockingAction;
 
@@ -73,12 +73,13 @@ export class FaceVerifyCameraController implements PageController {
       scan.end();
       await tracking;
       const photo = scan.hasNodded ? await findCompleteFace(photos) : undefined;
-      if (!signal.aborted) await this.confirm(photo);
+      if (signal.aborted) return;
+      await (photo ? this.offerToSubmit(photo) : this.offerToRetry());
     } catch (error) {
       if (signal.aborted) return;
       this.services.reportError(error);
       // If the camera works, another attempt may succeed.
-      if (this.stream) return this.confirm(undefined);
+      if (this.stream) return this.offerToRetry();
       showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
     } finally {
       scan.end();
@@ -126,19 +127,37 @@ export class FaceVerifyCameraController implements PageController {
     return Promise.all(photos);
   }
 
-  /** Asks the user to submit the photo, or to retry if the attempt produced none. */
-  private async confirm(photo: Blob | undefined): Promise<void> {
+  private async offerToRetry(): Promise<void> {
+    this.isConfirming = true;
+    const wantsToRetry = await showConfirmDialog({
+      title: t('faceNotDetected'),
+      cancelText: t('faceVerifyCancel'),
+      confirmText: t('retry'),
+      barrierDismissible: false,
+    });
+    this.isConfirming = false;
+    // The dialog also closes when the user leaves the page.
+    if (this.signal.aborted) return;
+    if (wantsToRetry) void this.start();
+    else this.finish();
+  }
+
+  /** Lets the user submit the photo or take another one. */
+  private async offerToSubmit(photo: Blob): Promise<void> {
     runInAction(() => {
       this.photo = photo;
     });
     this.isConfirming = true;
-    const isConfirmed = await (photo ? wantsToSubmit() : wantsToRetry());
-    // The dialog also closes when the user leaves the page.
+    const wantsToSubmit = await showConfirmDialog({
+      title: t('faceScanDone'),
+      cancelText: t('retry'),
+      confirmText: t('faceVerifySubmit'),
+      barrierDismissible: false,
+    });
     if (this.signal.aborted) return;
-    if (photo && isConfirmed) return this.submitPhoto(photo);
+    if (wantsToSubmit) return this.submitPhoto(photo);
     this.isConfirming = false;
-    if (photo || isConfirmed) void this.start();
-    else this.finish();
+    void this.start();
   }
 
   /** If an error occurs, the user can submit the same photo again. */
@@ -147,7 +166,7 @@ export class FaceVerifyCameraController implements PageController {
     await this.action.run(async () => {
       reply = await User.faceVerifyNew(await uploadImage(photo, 'face'));
     });
-    if (!reply) return this.confirm(photo);
+    if (!reply) return this.offerToSubmit(photo);
     if (reply.status === FaceAuthStatus.FaceAuthStatus_Success)
       void this.services.currentUser.changeProfile({ isVerified: true });
     this.finish(reply);
@@ -161,20 +180,3 @@ async function findCompleteFace(photos: readonly Blob[]): Promise<Blob | undefin
   }
   return undefined;
 }
-
-const wantsToRetry = () =>
-  showConfirmDialog({
-    title: t('faceNotDetected'),
-    cancelText: t('faceVerifyCancel'),
-    confirmText: t('retry'),
-    barrierDismissible: false,
-  });
-
-/** Resolves to false if the user wants to take another photo instead. */
-const wantsToSubmit = () =>
-  showConfirmDialog({
-    title: t('faceScanDone'),
-    cancelText: t('retry'),
-    confirmText: t('faceVerifySubmit'),
-    barrierDismissible: false,
-  });

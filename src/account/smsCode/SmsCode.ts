@@ -42,8 +42,8 @@ export const smsCodePurposes = {
 } satisfies Record<string, SmsCodePurpose>;
 
 interface SentCodes {
-  /** The SMS SDK sends the first code since the app started, the server all others. */
-  count: number;
+  /** How many codes were requested. The SMS SDK sends the first one, and the server all others. */
+  requestCount: number;
   /** The phone number that received the last code. */
   lastPhone?: string;
 }
@@ -64,7 +64,7 @@ export class SmsCode {
     private readonly onCode: (code: string) => void,
   ) {
     this.countdown = new SmsCodeCountdown(services.store);
-    this.sent = sentCodes.get(purpose) ?? { count: 0 };
+    this.sent = sentCodes.get(purpose) ?? { requestCount: 0 };
     sentCodes.set(purpose, this.sent);
     this.action = new BlockingAction(services.reportError);
   }
@@ -82,17 +82,17 @@ export class SmsCode {
    * while the user reads the SMS.
    */
   get isCheckedByTencent(): boolean {
-    if (this.sent.count === 0) return this.services.store.getBool('sms_code_from_back_end');
-    return this.sent.count > 1;
+    const { requestCount } = this.sent;
+    return requestCount > 0 ? requestCount > 1 : this.services.store.getBool('sms_code_from_back_end');
   }
 
   async send(phone: string): Promise<void> {
     if (this.countdown.secondsLeft > 0) return;
     await this.action.run(async () => {
       if (!(await this.isPhoneAllowed(phone))) return;
-      const isFirst = this.sent.count === 0;
+      const isFirst = this.sent.requestCount === 0;
       const isSent = await (isFirst ? this.sendBySdk(phone) : this.sendByServer(phone));
-      this.sent.count++;
+      this.sent.requestCount++;
       void this.services.store.setBool('sms_code_from_back_end', this.isCheckedByTencent);
       if (!isSent) return;
       this.sent.lastPhone = phone;

@@ -8,8 +8,8 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { CameraSettings } from './CameraSettings';
-import { prepareToRecordVideo, recordVideo, type VideoRecording } from './recordVideo';
 import { Shutter } from './Shutter';
+import { prepareToRecordVideo, VideoRecording } from './VideoRecording';
 
 export interface CameraOptions {
   /** Holding the shutter records a video. */
@@ -26,8 +26,7 @@ export class CameraController implements PageController {
   readonly settings = new CameraSettings();
   readonly shutter: Shutter;
   private isCapturing = false;
-  /** Pending until the encoder has started. */
-  private recording?: Promise<VideoRecording>;
+  private recording?: VideoRecording;
   private readonly action: BlockingAction;
   private isVisible = false;
 
@@ -98,22 +97,21 @@ export class CameraController implements PageController {
       this.shutter.reset();
       return;
     }
-    const recording = recordVideo(stream);
-    this.recording = recording;
-    recording.catch(() => {
+    const recording = new VideoRecording(stream, () => {
       // If another recording has started in the meantime, the shutter must stay pressed.
       if (this.recording === recording) this.shutter.release();
     });
+    this.recording = recording;
   }
 
   private async stopRecording(): Promise<void> {
     const { recording } = this;
     this.recording = undefined;
-    if (recording) await this.capture(async () => (await recording).stop());
+    if (recording) await this.capture(() => recording.stop());
   }
 
   private discardRecording(): void {
-    void this.recording?.then(({ stop }) => stop()).catch(() => {});
+    this.recording?.discard();
     this.recording = undefined;
   }
 
@@ -169,9 +167,8 @@ export class CameraController implements PageController {
   private async releaseCamera(): Promise<void> {
     this.shutter.reset();
     // Don't keep the camera on for a recording that hasn't started because its encoder is still loading.
-    const hasStarted = await Promise.race([this.recording, undefined]);
-    if (!hasStarted) this.discardRecording();
-    await this.stopRecording();
+    if (this.recording?.hasStarted) await this.stopRecording();
+    else this.discardRecording();
     this.stopCamera();
     if (this.isVisible) await this.openCamera();
   }

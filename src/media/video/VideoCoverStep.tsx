@@ -13,7 +13,6 @@ import type { VideoEditController } from './VideoEditController';
 
 /** The last step: the user chooses a frame as the video's cover. */
 export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { editor: VideoEditController }) {
-  const isLoading = editor.coverFrames.length === 0 && editor.coverFrameCount > 0;
   return (
     <Page
       background="black"
@@ -32,7 +31,7 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
       }
     >
       <div className={styles.stage}>
-        {isLoading ? <Spinner /> : <Cover editor={editor} />}
+        {editor.isCoverLoading ? <Spinner /> : <Cover editor={editor} />}
         <p className={styles.hint}>{t('chooseCoverHint')}</p>
       </div>
     </Page>

@@ -30,7 +30,7 @@ export class VideoEditController implements PageController {
   trimFrames: readonly Blob[] = [];
   /** The frames from which the user chooses the cover. They are decoded one after the other. */
   coverFrames: readonly Blob[] = [];
-  /** The length of `coverFrames` once all frames are decoded. */
+  /** The number of frames in the cover strip, including those that aren't decoded yet. */
   coverFrameCount = 0;
   selectedFrame = 0;
   private clipFile?: Blob;
@@ -51,6 +51,11 @@ export class VideoEditController implements PageController {
 
   get isLandscape(): boolean {
     return this.asset.width > this.asset.height;
+  }
+
+  /** True until the first cover frame is decoded, or until the phone has failed to decode any. */
+  get isCoverLoading(): boolean {
+    return this.coverFrames.length === 0 && this.coverFrameCount > 0;
   }
 
   ready(): void {
@@ -106,8 +111,7 @@ export class VideoEditController implements PageController {
   private async storeCover(): Promise<LocalPath> {
     // A clip has no timeout, because the thumbnail may show a part of the video that was cut off.
     const timeout = this.clipFile ? undefined : COVER_TIMEOUT_MS;
-    const isReady = () => this.coverFrames.length > 0 || this.coverFrameCount === 0;
-    await when(isReady, { timeout }).catch(() => {});
+    await when(() => !this.isCoverLoading, { timeout }).catch(() => {});
     const cover = this.coverFrames[this.selectedFrame];
     return cover ? (await this.services.device.files.add(cover)).path : this.asset.thumbnail;
   }
@@ -137,7 +141,7 @@ export class VideoEditController implements PageController {
     await this.readFrames({ file, times, width: COVER_WIDTH }, (frame) => {
       this.coverFrames = [...this.coverFrames, frame];
     });
-    // Some frames can't be decoded. If there are none at all, `finish` uses the video's thumbnail.
+    // Some frames can't be decoded. If all are missing, the video's thumbnail becomes the cover.
     runInAction(() => {
       this.coverFrameCount = this.coverFrames.length;
     });

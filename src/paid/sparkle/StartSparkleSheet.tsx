@@ -13,7 +13,7 @@ interface SparkleOption {
   duration: CallDuration;
   count: number;
   unit: TextKey;
-  /** In Sparks. Only shown here: the server determines the real price. */
+  /** In Sparks. The sheet only displays it: the server charges its own price. */
   price: number;
   isHighlighted?: boolean;
 }
@@ -24,9 +24,7 @@ const options: SparkleOption[] = [
   { duration: CallDuration.TwentyFourHours, count: 24, unit: 'hours', price: 18, isHighlighted: true },
 ];
 
-/**
- * Offers Sparkles of different lengths. Tapping one pays for it, starts it and closes the sheet with true.
- */
+/** Offers Sparkles of different lengths. Closes with the result `true` when the user has paid for one. */
 export const StartSparkleSheet = observer(function StartSparkleSheet() {
   const close = useClose<boolean>();
   return (
@@ -45,7 +43,7 @@ export const StartSparkleSheet = observer(function StartSparkleSheet() {
         </header>
         <div className={styles.options}>
           {options.map((option) => (
-            <SparkleOptionCard key={option.duration} {...option} onStarted={() => close(true)} />
+            <SparkleOptionCard key={option.duration} option={option} onStarted={() => close(true)} />
           ))}
         </div>
       </section>
@@ -56,10 +54,14 @@ export const StartSparkleSheet = observer(function StartSparkleSheet() {
   );
 });
 
-type SparkleOptionCardProps = SparkleOption & { onStarted: () => void };
+interface SparkleOptionCardProps {
+  option: SparkleOption;
+  onStarted: () => void;
+}
 
 const SparkleOptionCard = observer(function SparkleOptionCard(props: SparkleOptionCardProps) {
-  const { duration, count, unit, price, isHighlighted, onStarted } = props;
+  const { option, onStarted } = props;
+  const { duration, count, unit, price, isHighlighted } = option;
   const services = useServices();
   const start = async () => {
     if (await startSparkle(services, duration)) onStarted();

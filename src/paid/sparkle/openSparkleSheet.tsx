@@ -20,10 +20,14 @@ export async function openSparkleSheet(services: Services): Promise<void> {
     // Update the numbers of views and visitors while the dialog is open.
     void countdown.load();
     await navigator.openLayer({ kind: 'dialog', view: SparkleStatusDialog });
-  } else if (countdown.canStart && (await navigator.openLayer({ ...dialog, view: StartSparkleSheet }))) {
-    setTimeout(
-      () => void navigator.openLayer({ ...dialog, view: SparkleActivatedDialog }),
-      ACTIVATED_DIALOG_DELAY_MS,
-    );
+  } else if (countdown.canStart) {
+    await offerSparkle();
   }
+}
+
+async function offerSparkle(): Promise<void> {
+  const hasStarted = await navigator.openLayer({ ...dialog, view: StartSparkleSheet });
+  if (!hasStarted) return;
+  const showActivated = () => navigator.openLayer({ ...dialog, view: SparkleActivatedDialog });
+  setTimeout(showActivated, ACTIVATED_DIALOG_DELAY_MS);
 }

@@ -3,9 +3,8 @@ import type { PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type Services, useServices } from '@/app/services';
-import { type TextKey, t } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
 import { useSwitches } from '@/settings/switches/AccountSwitches';
-import type { SwitchName } from '@/settings/switches/switches';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -13,78 +12,9 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { PicturePage } from '@/ui_kit/layout/PicturePage';
 import { memberTitle } from './memberTitle';
+import { type Privilege, privilegeSections } from './privileges';
+import { usePerkIcon } from './usePerkIcon';
 import styles from './VipCenterPage.module.css';
-import { usePerkIcon } from './VipPerksSection';
-
-interface Privilege {
-  icon: string;
-  title: TextKey;
-  note: TextKey;
-  /** Turns the privilege on and off. Privileges without a switch are always on. */
-  switchName?: SwitchName;
-}
-
-const sections: { title: TextKey; privileges: Privilege[] }[] = [
-  {
-    title: 'vipCenterPrivacy',
-    privileges: [
-      {
-        icon: 'online',
-        title: 'vipCenterHideOnline',
-        note: 'vipCenterHideOnlineHint',
-        switchName: 'hiddenOnline',
-      },
-      {
-        icon: 'album',
-        title: 'vipPerkAlbum',
-        note: 'vipCenterAlbumHint',
-        switchName: 'preventSaveAvatarAlbum',
-      },
-      {
-        icon: 'distance',
-        title: 'vipCenterHideDistance',
-        note: 'vipCenterHideDistanceHint',
-        switchName: 'hiddenLocation',
-      },
-    ],
-  },
-  {
-    title: 'vipCenterHistory',
-    privileges: [
-      {
-        icon: 'foot',
-        title: 'incognitoVisit',
-        note: 'vipCenterIncognitoVisitHint',
-        switchName: 'StealthMode',
-      },
-      {
-        icon: 'message',
-        title: 'vipCenterStealthChat',
-        note: 'vipCenterStealthChatHint',
-        switchName: 'disableReadReceiptForStranger',
-      },
-    ],
-  },
-  {
-    title: 'vipCenterPrivileges',
-    privileges: [
-      { icon: 'icon', title: 'vipCenterBadge', note: 'vipCenterBadgeHint', switchName: 'showVip' },
-      {
-        icon: 'unfollow',
-        title: 'vipCenterUnfollows',
-        note: 'vipCenterUnfollowsHint',
-        switchName: 'pushUnfollow',
-      },
-      { icon: 'nearby', title: 'vipCenterNearby', note: 'vipCenterNearbyHint' },
-      { icon: 'visit', title: 'vipCenterVisitors', note: 'vipCenterVisitorsHint' },
-      { icon: 'filter', title: 'vipPerkFilters', note: 'vipCenterFiltersHint' },
-      { icon: 'ad', title: 'vipPerkNoAds', note: 'vipCenterNoAdsHint' },
-      { icon: 'block', title: 'vipCenterBlockList', note: 'vipCenterBlockListHint' },
-      { icon: 'spark', title: 'vipPerkSparks', note: 'vipCenterSparksHint' },
-      { icon: 'homeback', title: 'vipPerkCover', note: 'vipCenterCoverHint' },
-    ],
-  },
-];
 
 class VipCenterController implements PageController {
   constructor(private readonly services: Pick<Services, 'currentUser'>) {}
@@ -99,11 +29,11 @@ export default observer(function VipCenterPage() {
   return (
     <PicturePage pictureHeight={200} testId="vip_center">
       <MemberCard />
-      {sections.map(({ title, privileges }) => (
+      {privilegeSections.map(({ title, privileges }) => (
         <section key={title} className={styles.section}>
           <h2 className={styles.heading}>{t(title)}</h2>
           {privileges.map((privilege) => (
-            <VipPrivilegeRow key={privilege.icon} {...privilege} />
+            <VipPrivilegeRow key={privilege.icon} privilege={privilege} />
           ))}
         </section>
       ))}
@@ -113,9 +43,7 @@ export default observer(function VipCenterPage() {
 
 const MemberCard = observer(function MemberCard() {
   const { currentUser } = useServices();
-  const { isVip, profile, membership } = currentUser;
-  const { expireTime } = membership;
-  const { avatar, nickname, userId } = profile;
+  const { avatar, nickname, userId } = currentUser.profile;
   return (
     <header className={styles.head}>
       <AppImage source="asset" path="assets/source/vip_center_bg.webp" width={375} height={257} fit="cover" />
@@ -137,9 +65,7 @@ const MemberCard = observer(function MemberCard() {
         </div>
         <hr />
         <Pressable className={styles.renewal} onClick={() => openNamedRoute('/me_vip_pop')}>
-          <small className={styles.until}>
-            {isVip ? expireTime && t('vipExpires', { x: expireTime }) : t('vipEnded')}
-          </small>
+          <small className={styles.until}>{membershipStatus(currentUser)}</small>
           <small>{t('renew')}</small>
           <Icon name="assets/images/button_right_9.svg" width={9} color="rgb(255 255 255 / 80%)" />
         </Pressable>
@@ -148,14 +74,22 @@ const MemberCard = observer(function MemberCard() {
   );
 });
 
-const VipPrivilegeRow = observer(function VipPrivilegeRow({ icon, title, note, switchName }: Privilege) {
+/** Returns an empty text while the expiry date of the membership is unknown. */
+function membershipStatus({ isVip, membership }: Services['currentUser']): string {
+  if (!isVip) return t('vipEnded');
+  const { expireTime } = membership;
+  return expireTime && t('vipExpires', { x: expireTime });
+}
+
+const VipPrivilegeRow = observer(function VipPrivilegeRow({ privilege }: { privilege: Privilege }) {
+  const { icon, title, hint, switchName } = privilege;
   const switches = useSwitches();
   return (
     <div className={styles.privilege}>
       <AppImage source="asset" path={usePerkIcon(icon)} width={28} height={28} />
       <p>
         <b>{t(title)}</b>
-        <small>{t(note)}</small>
+        <small>{t(hint)}</small>
       </p>
       {switchName && (
         <AppSwitch

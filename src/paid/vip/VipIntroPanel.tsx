@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { perkGroups, slidePicture, type VipPerk } from './plans';
+import { perkGroups, slidePicture, type VipPerk } from './perks';
 import styles from './VipIntroPanel.module.css';
 import type { VipPurchaseController } from './VipPurchaseController';
 

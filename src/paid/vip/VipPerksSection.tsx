@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { perkGroups, type VipPerk } from './plans';
+import { perkGroups, type VipPerk } from './perks';
+import { usePerkIcon } from './usePerkIcon';
 import { VipIntroPanel } from './VipIntroPanel';
 import styles from './VipPerksSection.module.css';
 import type { VipPurchaseController } from './VipPurchaseController';
@@ -40,12 +40,6 @@ export const VipPerksSection = observer(function VipPerksSection(props: { purcha
     </section>
   );
 });
-
-/** Returns the path of a perk's icon, which depends on the theme. */
-export function usePerkIcon(icon: string): string {
-  const { isDark } = useServices().settings;
-  return `assets/images/vip_info_${icon}_${isDark ? 'dark' : '25'}.svg`;
-}
 
 const VipPerkTile = observer(function VipPerkTile({ perk, onClick }: { perk: VipPerk; onClick: () => void }) {
   const icon = usePerkIcon(perk.icon);

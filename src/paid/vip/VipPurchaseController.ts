@@ -7,7 +7,8 @@ import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
 import { purchasesOf } from '../Purchases';
 import type { PaymentMethod } from '../paymentServices';
-import { newcomerPlan, perkGroups, plans, type VipPerk, type VipPlan } from './plans';
+import { perkGroups, type VipPerk } from './perks';
+import { newcomerPlan, plans, type VipPlan } from './plans';
 
 const SECONDS_PER_DAY = 86_400;
 

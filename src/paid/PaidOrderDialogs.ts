@@ -1,0 +1,72 @@
+import { Backoff } from '@/api/client/Backoff';
+import { Product } from '@/api/client/product';
+import { SingleFlight } from '@/app/SingleFlight';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import type { OpenOrders, StoredOrder } from './OpenOrders';
+
+/** The server usually delivers the product within this time after the payment. */
+const DELIVERY_MS = 2000;
+
+/** Shows a dialog for each order that the server has confirmed as paid, one after the other. */
+export class PaidOrderDialogs {
+  /** The number of the order whose dialog is open. */
+  private shownNumber = '';
+
+  private readonly showing = new SingleFlight(async () => {
+    await new Promise((resolve) => setTimeout(resolve, DELIVERY_MS));
+    for (let order = this.next; order && !this.signal.aborted; order = this.next) await this.show(order);
+  });
+
+  constructor(
+    private readonly services: Services,
+    private readonly signal: AbortSignal,
+    private readonly orders: OpenOrders,
+  ) {}
+
+  /** The first paid order of which the user doesn't know yet. */
+  get next(): StoredOrder | undefined {
+    return this.orders.all.find(({ paidBy, number }) => paidBy === 'server' && number !== this.shownNumber);
+  }
+
+  showAll(): void {
+    if (this.next) this.showing.run().catch(this.services.reportError);
+  }
+
+  private async show({ number, product }: StoredOrder): Promise<void> {
+    const delivery = await this.fetchDelivery(product);
+    this.shownNumber = number;
+    await showTipDialog(delivery ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
+    await this.orders.remove(number);
+    this.shownNumber = '';
+    if (!delivery) this.retryDelivery(product).catch(this.services.reportError);
+  }
+
+  /** Fetches the delivery again now and, if that fails, once more when the server answers. */
+  private async retryDelivery(product: string): Promise<void> {
+    if (await this.fetchDelivery(product)) return;
+    await new Backoff().wait();
+    if (!this.signal.aborted) await this.fetchDelivery(product);
+  }
+
+  /**
+   * Refreshes the part of the account that the product changes, and returns a text about it, such as the new
+   * balance. Resolves to undefined if the product isn't delivered yet or the server doesn't answer.
+   */
+  private async fetchDelivery(product: string): Promise<string | undefined> {
+    const { currentUser } = this.services;
+    if (product.startsWith('quon_coin')) {
+      const reply = await Product.getCoin();
+      return reply && `${t('balance')} ${Math.floor(reply.coin)} ${t('sparks')}`;
+    }
+    if (product === 'quon_shadow') {
+      if (!(await currentUser.refreshCurrentUserIfSet())) return undefined;
+      const { pinCount } = currentUser;
+      return pinCount > 0 ? t('pinsOwned', { x: pinCount }) : undefined;
+    }
+    if (!(await currentUser.refreshMemberInfo())) return undefined;
+    const { valid, expireTime } = currentUser.membership;
+    return valid ? t('vipExpires', { x: expireTime }) : undefined;
+  }
+}
