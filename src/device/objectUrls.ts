@@ -57,12 +57,12 @@ export class ObjectUrls {
         if (isReleased) return;
         isReleased = true;
         entry.viewCount--;
-        if (entry.url) this.keepUnused(key, entry);
+        if (entry.url) this.dropLaterIfUnused(key, entry);
       },
     };
   }
 
-  private keepUnused(key: string, entry: Entry): void {
+  private dropLaterIfUnused(key: string, entry: Entry): void {
     if (entry.viewCount > 0) return;
     const duration = entry.picture ? MAX_UNUSED_PICTURE_MS : MAX_UNUSED_MS;
     entry.unusedTimer = setTimeout(() => this.drop(key, entry), duration);
@@ -81,7 +81,7 @@ export class ObjectUrls {
           entry.picture = new Image();
           entry.picture.src = url;
         }
-        this.keepUnused(key, entry);
+        this.dropLaterIfUnused(key, entry);
         return url;
       });
     const entry: Entry = { loaded, viewCount: 0 };

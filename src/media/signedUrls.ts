@@ -6,10 +6,11 @@ import { serverNow } from '@/device/serverClock';
 const MAX_AGE_MS = 60 * 60 * 1000;
 const MAX_URLS = 100;
 
-/** Signed URLs by their unsigned URL, the oldest first. */
+/**
+ * Signed URLs, the oldest first. The key consists of the session's token and the unsigned URL, because each
+ * account may see different files.
+ */
 const cachedUrls = new Map<string, { url: string; time: number }>();
-/** The session to which the cached URLs belong. */
-let cacheToken = '';
 
 /**
  * Adds a signature to the URL of a protected file, so that it can be downloaded. Files in chats and files
@@ -17,19 +18,21 @@ let cacheToken = '';
  */
 export async function signUrlIfNeeded(url: string): Promise<string | undefined> {
   if (!needsSigning(url)) return url;
-  const { session } = apiEnvironment();
-  const { token } = session;
-  evictOutdated(token);
-  const cached = cachedUrls.get(url);
-  if (cached) return cached.url;
+  const key = `${apiEnvironment().session.token} ${url}`;
+  const cached = cachedUrls.get(key);
+  // If the phone's clock was set back, the time of the cached URL is in the future.
+  if (cached && Math.abs(Date.now() - cached.time) < MAX_AGE_MS) return cached.url;
   const signedUrl = await requestSignedUrl(url);
-  if (signedUrl && session.token === token) {
-    // Delete the old entry first, so that the new one moves to the end.
-    cachedUrls.delete(url);
-    cachedUrls.set(url, { url: signedUrl, time: Date.now() });
-    if (cachedUrls.size > MAX_URLS) cachedUrls.delete(cachedUrls.keys().next().value!);
-  }
+  if (signedUrl) cacheUrl(key, signedUrl);
   return signedUrl;
+}
+
+function cacheUrl(key: string, url: string): void {
+  // Delete the old entry first, so that the new one moves to the end.
+  cachedUrls.delete(key);
+  cachedUrls.set(key, { url, time: Date.now() });
+  const [oldestKey] = cachedUrls.keys();
+  if (oldestKey && cachedUrls.size > MAX_URLS) cachedUrls.delete(oldestKey);
 }
 
 /**
@@ -64,16 +67,6 @@ export function toWebUrl(reference: string): string {
 }
 
 export const clearSignedUrls = () => cachedUrls.clear();
-
-/** Removes expired URLs, and all URLs of another session, because each account may see different files. */
-function evictOutdated(token: string): void {
-  if (token !== cacheToken) cachedUrls.clear();
-  cacheToken = token;
-  for (const [url, { time }] of cachedUrls) {
-    // If the phone's clock was set back, `time` is in the future.
-    if (Math.abs(Date.now() - time) >= MAX_AGE_MS) cachedUrls.delete(url);
-  }
-}
 
 async function requestSignedUrl(url: string): Promise<string | undefined> {
   if (!URL.canParse(url)) return undefined;

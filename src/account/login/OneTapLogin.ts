@@ -47,15 +47,12 @@ export class OneTapLogin {
   }
 
   private onOneTapLoginResult({ ret, err, customViewClick, tag }: CarrierEvent): void {
-    if (customViewClick !== undefined) {
-      if (tag !== OTHER_NUMBER_TAG) return;
-      this.sdk.finishLoginVC({ flag: true });
-      openNamedRoute('/login_login_mobile');
-    } else if (typeof ret === 'object') {
-      void this.logIn(ret);
-    } else if (ret === undefined ? err : ret.includes('onOtherLogin')) {
-      openNamedRoute('/login_login_mobile');
-    }
+    if (typeof ret === 'object') return void this.logIn(ret);
+    const hasTappedOwnControl = customViewClick !== undefined && tag === OTHER_NUMBER_TAG;
+    if (hasTappedOwnControl) this.sdk.finishLoginVC({ flag: true });
+    const wantsOtherNumber = hasTappedOwnControl || ret?.includes('onOtherLogin');
+    const hasFailed = ret === undefined && err !== undefined;
+    if (wantsOtherNumber || hasFailed) openNamedRoute('/login_login_mobile');
   }
 
   private async logIn({ token, opToken, operator }: CarrierProof): Promise<void> {

@@ -74,8 +74,10 @@ export class InitProfileController implements PageController {
       await this.completeSignUp({ nickname, birthday: formatDate(birthday, 'yyyy-MM-dd'), ...avatar });
       return 'sent';
     });
+    if (result !== 'avatarFailed') return;
     // The user may continue without an avatar and add one in the profile later.
-    if (result === 'avatarFailed') await this.submit(await wantsToRetry());
+    const retriesAvatar = await wantsToRetry();
+    await this.submit(retriesAvatar);
   }
 
   close(): void {

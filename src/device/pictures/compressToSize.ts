@@ -20,6 +20,7 @@ export async function compressToSize(
   encode: Encode,
   bounds = usualBounds,
 ): Promise<Blob> {
+  // A picture that is small already usually needs a single pass.
   if (size < target) {
     const file = await encode(90, usualBounds);
     if (file.size <= target) return file;

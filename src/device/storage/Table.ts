@@ -102,14 +102,9 @@ class IndexedTable<Value> implements Table<Value> {
     const change = {};
     for (const key of keys) this.latestChanges.set(key, change);
     const isLatest = (key: string) => this.latestChanges.get(key) === change;
-    let isRetry = false;
     try {
-      await writeWithEviction(() => {
-        // A later change may have succeeded already. It must not be overwritten.
-        const changed = isRetry ? keys.filter(isLatest) : keys;
-        isRetry = true;
-        return this.commit(changed, changeKey);
-      });
+      // Before a retry, a later change of a key may have succeeded already. It must not be overwritten.
+      await writeWithEviction(() => this.commit(keys.filter(isLatest), changeKey));
     } finally {
       for (const key of keys.filter(isLatest)) this.latestChanges.delete(key);
     }

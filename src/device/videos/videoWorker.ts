@@ -63,7 +63,8 @@ export const tasks = {
 
   /** Compresses a video to `target` bytes, or as close to that as two attempts get. */
   async compress({ file, target }: { file: Blob; target: number }, sendUpdate: SendUpdate): Promise<Blob> {
-    const hasHiddenPart = (await (await videoOf(open(file))).getFirstTimestamp()) <= -MAX_LEAD_SECONDS;
+    const track = await videoOf(open(file));
+    const hasHiddenPart = (await track.getFirstTimestamp()) <= -MAX_LEAD_SECONDS;
     if (file.size <= target && !hasHiddenPart) return copy(file);
     const plan = videoCompressionPlan(file.size, target);
     const first = await encode(file, target, plan, sendUpdate);

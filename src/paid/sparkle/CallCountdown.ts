@@ -85,9 +85,9 @@ export class CallCountdown implements SessionScoped {
   /** Calculates the remaining time from the clock, because timers can be late. */
   private tick(): void {
     runInAction(() => {
-      const { hasCalling, endTime } = this.callInfo!;
-      const seconds = hasCalling ? Number(endTime?.seconds ?? 0) - serverNow() / 1000 : 0;
-      this.remainingSeconds = Math.max(Math.ceil(seconds), 0);
+      const { callInfo } = this;
+      const endSeconds = callInfo?.hasCalling ? Number(callInfo.endTime?.seconds ?? 0) : 0;
+      this.remainingSeconds = Math.max(Math.ceil(endSeconds - serverNow() / 1000), 0);
     });
     if (!this.isRunning) clearInterval(this.timer);
   }
