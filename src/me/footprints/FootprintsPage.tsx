@@ -60,11 +60,8 @@ function Tab<Item>({ items, children }: TabProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <RefreshListView ref={scroller} list={{}}>
-      {items?.length === 0 ? (
-        <EmptyPlaceholder text={t('noVisitHistory')} />
-      ) : (
-        items && children(items, scroller)
-      )}
+      {items && items.length > 0 && children(items, scroller)}
+      {items?.length === 0 && <EmptyPlaceholder text={t('noVisitHistory')} />}
     </RefreshListView>
   );
 }

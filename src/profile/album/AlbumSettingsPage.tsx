@@ -19,7 +19,7 @@ import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { AlbumSettingsController } from './AlbumSettingsController';
 import styles from './AlbumSettingsPage.module.css';
-import { usePrivateAlbum } from './PrivateAlbum';
+import { type AlbumPhoto, type PrivateAlbum, usePrivateAlbum } from './PrivateAlbum';
 
 const MAX_PHOTOS = { member: 12, nonMember: 6 };
 
@@ -36,7 +36,7 @@ const switches: SwitchRowData[] = [
 /** The settings of the user's own private album: its photos, and who may see them. */
 export default observer(function AlbumSettingsPage() {
   const { allowedPeople, revoke } = usePageController((services) => new AlbumSettingsController(services));
-  // Without this, the list's skeleton or placeholder would replace the photos and switches.
+  // While `RefreshListView` has an empty list, it shows a skeleton or a placeholder instead of its children.
   const hasPeople = allowedPeople.loaded && !allowedPeople.empty;
   return (
     <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">
@@ -60,30 +60,18 @@ const Photos = observer(function Photos() {
   const album = usePrivateAlbum();
   const services = useServices();
   const { isVip } = services.currentUser;
-  const freePlaces = Math.max((isVip ? MAX_PHOTOS.member : MAX_PHOTOS.nonMember) - album.photos.length, 0);
+  const maxPhotos = isVip ? MAX_PHOTOS.member : MAX_PHOTOS.nonMember;
+  const freePlaces = Math.max(maxPhotos - album.photos.length, 0);
   const add = async () => {
     const picked = await pickPhoto(services);
     const confirmed = picked && (await previewImage({ picture: picked, isOnlyPicked: true }));
     if (confirmed) await album.add(confirmed.picture.path);
   };
-  const remove = async (picture: string) => {
-    if (await showConfirmDialog({ title: t('deleteQuestion') })) await album.remove(picture);
-  };
   return (
     <section className={styles.photos}>
       <div className={styles.grid} data-testid="album">
-        {album.photos.map(({ picture, serverPath, hasFailed }) => (
-          <div key={picture} className={styles.photo} data-waits={!serverPath}>
-            <AppImage source="network" path={picture} fit="cover" alt={t('image')} />
-            {hasFailed && (
-              <Pressable className={styles.retry} press="none" onClick={() => album.retry(picture)}>
-                {t('retry')}
-              </Pressable>
-            )}
-            <Pressable className={styles.remove} label={t('deleteIt')} onClick={() => remove(picture)}>
-              <AppImage source="asset" path="assets/images/album_delete_18.svg" width={18} />
-            </Pressable>
-          </div>
+        {album.photos.map((photo) => (
+          <PhotoTile key={photo.picture} album={album} photo={photo} />
         ))}
         {Array.from({ length: freePlaces }, (_, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the free places are identical
@@ -92,15 +80,39 @@ const Photos = observer(function Photos() {
           </Pressable>
         ))}
       </div>
-      {!isVip && (
-        <Pressable className={styles.upgrade} press="none" onClick={() => openNamedRoute('/me_vip_pop')}>
-          {t('albumMoreSpace')}
-          <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
-          <b>{t('albumUpgradeNow')}</b>
-          <Icon name="assets/images/button_right_9.svg" width={9} color="var(--primary)" />
+      {!isVip && <UpgradeOffer />}
+    </section>
+  );
+});
+
+const PhotoTile = observer(function PhotoTile({ album, photo }: { album: PrivateAlbum; photo: AlbumPhoto }) {
+  const { picture, serverPath, hasFailed } = photo;
+  const remove = async () => {
+    if (await showConfirmDialog({ title: t('deleteQuestion') })) await album.remove(picture);
+  };
+  return (
+    <div className={styles.photo} data-waits={!serverPath}>
+      <AppImage source="network" path={picture} fit="cover" alt={t('image')} />
+      {hasFailed && (
+        <Pressable className={styles.retry} press="none" onClick={() => album.retry(picture)}>
+          {t('retry')}
         </Pressable>
       )}
-    </section>
+      <Pressable className={styles.remove} label={t('deleteIt')} onClick={remove}>
+        <AppImage source="asset" path="assets/images/album_delete_18.svg" width={18} />
+      </Pressable>
+    </div>
+  );
+});
+
+const UpgradeOffer = observer(function UpgradeOffer() {
+  return (
+    <Pressable className={styles.upgrade} press="none" onClick={() => openNamedRoute('/me_vip_pop')}>
+      {t('albumMoreSpace')}
+      <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
+      <b>{t('albumUpgradeNow')}</b>
+      <Icon name="assets/images/button_right_9.svg" width={9} color="var(--primary)" />
+    </Pressable>
   );
 });
 

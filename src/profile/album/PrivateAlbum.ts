@@ -12,7 +12,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 
-interface AlbumPhoto {
+export interface AlbumPhoto {
   /** The picture to show: a path on this phone if the photo was added here, otherwise its URL. */
   picture: string;
   /** Undefined until the photo has been uploaded. */

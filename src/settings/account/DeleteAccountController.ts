@@ -18,6 +18,7 @@ export const leaveReasons = [
 
 /** The button to delete the account is disabled for this long, so that the user reads what will be lost. */
 const SECONDS_TO_READ = 30;
+const COUNTDOWN_INTERVAL_MS = 250;
 
 /** Asks for the user's reason, shows what will be lost, and deletes the account. */
 export class DeleteAccountController implements PageController {
@@ -53,17 +54,14 @@ export class DeleteAccountController implements PageController {
     if (!this.reason || this.showsNotice) return;
     this.showsNotice = true;
     const end = performance.now() + SECONDS_TO_READ * 1000;
-    this.timer = setInterval(() => this.updateCountdown(end), 250);
+    this.timer = setInterval(() => this.updateCountdown(end), COUNTDOWN_INTERVAL_MS);
   }
 
   /**
    * Deletes the account after a last confirmation. Users can't delete their account while they are banned.
    */
   async delete(): Promise<void> {
-    let ban: BanInfoItem | undefined;
-    await this.action.run(async () => {
-      ban = await this.services.bans.findActive();
-    });
+    const ban = await this.action.run(() => this.services.bans.findActive());
     if (ban) return this.showBan(ban);
     const isSure = await showConfirmDialog({ title: t('tip'), content: t('deleteAccountSubmitQuestion') });
     if (isSure) await this.action.run(() => this.deregister());
