@@ -51,22 +51,24 @@ export class Inbox {
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
     arrivals.isBeforeSync = !this.conversations.hasSynced();
-    for (const packet of packets) {
-      const message = this.withOrderSeq(messageFromPacket(packet, this.uid));
-      // If the packed history contains this message, the sync has already counted it as unread.
-      this.unpackHistory(message);
-      if (message.type === CmdContent.type) {
-        arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
-      } else if (!message.isDeleted) {
-        const isStored = !(message.flags & MessageFlag.noPersist);
-        if (isStored) this.storeMessage(message, arrivals);
-        else arrivals.messages.push(message);
-      }
-    }
+    const messages = packets.map((packet) => messageFromPacket(packet, this.uid));
+    // If a packed history contains one of the messages, the sync has already counted it as unread.
+    for (const channel of channelsOf(messages)) this.unpackHistory(channel);
+    for (const message of messages) this.receiveMessage(this.withOrderSeq(message), arrivals);
     arrivals.conversations = this.updateConversations(
       arrivals.messages.filter((message) => message.clientSeq > 0),
     );
     return arrivals;
+  }
+
+  private receiveMessage(message: MessageRecord, arrivals: Arrivals): void {
+    if (message.type === CmdContent.type) {
+      arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
+    } else if (!message.isDeleted) {
+      const isStored = !(message.flags & MessageFlag.noPersist);
+      if (isStored) this.storeMessage(message, arrivals);
+      else arrivals.messages.push(message);
+    }
   }
 
   saveConversations(infos: readonly ConversationInfo[]): Arrivals {
@@ -237,4 +239,10 @@ export class Inbox {
     if (stored?.mute === mute && stored.top === top) return [];
     return [this.channels.save({ channelId, channelType, mute, top })];
   }
+}
+
+function channelsOf(messages: readonly MessageRecord[]): Iterable<ChannelKey> {
+  return new Map(
+    messages.map((message) => [`${message.channelId}:${message.channelType}`, message]),
+  ).values();
 }
