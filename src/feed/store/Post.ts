@@ -40,6 +40,9 @@ export interface Post extends SharedFields {
   readonly ipRegion?: string;
 }
 
+/** Whether the post is known only from a forward, so that its details must still be loaded. */
+export const isIncomplete = ({ releasedAt }: Post) => releasedAt === '';
+
 /** A forward has its own id and time. Everything else belongs to the forwarded post. */
 export interface Forward {
   readonly postId: number;

@@ -14,7 +14,7 @@ import type { Viewer } from '@/ui_kit/viewer/Viewer';
 import { AuthorAvatar, AuthorName } from '../cards/Author';
 import { CountButton } from '../cards/CountButton';
 import { LikeButton } from '../cards/LikeButton';
-import type { Post } from '../store/Post';
+import { isIncomplete, type Post } from '../store/Post';
 import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
@@ -65,13 +65,14 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: { vie
   );
 });
 
-/** Loads the details of a post that is known only from a forward: its time is still missing. */
+/** Loads the details of a post that is known only from a forward. */
 function useCompletePost(postId: number): void {
   const posts = usePostStore();
-  const isIncomplete = posts.post(postId)?.releasedAt === '';
+  const post = posts.post(postId);
+  const needsDetail = post !== undefined && isIncomplete(post);
   useEffect(() => {
-    if (isIncomplete) void posts.loadDetail(postId);
-  }, [posts, postId, isIncomplete]);
+    if (needsDetail) void posts.loadDetail(postId);
+  }, [posts, postId, needsDetail]);
 }
 
 /**

@@ -81,19 +81,21 @@ interface DisplayOptionsProps {
 /** The menu for hiding people or places on the map. */
 const DisplayOptions = observer(function DisplayOptions({ home, isShown }: DisplayOptionsProps) {
   const { markers } = home.map;
-  const toggle = (kind: 'people' | 'places', isOn: boolean) =>
-    markers.setShown(kind, !isOn) || showToast(t('keepOneCategory'));
+  const setShown = (kind: 'people' | 'places', shouldShow: boolean) => {
+    const isChanged = markers.setShown(kind, shouldShow);
+    if (!isChanged) showToast(t('keepOneCategory'));
+  };
   return (
     <div className={styles.options} data-shown={isShown} inert={!isShown}>
       <DisplayOption
         label="users"
         isOn={markers.showsPeople}
-        onClick={() => toggle('people', markers.showsPeople)}
+        onClick={() => setShown('people', !markers.showsPeople)}
       />
       <DisplayOption
         label="places"
         isOn={markers.showsPlaces}
-        onClick={() => toggle('places', markers.showsPlaces)}
+        onClick={() => setShown('places', !markers.showsPlaces)}
       />
     </div>
   );

@@ -21,15 +21,16 @@ const POSITION_NOISE_M = 50;
  */
 const MAX_SEARCH_OFFSET_M = 2000;
 
-/** What the user has selected. Empty until they move the map, type a name or tap a place. */
 interface Selection {
+  /** What the user has done last: moved the map, typed a name, or tapped a place in the list. */
+  by: 'nothing' | 'map' | 'name' | 'list';
   /** The point under the marker. Searches are made around it. */
   point?: Position;
-  /** Whether the user has typed a name. `place` is then the first result of that search. */
-  isByName?: boolean;
-  /** The first search result, or the place that the user has tapped. */
+  /** The tapped place, or the first result of the search for the typed name. */
   place?: FoundPlace;
 }
+
+const nothing: Selection = { by: 'nothing' };
 
 interface Location {
   readonly position?: Position;
@@ -47,7 +48,7 @@ export class MapChooserController implements PageController {
   isTyping = false;
   readonly search = makePlaceSearch();
   readonly camera: MapCamera;
-  private selection: Selection = {};
+  private selection = nothing;
   /**
    * The initial position, or the user's if there is none. The
    * phone may find the user only after the page has opened.
@@ -102,7 +103,7 @@ export class MapChooserController implements PageController {
   /** Whether the result may still change, because the phone is looking for the user or for the typed name. */
   get isResultPending(): boolean {
     const { selection, selectedPosition, search, isLocating } = this;
-    return selection.isByName ? search.isSearching : isLocating && !selectedPosition;
+    return selection.by === 'name' ? search.isSearching : isLocating && !selectedPosition;
   }
 
   changeText(text: string): void {
@@ -128,13 +129,13 @@ export class MapChooserController implements PageController {
 
   select(place: FoundPlace): void {
     this.isTyping = false;
-    this.selection = { point: place.position ?? this.selectedPosition, place };
+    this.selection = { by: 'list', point: place.position ?? this.selectedPosition, place };
   }
 
   /** Called when the user has moved the map and it has come to rest. */
   onMoveEnd(): void {
-    const hasTappedPlace = this.selection.place !== undefined;
-    if (!hasTappedPlace) void this.searchPlaces({ isDebounced: true });
+    const hasPlace = this.selection.place !== undefined;
+    if (!hasPlace) void this.searchPlaces({ isDebounced: true });
   }
 
   /**
@@ -142,7 +143,7 @@ export class MapChooserController implements PageController {
    * again, because the first position that a phone reports can be kilometres off.
    */
   returnToStart(): void {
-    this.selection = {};
+    this.selection = nothing;
     this.snapsToNearestPlace = false;
     void this.searchPlaces();
     if (this.initialPosition) return;
@@ -171,7 +172,7 @@ export class MapChooserController implements PageController {
   /** The message that explains why there is no result. */
   private get problem(): TextKey | undefined {
     const { selection, selectedPosition, search, initialPosition, location } = this;
-    if (selection.isByName && !selection.place) return search.hasFailed ? 'loadFailed' : 'noResults';
+    if (selection.by === 'name' && !selection.place) return search.hasFailed ? 'loadFailed' : 'noResults';
     if (selectedPosition || initialPosition || location.position) return undefined;
     return location.isAllowed ? 'locationNotFound' : 'placeEnableLocation';
   }
@@ -183,13 +184,15 @@ export class MapChooserController implements PageController {
   /** Updates the selection in each frame, so that the user can confirm it before the map comes to rest. */
   private onMapMoved(): void {
     this.search.stop();
-    this.selection = { point: this.camera.position };
+    this.selection = { by: 'map', point: this.camera.position };
   }
 
   /** Selects the first result for the typed name, or the previous point if the name was deleted. */
   private selectByName(): void {
     const { text, selection } = this;
-    this.selection = text.trim() ? { ...selection, isByName: true } : { point: selection.point };
+    const { point } = selection;
+    if (text.trim()) this.selection = { ...selection, by: 'name' };
+    else this.selection = point ? { by: 'map', point } : nothing;
   }
 
   /** Moves the start to the user's new position. A point that they have selected stays selected. */
@@ -198,10 +201,10 @@ export class MapChooserController implements PageController {
     const distance = distanceBetween(position, this.start);
     if (distance < POSITION_NOISE_M) return;
     this.start = position;
-    const { point, isByName } = this.selection;
+    const { point, by } = this.selection;
     const wasSearchMisplaced = this.isLocating && distance > MAX_SEARCH_OFFSET_M;
-    if (point || (isByName && !wasSearchMisplaced)) return;
-    this.selection = { isByName };
+    if (point || (by === 'name' && !wasSearchMisplaced)) return;
+    this.selection = by === 'name' ? { by } : nothing;
     void this.searchPlaces();
   }
 
@@ -222,7 +225,7 @@ export class MapChooserController implements PageController {
 
   private selectFirstResult(): void {
     const { selection, places } = this;
-    if (!selection.isByName) return;
+    if (selection.by !== 'name') return;
     this.selection = { ...selection, place: places.find(({ position }) => position) };
   }
 
