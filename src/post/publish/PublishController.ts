@@ -48,8 +48,11 @@ export class PublishController implements PageController {
    * the post, the restored draft still needs its files.
    */
   private readonly usedFiles = new Set<LocalPath>();
-  /** Whether the post was submitted, saved or discarded. The page is about to close and must not save it. */
-  private isFinished = false;
+  /**
+   * Unless the user is still editing, the page is about to close and must not save the post any more. Only a
+   * submitted post still needs the compressor.
+   */
+  private state: 'editing' | 'submitted' | 'left' = 'editing';
 
   constructor(
     private readonly services: Services,
@@ -86,7 +89,7 @@ export class PublishController implements PageController {
   }
 
   close(): void {
-    if (!this.isFinished) this.compressor.stop();
+    if (this.state !== 'submitted') this.compressor.stop();
     void this.drafts.deleteUnusedFiles([...this.usedFiles]);
   }
 
@@ -115,7 +118,7 @@ export class PublishController implements PageController {
 
   private async leaveEmpty(): Promise<void> {
     const { drafts, draft, restored } = this;
-    this.finish();
+    this.state = 'left';
     // Clearing a restored draft doesn't discard it: the next visit shows it again.
     if (restored) await drafts.save(restored);
     else await drafts.remove(draft.id);
@@ -124,19 +127,14 @@ export class PublishController implements PageController {
 
   private async saveAndClose(): Promise<void> {
     if (!(await this.drafts.save(this.draft.snapshot))) return showToast(t('phoneFull'));
-    this.finish();
+    this.state = 'left';
     this.page.close();
   }
 
   private async discardAndClose(): Promise<void> {
-    this.finish();
+    this.state = 'left';
     await discardPost(this.services, this.draft.snapshot);
     this.page.close();
-  }
-
-  private finish(): void {
-    this.compressor.stop();
-    this.isFinished = true;
   }
 
   async submit(): Promise<void> {
@@ -144,8 +142,8 @@ export class PublishController implements PageController {
     if (!(await this.checkPost())) return;
     const position = draft.place ? undefined : await findPosition(services.location);
     // The user may have tapped twice, or left the page meanwhile.
-    if (this.isFinished) return;
-    this.isFinished = true;
+    if (this.state !== 'editing') return;
+    this.state = 'submitted';
     const place = draft.place ?? (position && { address: '', ...position });
     const post = { ...draft.snapshot, place };
     void postPublisherOf(services).publish({ post, media: draft.media, compressor });
@@ -157,7 +155,7 @@ export class PublishController implements PageController {
     const { draft, media } = this;
     await media.pendingSelection;
     // If the last tapped item was a video, its editor is open now.
-    if (this.isFinished || media.isEditorOpen || !draft.canSubmit) return false;
+    if (this.state !== 'editing' || media.isEditorOpen || !draft.canSubmit) return false;
     if (await this.closeIfBanned()) return false;
     const word = findBlockedWord(draft.input.textWithoutMentions);
     if (word) await showTipDialog(t('sensitiveWord', { x: word }));
@@ -165,7 +163,7 @@ export class PublishController implements PageController {
   }
 
   private async autosave(): Promise<void> {
-    if (!this.isFinished && !this.draft.isEmpty) await this.drafts.save(this.draft.snapshot);
+    if (this.state === 'editing' && !this.draft.isEmpty) await this.drafts.save(this.draft.snapshot);
   }
 
   /** Tells a banned user how long the ban lasts, and closes the page. */
