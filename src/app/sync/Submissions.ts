@@ -5,6 +5,7 @@ import type { Services } from '../services';
 import { sessionScoped } from '../session/sessionScoped';
 import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
 import type { SubmissionKind } from './SubmissionKind';
+import { sendOnce } from './sendOnce';
 
 /** A submission that the server hasn't confirmed yet. */
 interface PendingSubmission {
@@ -27,8 +28,6 @@ interface StoredSubmission {
   readonly isLeft?: true;
 }
 
-/** After an interrupted connection, the second attempt often succeeds. */
-const MAX_ATTEMPTS = 2;
 /** Older submissions are sent only if the user submits them again. */
 const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
@@ -123,7 +122,11 @@ export class Submissions {
     const submission = { name: kind.name, input, firstSentAt: previouslySentAt ?? Date.now() };
     this.put(submission);
     try {
-      const result = await this.sendIfMissing(kind, submission, previouslySentAt !== undefined);
+      const result = await sendOnce(kind, this.services, {
+        ...submission,
+        wasSentBefore: previouslySentAt !== undefined,
+        signal: this.signal,
+      });
       if (result !== undefined) void this.checkUnconfirmed(kind);
       return await this.settle(kind, submission, result);
     } catch (error) {
@@ -149,36 +152,6 @@ export class Submissions {
     this.put({ ...submission, needsManualRetry: true });
     if (kind.onUnconfirmed) await kind.onUnconfirmed(this.services, submission.input);
     else reportRpcError(error, { isAwaited: true });
-  }
-
-  /**
-   * Sends the input up to two times. If an earlier attempt may have arrived, first checks whether the item
-   * exists, and returns the existing one.
-   */
-  private async sendIfMissing<Input, Result>(
-    kind: SubmissionKind<Input, Result>,
-    { input, firstSentAt }: { input: Input; firstSentAt: number },
-    wasSentBefore: boolean,
-  ): Promise<Result | undefined> {
-    const findExisting = async () => {
-      this.signal.throwIfAborted();
-      const existing = await kind.findExisting(this.services, input, firstSentAt);
-      // Another user may have logged in meanwhile.
-      this.signal.throwIfAborted();
-      return existing;
-    };
-    this.signal.throwIfAborted();
-    let existing = wasSentBefore ? await findExisting() : undefined;
-    for (let attempt = 1; existing === undefined; attempt++) {
-      try {
-        return await kind.send(this.services, input);
-      } catch (error) {
-        if (!(error instanceof ConnectError)) throw error;
-        existing = await findExisting();
-        if (existing === undefined && attempt === MAX_ATTEMPTS) throw error;
-      }
-    }
-    return existing;
   }
 
   /**
