@@ -146,6 +146,16 @@ export class MutationQueue {
     });
   }
 
+  /** Calls back when the server has refused a change, and the previous value is back. Returns a disposer. */
+  onRefused<Name extends MutationName>(
+    name: Name,
+    callback: (subject: Subject<Name>) => unknown,
+  ): () => void {
+    return this.subscribe(name, (subject, _value, isRolledBack) => {
+      if (isRolledBack) callback(subject);
+    });
+  }
+
   /**
    * Sends pending changes now, either all or those of the given
    * kinds. Resolves when the server has answered or can't be reached.

@@ -58,9 +58,7 @@ export class PostStore {
       else this.restore(postId);
     });
     // If the server refuses a like, the post may have been deleted.
-    mutationQueue.subscribe('like', (postId, _, isRolledBack) => {
-      if (isRolledBack) void this.loadDetail(postId, { silent: true });
-    });
+    mutationQueue.onRefused('like', (postId) => this.loadDetail(postId, { silent: true }));
   }
 
   /** Returns a post by its own id. Use `entry` for ids that may belong to a forward. */

@@ -45,9 +45,7 @@ export class PostComments {
     this.ownReplies = new OwnReplies(this.comments);
     this.list = this.createList();
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    this.stopLikeListener = this.mutationQueue.subscribe('commentLike', (commentId, _, isRolledBack) => {
-      if (isRolledBack) void this.reloadAfterRefusedLike(commentId);
-    });
+    this.stopLikeListener = this.mutationQueue.onRefused('commentLike', this.reloadAfterRefusedLike);
   }
 
   comment({ id }: CommentThread): Comment {
