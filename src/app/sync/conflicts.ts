@@ -54,34 +54,30 @@ export async function findConflict(
 
 /**
  * Returns the fields of the server's profile that another device has changed and this phone would overwrite.
- * `isFace` describes the avatar, so it counts as changed if the avatar is.
  */
 export function remotelyChangedFields(
   profile: ProfileChanges,
   changes: ProfileChanges,
-  unconfirmed: UnconfirmedWrite,
+  { confirmedValue = {}, unconfirmedValues }: UnconfirmedWrite,
 ): ProfileChanges {
-  const remote = withComparablePictures(profile);
-  const local = withComparablePictures(changes);
-  const confirmedValue = withComparablePictures(unconfirmed.confirmedValue);
-  const unconfirmedValues = unconfirmed.unconfirmedValues.map(withComparablePictures);
-  const isFieldChangedRemotely = (field: string) =>
-    field in local &&
-    field in confirmedValue &&
-    isChangedRemotely({ [field]: remote[field] }, local, { confirmedValue, unconfirmedValues });
+  const known = [confirmedValue, ...unconfirmedValues, changes] as ProfileChanges[];
+  const isChangedRemotely = (field: keyof ProfileChanges) =>
+    field in changes &&
+    field in (confirmedValue as ProfileChanges) &&
+    !known.some((values) => isSameValue(field, values[field], profile[field]));
   const changedFields = Object.entries(profile).filter(([field]) =>
-    isFieldChangedRemotely(field === 'isFace' ? 'avatar' : field),
+    // `isFace` describes the avatar, so it counts as changed if the avatar is.
+    isChangedRemotely(field === 'isFace' ? 'avatar' : (field as keyof ProfileChanges)),
   );
   return Object.fromEntries(changedFields);
 }
 
-/** Replaces the URLs of pictures with their file names, because signed URLs differ from reply to reply. */
-function withComparablePictures(profile: unknown): Record<string, unknown> {
-  const entries = Object.entries(Object(profile)).map(([field, value]) => {
-    const isPicture = field === 'avatar' || field === 'backgroundImage';
-    return [field, isPicture ? photoKey(value as string) : value];
-  });
-  return Object.fromEntries(entries);
+function isSameValue(field: keyof ProfileChanges, one: unknown, other: unknown): boolean {
+  // Signed URLs differ from reply to reply, so pictures are compared by their file names.
+  const isPicture = field === 'avatar' || field === 'backgroundImage';
+  if (isPicture && typeof one === 'string' && typeof other === 'string')
+    return photoKey(one) === photoKey(other);
+  return compareStructural(one, other);
 }
 
 /** Whether another device has set the server's value: this phone neither knew nor sent it. */
