@@ -107,7 +107,7 @@ export class People {
     return reply;
   }
 
-  /** Whether any of these people is hidden. */
+  /** Returns whether lists leave out any of these people. */
   isHidden(...userIds: number[]): boolean {
     return this.hidden.size > 0 && userIds.some((userId) => this.hidden.has(userId));
   }
@@ -124,11 +124,11 @@ export class People {
     this.linkIds(entity);
     if (requestedAt === FROM_CACHE) for (const field of uncachedFields) delete entity[field];
 
-    // The reply may be older than the user's latest choice to show or hide their own badge.
+    // The user may have shown or hidden their own badge after the request was sent.
     const { profile } = this.currentUser;
     if (profile && key === profile.userId) entity = { ...entity, showVip: profile.showVip };
 
-    // Some replies contain no `onlineTime`. Once `isOnline` changes, the stored label is outdated.
+    // If a reply contains only `isOnline`, a label such as "3 hr ago" from an earlier reply may be wrong now.
     const wasOnline = this.entities.get(key)?.isOnline;
     if (entity.isOnline !== undefined && entity.isOnline !== wasOnline)
       entity = { ...entity, onlineTime: reply.onlineTime ?? '' };
@@ -194,7 +194,7 @@ export class People {
   ): Promise<boolean> {
     const person = this.get(userId);
     const previousValues = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
-    // If the mutation is sent in a later run, the person may not be in the store.
+    // A later run of the app may send the mutation before it knows the person's IM uid.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
     return this.mutationQueue.mutate(name, userId, value, Object.fromEntries(previousValues));
   }

@@ -36,7 +36,7 @@ export class MeVisitorsController implements PageController {
 
   select(tab: number): void {
     this.tab = tab;
-    // The user may have opened a visitor's page in the other tab.
+    // The user may have opened more profiles from the other tab since the history was read.
     if (tab === HISTORY_TAB) void this.loadHistory(readFootprints(this.services, 'user'));
   }
 

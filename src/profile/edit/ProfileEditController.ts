@@ -131,7 +131,7 @@ export class ProfileEditController {
     this.services.device.files.remove(...this.pickedPictures).catch(this.services.reportError);
   }
 
-  /** Resolves to false after the user has seen why the request failed. */
+  /** Resolves to whether the request has succeeded. If not, an error message is shown. */
   async load(): Promise<boolean> {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();

@@ -152,7 +152,7 @@ export class UserHomeController implements PageController {
     });
   }
 
-  /** Loads only what is new. If the page hasn't loaded completely yet, that is done first. */
+  /** Loads only changes and new posts, or the whole page if it hasn't loaded completely yet. */
   async update(): Promise<void> {
     if (this.hasFailed || this.loading.isRunning) return this.loading.run();
     await Promise.all([this.visiting.run(), this.loadFollowCounts(), this.postList.prependNew()]);
