@@ -189,6 +189,29 @@ it('a message from support about verification codes shows no scam warning', asyn
   expect(await page.getByTestId('scam_warning').count()).toBe(0);
 });
 
+it('the members of a group receive all messages of the others', async () => {
+  const people = await Promise.all(['安', '本', '陈'].map((nickname) => newUser({ nickname })));
+  const members = people.map(({ userId }) => userId);
+  const { id } = await control('group', { name: '周三夜跑', members });
+  await control('say', { from: members[2], to: id, text: '八点老地方' });
+  const phones = await Promise.all(people.slice(0, 2).map((person) => signedInPhone({}, person)));
+  const lists = await Promise.all(
+    phones.map(async ({ page }) => {
+      await page.getByTestId('tab_chat').tap();
+      await page.getByTestId('conversations').getByText('周三夜跑').tap();
+      const list = page.getByRole('log');
+      await list.getByText('八点老地方').waitFor();
+      return list;
+    }),
+  );
+  for (const [index, { page }] of phones.entries()) {
+    await page.getByTestId('chat_text').tap();
+    await page.keyboard.type(`我来 ${index}`);
+    await page.keyboard.press('Enter');
+  }
+  for (const list of lists) for (const index of [0, 1]) await list.getByText(`我来 ${index}`).waitFor();
+});
+
 it('a message that is written offline is sent when the network returns', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await say(ben, ann, '到了吗？');

@@ -1,0 +1,176 @@
+import type { Locator } from 'playwright-core';
+import type { Sharp } from 'sharp';
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { choosePhotos, GREEN, RED, solidImage, waitForImage } from './support/chatPhotos';
+import { drag } from './support/drag';
+import { loadedImage } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
+import { openChat } from './support/openChat';
+import { openLink } from './support/openLink';
+import { openSharedChat } from './support/openSharedChat';
+import type { Phone } from './support/phone';
+import { findPostWithPhotos } from './support/posts';
+import { signedInPhone } from './support/signIn';
+
+type Account = Awaited<ReturnType<typeof newUser>>;
+
+const photosIn = (list: Locator) => list.getByRole('button', { name: '图片' });
+
+/** Sends a photo from the album, and returns it as soon as `list` shows it. */
+async function sendPhoto({ page }: Phone, list: Locator) {
+  await choosePhotos(page, [GREEN]);
+  await page.getByText('完成 (1)').tap();
+  await page.getByTestId('image_preview').getByText('发送').tap();
+  const photo = photosIn(list);
+  await waitForImage(photo);
+  return photo;
+}
+
+/**
+ * Sends messages until a banner shows one of them, and returns the banner. No banners appear in the first
+ * seconds after the start of the app, when it may show an ad.
+ */
+async function waitForBanner({ page }: Phone, from: Account, to: Account, text: string): Promise<Locator> {
+  const banner = page.getByTestId('message_banner').filter({ hasText: text });
+  const send = () => control('say', { from: from.userId, to: to.userId, text });
+  const showsBanner = () => send().then(() => banner.isVisible());
+  await expect.poll(showsBanner, { ...longTimeout, interval: 1000 }).toBe(true);
+  return banner;
+}
+
+it('photos arrive in the order in which they were chosen', async () => {
+  const { annsPhone, bensPhone, bensList } = await openSharedChat();
+  const { page } = annsPhone;
+  await choosePhotos(page, [GREEN, RED]);
+  await page.getByText('完成 (2)').tap();
+  const photos = photosIn(bensList);
+  await waitForImage(photos.nth(1));
+  const colours = await photos.evaluateAll((buttons) =>
+    buttons.map((button) => {
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+      canvas.drawImage(button.querySelector('img')!, 0, 0, 1, 1);
+      return canvas.getImageData(0, 0, 1, 1).data[0]! > 100 ? 'red' : 'green';
+    }),
+  );
+  expect(colours).toEqual(['green', 'red']);
+  await bensPhone.screenshot('chat-media');
+});
+
+it('the photo viewer can save a photo, even if the font of its watermark has failed to load', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  const list = await openChat(page, ben);
+  await (await sendPhoto(phone, list)).tap();
+  await page.evaluate(() => document.fonts.add(new FontFace('Inter', 'url("data:font/woff2,")')));
+  await page.getByTestId('viewer').getByRole('button', { name: '保存图片' }).tap();
+  await page.getByText('保存成功').waitFor();
+});
+
+it('the photo viewer closes when the sender recalls the photo', async () => {
+  const { annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
+  await (await sendPhoto(annsPhone, bensList)).tap();
+  const viewer = bensPhone.page.getByTestId('viewer');
+  await viewer.waitFor();
+  await photosIn(annsList).click({ button: 'right' });
+  await annsPhone.page.getByRole('menuitem', { name: '撤回' }).tap();
+  await viewer.waitFor({ state: 'detached' });
+});
+
+it('a message stays unread while a photo or a post covers the chat', async () => {
+  const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
+  const sendWhileCovered = async (text: string) => {
+    await waitForBanner(bensPhone, ann, ben, text);
+    await annsList.getByText('未读').waitFor();
+  };
+  await (await sendPhoto(annsPhone, bensList)).tap();
+  const viewer = bensPhone.page.getByTestId('viewer');
+  await viewer.waitFor();
+  await sendWhileCovered('好看吗');
+  await bensPhone.page.goBack();
+  await viewer.waitFor({ state: 'detached' });
+  await annsList.getByText('已读').waitFor();
+
+  await openLink(bensPhone.page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
+  await bensPhone.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
+  await sendWhileCovered('在看什么');
+  // The user starts to swipe the post away and stops. That uncovers the chat only for a moment.
+  await drag(bensPhone.page, [60, 500], [160, 500], { restMs: 1000 });
+  expect(await annsList.getByText('未读').isVisible()).toBe(true);
+  await drag(bensPhone.page, [60, 500], [300, 500]);
+  await annsList.getByText('已读').waitFor();
+});
+
+it("a tap on a message banner doesn't discard a photo that was just taken", async () => {
+  const { ann, ben, annsPhone, bensList } = await openSharedChat({ permissions: ['camera'] });
+  const { page } = annsPhone;
+  await page.getByRole('button', { name: '拍照' }).tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await page.getByTestId('shutter').click();
+  const taken = page.getByTestId('taken');
+  await taken.waitFor();
+  await (await waitForBanner(annsPhone, ben, ann, '发来看看')).tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
+  await taken.getByText('确认').tap();
+  await waitForImage(photosIn(bensList));
+});
+
+/** Sends a photo without an app. The message says that the photo is 600 x 400, whatever its real size is. */
+async function sendPhotoAs(sender: Account, receiver: Account, { page }: Phone, name: string, photo: Sharp) {
+  const body = await photo.png().toBuffer();
+  await page.context().route(new RegExp(`${name}\\.png`), (route) => route.fulfill({ body }));
+  const image = { width: 600, height: 400, url: `https://cdn.quon.test/${name}.png?x-oss-process=none` };
+  await control('say', { from: sender.userId, to: receiver.userId, content: { type: 13, image } });
+}
+
+it("a chat doesn't load a photo that is larger than its message says", async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const phone = await signedInPhone({}, ben);
+  await sendPhotoAs(ann, ben, phone, 'honest', solidImage(GREEN));
+  await sendPhotoAs(ann, ben, phone, 'huge', solidImage(RED, { width: 9000, height: 9000 }));
+  const photos = photosIn(await openChat(phone.page, ann));
+  await waitForImage(photos.first());
+  expect(await photos.last().locator(loadedImage).count()).toBe(0);
+  phone.errors.length = 0;
+});
+
+it('a chat shows that a photo has expired after 8 days', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const phone = await signedInPhone({}, ben);
+  const { page, errors, restart } = phone;
+  await sendPhotoAs(ann, ben, phone, 'photo', solidImage(GREEN));
+  const list = await openChat(page, ann);
+  const photo = photosIn(list);
+  await waitForImage(photo);
+
+  await page.addInitScript(() => {
+    const { now, parse } = Date;
+    const days = 8 * 24 * 60 * 60 * 1000;
+    Date.now = () => now() + days;
+    // The app takes the server's time from the `Date` header, so move that, too.
+    Date.parse = (date) => parse(date) + days;
+  });
+  await restart();
+  await openChat(page, ann);
+  await list.getByText('内容已过期').waitFor();
+  expect(await photo.isDisabled()).toBe(true);
+  errors.length = 0;
+});
+
+it('photos that are chosen offline are sent when the network returns', async () => {
+  const { annsPhone, annsList, bensList } = await openSharedChat();
+  const { page, errors } = annsPhone;
+  // Wait until the chat has prefetched the code that it needs offline.
+  await page.waitForTimeout(2000);
+  await page.context().setOffline(true);
+  await choosePhotos(page, [GREEN, RED]);
+  await page.getByText('完成 (2)').tap();
+  await photosIn(annsList).nth(1).waitFor();
+  await page.waitForTimeout(4000);
+  expect(await annsList.getByRole('button', { name: '重新发送消息' }).count()).toBe(0);
+  await annsPhone.screenshot('chat-waiting');
+  await page.context().setOffline(false);
+  await waitForImage(photosIn(bensList).nth(1));
+  errors.length = 0;
+});

@@ -1,0 +1,156 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { control, injectFault, newUser } from './support/backEnd';
+import { choosePhotos, GREEN, RED, waitForImage } from './support/chatPhotos';
+import { openChat } from './support/openChat';
+import { openSharedChat } from './support/openSharedChat';
+import { signedInPhone } from './support/signIn';
+
+/** Switches from text to voice messages, and accepts that the app needs the microphone. */
+async function openVoiceInput(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: '语音' }).tap();
+  const holdToTalk = page.getByTestId('hold_to_talk');
+  const accept = page.getByTestId('permission_notice').getByRole('button').first();
+  await holdToTalk.hover();
+  await page.mouse.down();
+  await accept.waitFor();
+  await page.mouse.up();
+  await accept.tap();
+  await accept.waitFor({ state: 'detached' });
+  return holdToTalk;
+}
+
+/** Holds the button until the app has recorded for this long. Release it with `page.mouse.up()`. */
+async function recordVoice(page: Page, holdToTalk: Locator, seconds: number) {
+  await page.mouse.move(180, (await holdToTalk.boundingBox())!.y + 10);
+  await page.mouse.down();
+  await page.getByTestId('voice_recording').getByText(`${seconds}''`).waitFor();
+}
+
+const voiceMessageIn = (list: Locator, state: { pressed?: boolean } = {}) =>
+  list.getByRole('button', { name: /语音 \d''/, ...state });
+
+it('the receiver can play a voice message', async () => {
+  const { annsPhone, annsList, bensList } = await openSharedChat({ permissions: ['microphone'] });
+  const { page } = annsPhone;
+  await recordVoice(page, await openVoiceInput(page), 2);
+  await page.mouse.up();
+  await voiceMessageIn(bensList).tap();
+  await voiceMessageIn(bensList, { pressed: true }).waitFor();
+  await voiceMessageIn(bensList, { pressed: false }).waitFor();
+  await annsList.getByText('已读').waitFor();
+});
+
+it('a voice message can be recorded after the first request for the encoder has timed out', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page, errors } = await signedInPhone({ permissions: ['microphone'] }, ann);
+  await page.clock.install();
+  const encoder = /encodeVoice-.*\.js/;
+  await page.route(encoder, () => {}, { times: 1 });
+  const list = await openChat(page, ben);
+  const request = page.waitForRequest(encoder);
+  const holdToTalk = await openVoiceInput(page);
+  await request;
+  await page.clock.fastForward(20_000);
+  await recordVoice(page, holdToTalk, 1);
+  await page.mouse.up();
+  await voiceMessageIn(list).waitFor();
+  errors.length = 0;
+});
+
+it('a voice recording that was interrupted by a call can be sent after a restart', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page, restart } = await signedInPhone({ permissions: ['microphone'] }, ann);
+  await openChat(page, ben);
+  const holdToTalk = await openVoiceInput(page);
+  await recordVoice(page, holdToTalk, 1);
+  await holdToTalk.dispatchEvent('pointercancel', { pointerId: 1 });
+  const question = page.getByTestId('confirm_dialog').filter({ hasText: '语音' });
+  await question.waitFor();
+  await page.mouse.up();
+  await restart();
+  const list = await openChat(page, ben);
+  await question.getByRole('button', { name: '发送' }).tap();
+  await voiceMessageIn(list).tap();
+  await voiceMessageIn(list, { pressed: true }).waitFor();
+});
+
+it('a snap can be viewed once, and not again after a restart', async () => {
+  const { annsPhone, annsList, bensPhone, bensList, ann } = await openSharedChat();
+  const { page } = annsPhone;
+  await choosePhotos(page, [RED]);
+  await page.getByText('完成 (1)').tap();
+  const preview = page.getByTestId('image_preview');
+  await preview.getByRole('checkbox').tap();
+  await preview.getByText('发送').tap();
+
+  await bensList.getByText('点击查看').tap();
+  const viewer = bensPhone.page.getByTestId('snap_viewer');
+  await viewer.getByText('按住屏幕查看').waitFor();
+  await bensPhone.page.mouse.move(180, 400);
+  await bensPhone.page.mouse.down();
+  await viewer.getByText('即将销毁').waitFor();
+  // A second touch, such as the palm of the hand, doesn't end the view.
+  await viewer.dispatchEvent('pointerdown', { pointerId: 9, isPrimary: false });
+  await viewer.dispatchEvent('pointerup', { pointerId: 9, isPrimary: false });
+  await viewer.getByText('即将销毁：2s').waitFor();
+  await bensPhone.page.mouse.up();
+  await viewer.waitFor({ state: 'detached' });
+  await bensList.getByText('已查看').waitFor();
+  await annsList.getByText('已查看').waitFor();
+
+  await bensPhone.restart();
+  const list = await openChat(bensPhone.page, ann);
+  await list.getByText('已查看').tap({ force: true });
+  await bensPhone.page.waitForTimeout(500);
+  expect(await viewer.count()).toBe(0);
+});
+
+it('a photo swap shows both photos to both people once both are sent', async () => {
+  const { ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
+  const offer = async () => {
+    await annsPhone.page.getByRole('button', { name: '更多' }).last().tap();
+    await annsPhone.page.getByTestId('function_panel').getByText('交换照片').tap();
+  };
+  await choosePhotos(annsPhone.page, [GREEN], offer);
+  await annsPhone.page.getByTestId('image_preview').getByText('发送').tap();
+  await annsList.getByText('等待交换').waitFor();
+  await bensList.getByText('点击交换').waitFor();
+  // The user can't leave the chat during the request. Otherwise, the album would open over another page.
+  await injectFault(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
+  const answer = async () => {
+    await bensList.getByText('点击交换').tap();
+    await bensPhone.page.goBack();
+  };
+  await choosePhotos(bensPhone.page, [RED], answer);
+  await bensPhone.page.getByTestId('image_preview').getByText('发送').tap();
+  for (const list of [annsList, bensList]) {
+    await list
+      .getByText(/等待交换|点击交换/)
+      .first()
+      .waitFor({ state: 'detached' });
+    const photos = list.locator('[data-picture]');
+    await waitForImage(photos.first());
+    await waitForImage(photos.nth(1));
+  }
+});
+
+it("agreeing to an album request gives access, and shows on all of the user's devices", async () => {
+  const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
+  await control('say', {
+    from: ben.userId,
+    to: ann.userId,
+    content: { type: 18, albumApply: { status: 0 } },
+  });
+  await injectFault(ann, '/user.v1.AlbumPermission/AddAllowedUser', { delay: 1500 });
+  await annsList.getByText('同意').tap();
+  // The user can't leave the chat during the request, and so can't come back and agree twice.
+  await annsPhone.page.goBack();
+  await annsList.getByText('已同意').waitFor();
+  await bensList.getByText('立即查看').tap();
+  await bensPhone.page.getByTestId('user_home').waitFor();
+  await annsPhone.screenshot('chat-album');
+
+  const next = await signedInPhone({}, ann);
+  await (await openChat(next.page, ben)).getByText('已同意').waitFor();
+});

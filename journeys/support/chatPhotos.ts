@@ -1,0 +1,28 @@
+import type { Locator, Page } from 'playwright-core';
+import sharp from 'sharp';
+import { loadedImage } from './expectVisible';
+
+export const GREEN = '#18b590';
+export const RED = '#b51890';
+
+export const solidImage = (background: string, size = { width: 600, height: 400 }) =>
+  sharp({ create: { ...size, channels: 3, background } });
+
+const tapAlbumButton = (page: Page) => page.getByRole('button', { name: '相册' }).tap();
+
+/** Opens the album of a chat, and chooses a photo of each colour. */
+export async function choosePhotos(page: Page, colours: string[], openAlbum = tapAlbumButton): Promise<void> {
+  const files = colours.map(async (colour, index) => ({
+    name: `${index}.jpg`,
+    mimeType: 'image/jpeg',
+    buffer: await solidImage(colour).jpeg().toBuffer(),
+  }));
+  const fileDialog = page.waitForEvent('filechooser');
+  await openAlbum(page);
+  // The app explains only once why it needs the permission.
+  const notice = page.getByTestId('permission_notice').getByRole('button').first();
+  await Promise.race([fileDialog, notice.tap().catch(() => {})]);
+  await (await fileDialog).setFiles(await Promise.all(files));
+}
+
+export const waitForImage = (photo: Locator) => photo.locator(loadedImage).first().waitFor();
