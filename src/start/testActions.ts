@@ -100,7 +100,7 @@ export const actions = {
   },
   'clearing a chat': {
     act: ({ services }, { ben }) => {
-      const chat = new ChatModel(services, personChat, { channelId: ben.uid, leave: () => {} });
+      const chat = new ChatModel(services, personChat, ben.uid);
       return chat.actions.clearAll();
     },
     readState: async (app, { ben }) => (await readChat(app, chatWith(ben))).shown,

@@ -162,7 +162,7 @@ describe('the safety tip', () => {
   it('appears later if the chat was only prepared for a tap', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
-    const prepared = new ChatModel(app.services, personChat, { channelId: ben.uid, leave() {} });
+    const prepared = new ChatModel(app.services, personChat, ben.uid);
     prepared.prepare();
     await eventually(() => expect(prepared.safetyTip.isVisible).toBe(true));
     await prepared.history.loadMore();
@@ -326,7 +326,7 @@ describe('a chat with a banned partner', () => {
     await eventually(() => expect(navigator.top?.props.message).toContain('该用户已被封禁'));
     expect(chat.title.trim()).toBe('');
     navigator.close();
-    await eventually(() => expect(chat.leave).toHaveBeenCalledWith());
+    await eventually(() => expect(chat.closePage).toHaveBeenCalledWith());
   });
 
   it('stays open offline, because the ban may have ended since the data was cached', async () => {

@@ -33,12 +33,11 @@ import { ReadReceipts } from './ReadReceipts';
 import { SafetyTip } from './SafetyTip';
 import { TakeOver } from './TakeOver';
 
-export interface ChatOptions {
-  channelId: string;
+/** The page that shows a chat. */
+export interface ChatPage {
   /** The message to scroll to. Without it, the chat opens at the newest message. */
   clientMsgNo?: string;
-  /** Closes the page. */
-  leave(): void;
+  close(): void;
 }
 
 /**
@@ -66,6 +65,8 @@ export class ChatModel implements OpenChat, PageController {
   readonly takeOver?: TakeOver;
   /** The stored settings and draft of this chat. */
   channel?: ChannelRecord = undefined;
+  /** Undefined while the chat is only prepared. */
+  page?: ChatPage = undefined;
   private readonly context: ChatContext;
   /** Defined once `prepare` was called. */
   private unsubscribe?: Disposer;
@@ -76,9 +77,8 @@ export class ChatModel implements OpenChat, PageController {
   constructor(
     services: Services,
     readonly kind: ChatKind,
-    private readonly options: ChatOptions,
+    channelId: string,
   ) {
-    const { channelId } = options;
     const { signal } = this.closing;
     const channel = { channelId, channelType: kind.channelType };
     const context = { services, im: imOf(services), kind, channel, signal };
@@ -112,7 +112,7 @@ export class ChatModel implements OpenChat, PageController {
     im.notifier.onChatOpened(channel);
     // The list first shows the newest messages, and then scrolls to `clientMsgNo`. Until then, the newest
     // messages must not count as read.
-    if (this.options.clientMsgNo) this.readReceipts.onScrolled(false);
+    if (this.page?.clientMsgNo) this.readReceipts.onScrolled(false);
     const loadAuthors = () => {
       if (kind.channelType === ChannelType.group) void im.users.loadSoon(this.authors.imUids);
     };
@@ -220,13 +220,13 @@ export class ChatModel implements OpenChat, PageController {
 
   /** Runs after the page transition, so that this work doesn't slow down the animation. */
   private async start(): Promise<void> {
-    if (this.options.clientMsgNo) void this.scrolling.showMessage(this.options.clientMsgNo);
+    if (this.page?.clientMsgNo) void this.scrolling.showMessage(this.page.clientMsgNo);
     this.composer.voice?.resume().catch(this.context.services.reportError);
     try {
       await Promise.all([this.readReceipts.markChatRead(), this.loadingPartner.run()]);
     } catch (error) {
       showToast(`聊天数据出错:${error}`);
-      this.options.leave();
+      this.page?.close();
     }
   }
 
@@ -242,7 +242,7 @@ export class ChatModel implements OpenChat, PageController {
     // Cached data may be outdated, so only the server's answer closes the chat.
     if (isLoaded && this.partner?.isFrozen) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
-      this.options.leave();
+      this.page?.close();
     } else {
       await this.takeOver?.load();
     }

@@ -6,8 +6,9 @@ import type { MessageContent } from '@/im/contents';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { ChatModel } from './ChatModel';
+import type { ChatModel } from './ChatModel';
 import { type ChatKind, personChat } from './chatKinds';
+import { openChat as openChatOnPage } from './prepareChat';
 
 export let world: AppWorld;
 /** The user whose app is tested. */
@@ -41,10 +42,10 @@ export function openChat(
   kind: ChatKind = personChat,
   clientMsgNo?: string,
 ) {
-  const options = { channelId, clientMsgNo, leave: vi.fn() };
-  const { controller: chat, end } = openController(() => new ChatModel(services, kind, options));
+  const page = { clientMsgNo, close: vi.fn() };
+  const { controller: chat, end } = openController(() => openChatOnPage(services, kind, channelId, page));
   chat.readReceipts.onPageShown(true);
-  return Object.assign(chat, { leave: options.leave, end });
+  return Object.assign(chat, { closePage: page.close, end });
 }
 
 /** Opens the chat again, and returns all its texts. */

@@ -11,8 +11,8 @@ import { chatScreens } from './chatScreens';
 /** Opens the chat of a page, and reports to the chat when the page is covered or visible again. */
 export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: string): ChatModel {
   const layer = useLayer();
-  const leave = useClose();
-  const chat = usePageController((services) => openChat(services, kind, { channelId, clientMsgNo, leave }));
+  const close = useClose();
+  const chat = usePageController((services) => openChat(services, kind, channelId, { clientMsgNo, close }));
   useEffect(() => {
     const stopObserving = reaction(
       () => layer.isSettled && (navigator.isCovered(layer) ? 'covered' : 'shown'),

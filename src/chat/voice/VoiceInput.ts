@@ -2,15 +2,13 @@ import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import type { UnsentKey } from '@/app/stores/unsentKeys';
 import { t } from '@/app/texts/texts';
-import type { LocalPath } from '@/device/files';
 import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
-import { VoiceContent } from '@/im/contents';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import type { MessageSender } from '../input/ChatInputTarget';
 import { voicePlayerOf } from './VoicePlayer';
+import { type Voice, VoiceSender } from './VoiceSender';
 
 /** A recording is sent automatically when it reaches this length. */
 const MAX_SECONDS = 59;
@@ -18,41 +16,33 @@ const TICK_MS = 200;
 /** In design units. Releasing the button after sliding this far cancels the recording. */
 const CANCEL_DISTANCE = 60;
 
-/** A finished recording. It has a `localPath` once it is saved on the phone. */
-interface Voice {
-  timeTrad: number;
-  sound: Blob;
-  localPath?: LocalPath;
-}
-
-type StoredVoice = Required<Omit<Voice, 'sound'>>;
-
 /** Records a voice message while a button is held. Releasing sends it, sliding away first cancels it. */
 export class VoiceInput {
   isRecording = false;
   elapsedSeconds = 0;
   willCancel = false;
-  /** Identifies the current press, because the microphone may open only after the next one has started. */
-  private press?: object = undefined;
+  /** Aborted when the user releases the button, which may be before the microphone has opened. */
+  private press?: AbortController = undefined;
   private recording?: VoiceRecording = undefined;
   private startedAt = 0;
   private timer?: ReturnType<typeof setInterval> = undefined;
   private stopListening?: () => void = undefined;
+  private readonly voices: VoiceSender;
 
   constructor(
     private readonly services: Services,
     private readonly sender: MessageSender,
-    /** Storage key of an interrupted recording that the user has neither sent nor discarded yet. */
-    private readonly key: UnsentKey,
+    unsentKey: UnsentKey,
     private readonly record = recordVoice,
   ) {
+    this.voices = new VoiceSender(services, sender, unsentKey);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async hold(): Promise<void> {
     if (this.press) return;
-    const press = {};
-    this.press = press;
+    this.press = new AbortController();
+    const { signal } = this.press;
     this.willCancel = false;
     // When the app is hidden, browsers may not report that the finger was lifted.
     this.stopListening = this.services.device.lifecycle.listen((state) => {
@@ -63,21 +53,16 @@ export class VoiceInput {
       // A dialog may appear here. The user then has to release the button, which ends the press.
       const isAllowed =
         (await this.sender.ensureCanSend()) && (await ensurePermission(this.services, 'audio'));
-      if (!isAllowed || press !== this.press) return;
+      if (!isAllowed || signal.aborted) return;
       const recording = await this.record();
-      if (press === this.press) return this.begin(recording);
-      recording.discard();
-      showToast(t('voiceTooShort'));
+      if (signal.aborted) discardShort(recording);
+      else this.begin(recording);
     } catch (error) {
       // A DOMException comes from the microphone. Offline, the encoder's code may be missing instead.
-      const isMicrophone = error instanceof DOMException;
-      showAndReportError(
-        error,
-        this.services.reportError,
-        isMicrophone ? 'enableMicrophone' : 'errorOccurred',
-      );
+      const text = error instanceof DOMException ? 'enableMicrophone' : 'errorOccurred';
+      showAndReportError(error, this.services.reportError, text);
     } finally {
-      if (!this.recording && press === this.press) this.end();
+      if (!this.recording && !signal.aborted) this.end();
     }
   }
 
@@ -91,12 +76,9 @@ export class VoiceInput {
     const recording = this.end();
     if (!recording) return;
     if (willCancel) return recording.discard();
-    if (this.elapsedSeconds < 1) {
-      recording.discard();
-      return showToast(t('voiceTooShort'));
-    }
+    if (this.elapsedSeconds < 1) return discardShort(recording);
     const voice = await this.encode(recording);
-    if (voice) await this.send(voice);
+    if (voice) await this.voices.send(voice);
   }
 
   /**
@@ -107,40 +89,22 @@ export class VoiceInput {
     if (!recording) return;
     if (this.elapsedSeconds < 1) return recording.discard();
     const voice = await this.encode(recording);
-    if (voice) await this.askToSend(voice);
+    if (voice) await this.voices.askToSend(voice);
   }
 
   /** Asks again about an interrupted recording if the app was closed before the user answered. */
-  async resume(): Promise<void> {
-    const { store, device } = this.services;
-    const stored = store.readJson<StoredVoice | undefined>(this.key, undefined);
-    const sound = stored && (await device.files.find(stored.localPath));
-    if (sound) await this.askToSend({ ...stored, sound });
+  resume(): Promise<void> {
+    return this.voices.resume();
   }
 
   private async encode(recording: VoiceRecording): Promise<Voice | undefined> {
-    const { elapsedSeconds: timeTrad, services } = this;
+    const { elapsedSeconds: seconds, services } = this;
     try {
-      return { timeTrad, sound: await recording.stop() };
+      return { seconds, sound: await recording.stop() };
     } catch (error) {
       showAndReportError(error, services.reportError);
       return undefined;
     }
-  }
-
-  private async askToSend(voice: Voice): Promise<void> {
-    const { store, device, currentUser } = this.services;
-    const { signal } = currentUser.session;
-    const localPath = await this.save(voice);
-    if (localPath) void store.setString(this.key, JSON.stringify({ timeTrad: voice.timeTrad, localPath }));
-    const title = `${t('voice')} ${voice.timeTrad}''`;
-    // Not dismissible: tapping a notification must not discard the recording.
-    const isSent = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
-    // A logout has closed the dialog. The recording stays stored until the user logs in again.
-    if (signal.aborted) return;
-    if (isSent) await this.send(voice);
-    else if (localPath) await device.files.remove(localPath);
-    await store.remove(this.key);
   }
 
   private begin(recording: VoiceRecording): void {
@@ -171,27 +135,15 @@ export class VoiceInput {
     clearInterval(this.timer);
     this.stopListening?.();
     if (recording) this.updateElapsedSeconds();
+    this.press?.abort();
     this.press = undefined;
     this.recording = undefined;
     this.isRecording = false;
     return recording;
   }
+}
 
-  /** Sends a recording. If that fails, for example because the storage is full, the user is asked again. */
-  private async send(voice: Voice): Promise<void> {
-    const { timeTrad } = voice;
-    const localPath = await this.save(voice);
-    const isSent = localPath && (await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath })));
-    if (!isSent) await this.askToSend(voice);
-  }
-
-  private async save(voice: Voice): Promise<LocalPath | undefined> {
-    const { device, reportError } = this.services;
-    try {
-      voice.localPath ??= (await device.files.add(voice.sound)).path;
-    } catch (error) {
-      showAndReportError(error, reportError);
-    }
-    return voice.localPath;
-  }
+function discardShort(recording: VoiceRecording): void {
+  recording.discard();
+  showToast(t('voiceTooShort'));
 }

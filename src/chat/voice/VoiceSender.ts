@@ -1,0 +1,83 @@
+import type { Services } from '@/app/services';
+import type { UnsentKey } from '@/app/stores/unsentKeys';
+import { t } from '@/app/texts/texts';
+import type { LocalPath } from '@/device/files';
+import { VoiceContent } from '@/im/contents';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
+import type { MessageSender } from '../input/ChatInputTarget';
+
+/** A finished recording. */
+export interface Voice {
+  seconds: number;
+  sound: Blob;
+  /** Undefined until the recording is saved on the phone. */
+  localPath?: LocalPath;
+}
+
+interface StoredVoice {
+  timeTrad: number;
+  localPath: LocalPath;
+}
+
+/** Sends recordings. After an interruption or a failure, the user decides what happens to the recording. */
+export class VoiceSender {
+  constructor(
+    private readonly services: Services,
+    private readonly sender: MessageSender,
+    /** Storage key of a recording that the user has neither sent nor discarded yet. */
+    private readonly unsentKey: UnsentKey,
+  ) {}
+
+  /** Sends a recording. If that fails, for example because the storage is full, the user is asked again. */
+  async send(voice: Voice): Promise<void> {
+    const saved = await this.save(voice);
+    const isSent = saved.localPath !== undefined && (await this.sendSaved(saved.seconds, saved.localPath));
+    if (!isSent) await this.askToSend(saved);
+  }
+
+  /** Asks whether to send a recording, and stores the recording until the user answers. */
+  async askToSend(voice: Voice): Promise<void> {
+    const { store, device, currentUser } = this.services;
+    const { signal } = currentUser.session;
+    const saved = await this.save(voice);
+    const { seconds, localPath } = saved;
+    if (localPath) {
+      const stored: StoredVoice = { timeTrad: seconds, localPath };
+      void store.setString(this.unsentKey, JSON.stringify(stored));
+    }
+    const title = `${t('voice')} ${seconds}''`;
+    // Not dismissible: tapping a notification must not discard the recording.
+    const wantsToSend = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
+    // A logout has closed the dialog. The recording stays stored until the user logs in again.
+    if (signal.aborted) return;
+    if (wantsToSend) await this.send(saved);
+    else if (localPath) await device.files.remove(localPath);
+    await store.remove(this.unsentKey);
+  }
+
+  /** Asks again about a stored recording if the app was closed before the user answered. */
+  async resume(): Promise<void> {
+    const { store, device } = this.services;
+    const stored = store.readJson<StoredVoice | undefined>(this.unsentKey, undefined);
+    const sound = stored && (await device.files.find(stored.localPath));
+    if (sound) await this.askToSend({ seconds: stored.timeTrad, localPath: stored.localPath, sound });
+  }
+
+  private sendSaved(timeTrad: number, localPath: LocalPath): Promise<boolean> {
+    return this.sender.sendContent(VoiceContent.create({ timeTrad, localPath }));
+  }
+
+  /** Returns the recording with its `localPath`, or without one if it can't be saved. */
+  private async save(voice: Voice): Promise<Voice> {
+    if (voice.localPath) return voice;
+    const { device, reportError } = this.services;
+    try {
+      const { path: localPath } = await device.files.add(voice.sound);
+      return { ...voice, localPath };
+    } catch (error) {
+      showAndReportError(error, reportError);
+      return voice;
+    }
+  }
+}
