@@ -25,8 +25,15 @@ type AccountPart = keyof typeof accountParts;
 interface LogoutOptions {
   /** The account was deleted on the server, so there is no session left to end there. */
   isAccountDeleted?: boolean;
-  /** Shown on the login page. */
+  /** Shown on the login page. Set if the user hasn't requested the logout, or has deleted the account. */
   message?: string;
+}
+
+type LogoutReason = 'requested' | 'sessionEnded' | 'accountDeleted';
+
+function logoutReason({ isAccountDeleted, message }: LogoutOptions): LogoutReason {
+  if (isAccountDeleted) return 'accountDeleted';
+  return message ? 'sessionEnded' : 'requested';
 }
 
 /** The loading indicator stays this long after a logout. */
@@ -178,9 +185,11 @@ export class CurrentUserController implements ApiSession {
    */
   async logout(options: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
-    // A message means that the server has ended the session.
-    const isExpired = Boolean(options.message);
-    const { isAccountDeleted = false, message } = (isExpired && this.pendingDeletion) || options;
+    const hasSessionEnded = logoutReason(options) === 'sessionEnded';
+    const finalOptions = (hasSessionEnded && this.pendingDeletion) || options;
+    const { message } = finalOptions;
+    const reason = logoutReason(finalOptions);
+    const isAccountDeleted = reason === 'accountDeleted';
     this.loggingOut = true;
     const { token, userId } = this;
     const { avatar, nickname, imUid } = this.profile;
@@ -188,7 +197,7 @@ export class CurrentUserController implements ApiSession {
       // Lets the next start complete the logout if the app is closed meanwhile.
       // If the server has ended the session, the next start uses the old token
       // once more instead, so that the user still sees the server's message.
-      () => !message && this.store.setInt('leaving_user', userId),
+      () => reason === 'requested' && this.store.setInt('leaving_user', userId),
       () => !isAccountDeleted && this.pendingLogouts.add(token),
       () => this.session.end(this.reportError),
       ...this.logoutCallbacks,
@@ -200,7 +209,7 @@ export class CurrentUserController implements ApiSession {
     ]);
     const survives = isAccountDeleted
       ? survivesAccountDeletion({ userId, imUid })
-      : survivesLogout(userId, message !== undefined);
+      : survivesLogout(userId, reason === 'sessionEnded');
     await this.removeAccountData(userId, survives);
     setTimeout(() => this.finishLogout(message), LOGOUT_INDICATOR_MS);
   }
