@@ -1,4 +1,12 @@
-import { type MouseEvent, type ReactNode, type RefObject, type UIEvent, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  type UIEvent,
+  useRef,
+  useState,
+} from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -52,17 +60,11 @@ export function CoverPage(props: CoverPageProps) {
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
-  const [isSolid, setSolid] = useState(false);
+  const { isSolid, updateBar } = useBarOpacity(page, headHeight);
   useStatusBarTone(isSolid && !isCoverOpen ? 'theme' : 'light');
   useBackHandler(isCoverOpen ? () => onCoverOpenChange(false) : undefined);
   usePullToOpen(scroller, content, () => onCoverOpenChange(true));
 
-  const barFadeDistance = Math.min(BAR_FADE_DISTANCE, headHeight - HEAD_OVERLAP);
-  const updateBar = ({ currentTarget }: UIEvent<HTMLElement>) => {
-    const opacity = Math.min(currentTarget.scrollTop / (barFadeDistance * pixelsPerUnit(currentTarget)), 1);
-    page.current!.style.setProperty('--bar-opacity', opacity.toFixed(3));
-    setSolid(opacity > SOLID_BAR_OPACITY);
-  };
   const openUnlessHandled = ({ target }: MouseEvent) => {
     const isHandled = (target as Element).closest('button, [data-handles-taps]') !== null;
     if (!isHandled) onCoverOpenChange(true);
@@ -86,11 +88,15 @@ export function CoverPage(props: CoverPageProps) {
       {isCoverOpen && <div className={styles.panel}>{panel}</div>}
       <div className={styles.layer} inert={isCoverOpen}>
         <div ref={scroller} className={styles.scroller} data-scroller onScroll={updateBar}>
-          <div ref={content} className={styles.content} style={{ '--overlap': w(HEAD_OVERLAP) } as object}>
+          <div
+            ref={content}
+            className={styles.content}
+            style={{ '--overlap': w(HEAD_OVERLAP) } as CSSProperties}
+          >
             {/* biome-ignore lint/a11y: keyboards and screen readers use the cover, which is a button */}
             <header
               className={styles.head}
-              style={{ height: w(headHeight), '--tint': tint } as object}
+              style={{ height: w(headHeight), '--tint': tint } as CSSProperties}
               onClick={openUnlessHandled}
             >
               {head}
@@ -102,6 +108,19 @@ export function CoverPage(props: CoverPageProps) {
       <CoverBar {...props} isSolid={isSolid} />
     </div>
   );
+}
+
+/** Makes the bar opaque while the user scrolls down. */
+function useBarOpacity(page: RefObject<HTMLElement | null>, headHeight: number) {
+  const [isSolid, setSolid] = useState(false);
+  const fadeDistance = Math.min(BAR_FADE_DISTANCE, headHeight - HEAD_OVERLAP);
+  const updateBar = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    const scrolledDistance = currentTarget.scrollTop / pixelsPerUnit(currentTarget);
+    const opacity = Math.min(scrolledDistance / fadeDistance, 1);
+    page.current!.style.setProperty('--bar-opacity', opacity.toFixed(3));
+    setSolid(opacity > SOLID_BAR_OPACITY);
+  };
+  return { isSolid, updateBar };
 }
 
 function CoverBar(props: CoverPageProps & { isSolid: boolean }) {

@@ -45,21 +45,26 @@ export class DragRecognizer {
   move(event: Event, clientX: number, clientY: number): void {
     if (this.state === 'idle') return;
     this.distance = { x: clientX - this.start.x, y: clientY - this.start.y };
-    const isTap = !this.isDragging && Math.hypot(this.distance.x, this.distance.y) < TOUCH_SLOP_PX;
-    if (!isTap) this.speedMeter.record(this.distance.x, this.distance.y);
-    if (this.state === 'pressed') this.state = this.nextState(event, isTap);
+    if (this.state === 'pressed') this.startDrag(event);
+    else this.speedMeter.record(this.distance.x, this.distance.y);
     if (!this.isDragging) return;
     if (event.cancelable) event.preventDefault();
     this.handlers.onMove(this.measure());
   }
 
-  private nextState(event: Event, isTap: boolean): typeof this.state {
+  /** Starts a drag if the finger has moved far enough, and if no element inside this one handles the drag. */
+  private startDrag(event: Event): void {
     const isHandledInside = event.defaultPrevented;
-    if (isHandledInside) return 'idle';
-    if (isTap) return 'pressed';
+    if (isHandledInside) {
+      this.state = 'idle';
+      return;
+    }
+    const { x, y } = this.distance;
+    if (Math.hypot(x, y) < TOUCH_SLOP_PX) return;
+    this.speedMeter.record(x, y);
     const isMouse = event.type === 'pointermove';
     const isAccepted = this.handlers.onStart(this.measure(), event.target as Element, isMouse);
-    return isAccepted ? 'dragging' : 'idle';
+    this.state = isAccepted ? 'dragging' : 'idle';
   }
 
   /** Returns whether a drag has ended. `isLifted` is false if the drag was interrupted. */

@@ -9,97 +9,115 @@ interface LongPressHandlers {
   onEnd?(isLifted: boolean): void;
 }
 
-/**
- * The state of the latest press. It is "reporting" during `onLongPress`, and stays "released" after a long
- * press until the next press begins.
- */
-type PressState = 'idle' | 'pressed' | 'reporting' | 'held' | 'released';
-
 /** Reports long presses on an element. Returns a disposer. */
-export function addLongPressListener(
-  element: HTMLElement,
-  { onLongPress, onEnd }: LongPressHandlers,
-): () => void {
+export function addLongPressListener(element: HTMLElement, handlers: LongPressHandlers): () => void {
   const listeners = new AbortController();
-  const { signal } = listeners;
-  let state: PressState = 'idle';
-  let down: PointerEvent | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-
-  const startLongPress = () => {
-    clearTimeout(timer);
-    state = 'reporting';
-    const isAccepted = onLongPress(down!) !== false;
-    state = isAccepted ? 'held' : 'pressed';
+  const press = new Press(handlers);
+  listenToPointers(element, press, listeners.signal);
+  suppressSideEffects(element, press, listeners.signal);
+  return () => {
+    press.end(false);
+    listeners.abort();
   };
-  const endPress = (isLifted: boolean) => {
-    clearTimeout(timer);
-    down = undefined;
-    if (state === 'pressed') state = 'idle';
-    if (state !== 'held') return;
-    state = 'released';
-    onEnd?.(isLifted);
-  };
-  const wasLongPress = () => state === 'held' || state === 'released';
+}
 
-  const onPointerDown = (event: PointerEvent) => {
+/** The latest press on an element, which may become a long press. */
+class Press {
+  /** "reporting" during `onLongPress`. After a long press, "released" until the next press begins. */
+  private state: 'idle' | 'pressed' | 'reporting' | 'held' | 'released' = 'idle';
+  private down?: PointerEvent;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly handlers: LongPressHandlers) {}
+
+  get isHeld(): boolean {
+    return this.state === 'held';
+  }
+
+  /** Stays true after the finger was lifted, until the next press begins. */
+  get isLong(): boolean {
+    return this.state === 'held' || this.state === 'released';
+  }
+
+  begin(event: PointerEvent): void {
     // A second touch, for example by the palm of the hand, doesn't end the long press.
-    if (state === 'held' && !event.isPrimary) return;
-    endPress(false);
-    state = 'idle';
+    if (this.isHeld && !event.isPrimary) return;
+    this.end(false);
+    this.state = 'idle';
     if (event.button !== 0 || !event.isPrimary) return;
-    state = 'pressed';
-    down = event;
-    timer = setTimeout(startLongPress, LONG_PRESS_MS);
-  };
-  const onPointerMove = ({ pointerId, x, y }: PointerEvent) => {
-    if (state !== 'pressed' || pointerId !== down?.pointerId) return;
-    if (Math.hypot(x - down.x, y - down.y) > TOUCH_SLOP_PX) endPress(false);
-  };
-  const onPointerEnd = ({ pointerId, type }: PointerEvent) => {
-    if (pointerId === down?.pointerId) endPress(type === 'pointerup');
-  };
-  element.addEventListener('pointerdown', onPointerDown, { signal, passive: true });
-  // Listen on `window`, because the mouse may leave the element before it is released.
-  window.addEventListener('pointermove', onPointerMove, { signal, passive: true });
-  window.addEventListener('pointerup', onPointerEnd, { signal, passive: true });
-  window.addEventListener('pointercancel', onPointerEnd, { signal, passive: true });
+    this.state = 'pressed';
+    this.down = event;
+    this.timer = setTimeout(() => this.report(), LONG_PRESS_MS);
+  }
 
+  move({ pointerId, x, y }: PointerEvent): void {
+    const { state, down } = this;
+    if (state !== 'pressed' || pointerId !== down?.pointerId) return;
+    if (Math.hypot(x - down.x, y - down.y) > TOUCH_SLOP_PX) this.end(false);
+  }
+
+  release({ pointerId, type }: PointerEvent): void {
+    if (pointerId === this.down?.pointerId) this.end(type === 'pointerup');
+  }
+
+  /** Reports the current press as a long press, unless that has already happened. */
+  report(): void {
+    if (this.state !== 'pressed' || !this.down) return;
+    clearTimeout(this.timer);
+    this.state = 'reporting';
+    const isAccepted = this.handlers.onLongPress(this.down) !== false;
+    this.state = isAccepted ? 'held' : 'pressed';
+  }
+
+  end(isLifted: boolean): void {
+    clearTimeout(this.timer);
+    this.down = undefined;
+    if (this.state === 'pressed') this.state = 'idle';
+    if (!this.isHeld) return;
+    this.state = 'released';
+    this.handlers.onEnd?.(isLifted);
+  }
+}
+
+function listenToPointers(element: HTMLElement, press: Press, signal: AbortSignal): void {
+  const options = { signal, passive: true };
+  const onRelease = (event: PointerEvent) => press.release(event);
+  element.addEventListener('pointerdown', (event) => press.begin(event), options);
+  // Listen on `window`, because the mouse may leave the element before it is released.
+  window.addEventListener('pointermove', (event) => press.move(event), options);
+  window.addEventListener('pointerup', onRelease, options);
+  window.addEventListener('pointercancel', onRelease, options);
+}
+
+/** Prevents what the browser would otherwise do during and after a long press. */
+function suppressSideEffects(element: HTMLElement, press: Press, signal: AbortSignal): void {
   // During a long press, moving the finger must neither scroll the page nor start a drag.
   const onTouchMove = (event: TouchEvent) => {
-    if (state === 'held') event.preventDefault();
+    if (press.isHeld) event.preventDefault();
   };
-  element.addEventListener('touchmove', onTouchMove, { signal, capture: true, passive: false });
-
   // Many phones also send `contextmenu` for a long press, some only at its end. Report the press only once,
   // and don't open the browser's menu.
   const onContextMenu = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
-    if (state === 'pressed') startLongPress();
-    // In the state "reporting", the event comes from `onLongPress` itself, as in `openMenuOnLongPress`.
-    if (!wasLongPress()) return;
+    press.report();
+    // While a press is being reported, the event comes from `openMenuOnLongPress`.
+    if (!press.isLong) return;
     swallow(event);
     // The browser has selected the word under the finger.
     getSelection()?.empty();
   };
-  element.addEventListener('contextmenu', onContextMenu, { signal, capture: true });
-
   // After a long press, lifting the finger must not move the focus, because that would close the keyboard.
   const onMouseDown = (event: MouseEvent) => {
-    if (wasLongPress()) event.preventDefault();
+    if (press.isLong) event.preventDefault();
   };
-  element.addEventListener('mousedown', onMouseDown, { signal });
-
   const onClick = (event: MouseEvent) => {
     const isKeyboardClick = event.detail === 0;
-    if (wasLongPress() && !isKeyboardClick) swallow(event);
+    if (press.isLong && !isKeyboardClick) swallow(event);
   };
+  element.addEventListener('touchmove', onTouchMove, { signal, capture: true, passive: false });
+  element.addEventListener('contextmenu', onContextMenu, { signal, capture: true });
+  element.addEventListener('mousedown', onMouseDown, { signal });
   element.addEventListener('click', onClick, { signal, capture: true });
-
-  return () => {
-    endPress(false);
-    listeners.abort();
-  };
 }
 
 function swallow(event: Event): void {

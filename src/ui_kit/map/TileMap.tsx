@@ -33,32 +33,13 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
   const [tileLayers] = useState(() => new TileLayers(camera, () => latestEvents.current.onComplete?.()));
   const [markerLayer] = useState(() => new MarkerLayer(camera));
 
+  useLayoutEffect(() => trackSize(map.current!, camera), [camera]);
   useLayoutEffect(() => {
-    /** The scheduled frame, or 0. The map is drawn at most once per frame, however often the camera moves. */
-    let frame = 0;
-    const draw = () => {
-      cancelAnimationFrame(frame);
-      frame = 0;
+    tileLayers.show(loadTile, tiles.current!);
+    return drawOnMove(camera, () => {
       tileLayers.draw();
       markerLayer.draw(markers.current!);
-    };
-    const unsubscribe = camera.subscribe(() => {
-      frame ||= requestAnimationFrame(draw);
     });
-    tileLayers.show(loadTile, tiles.current!);
-    const measure = () => {
-      const { clientWidth, clientHeight } = map.current!;
-      if (clientWidth > 0) camera.resize(clientWidth, clientHeight);
-    };
-    const resizeObserver = new ResizeObserver(measure);
-    resizeObserver.observe(map.current!);
-    measure();
-    draw();
-    return () => {
-      unsubscribe();
-      resizeObserver.disconnect();
-      cancelAnimationFrame(frame);
-    };
   }, [camera, loadTile, tileLayers, markerLayer]);
 
   useLayoutEffect(() => {
@@ -78,6 +59,35 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
       </div>
     </div>
   );
+}
+
+/** Tells the camera how large the map is. Returns a disposer. */
+function trackSize(map: HTMLElement, camera: MapCamera): () => void {
+  const measure = () => {
+    const isHidden = map.clientWidth === 0;
+    if (!isHidden) camera.resize(map.clientWidth, map.clientHeight);
+  };
+  measure();
+  const resizeObserver = new ResizeObserver(measure);
+  resizeObserver.observe(map);
+  return () => resizeObserver.disconnect();
+}
+
+/** Draws now and whenever the camera has moved, but at most once per frame. Returns a disposer. */
+function drawOnMove(camera: MapCamera, draw: () => void): () => void {
+  let scheduledFrame: number | undefined;
+  const drawScheduled = () => {
+    scheduledFrame = undefined;
+    draw();
+  };
+  const unsubscribe = camera.subscribe(() => {
+    scheduledFrame ??= requestAnimationFrame(drawScheduled);
+  });
+  draw();
+  return () => {
+    unsubscribe();
+    if (scheduledFrame !== undefined) cancelAnimationFrame(scheduledFrame);
+  };
 }
 
 /** Shows its children centred on a position of the map. */
