@@ -24,12 +24,14 @@ const guide = (Guide: typeof MapGuide) => page(() => <Guide onDismiss={() => nav
 
 /** A list of three pages that load slowly. The second page and the first refresh fail once. */
 function slowList() {
-  let failures = 1;
-  let starts = 0;
+  /** How often each page was requested. */
+  const requestCounts = [0, 0, 0];
   const load = async (page = 0) => {
     await new Promise((resolve) => setTimeout(resolve, 700));
-    if (page === 1 && failures-- > 0) return undefined;
-    if (page === 0 && ++starts === 2) return undefined;
+    requestCounts[page]!++;
+    const isFirstRefresh = page === 0 && requestCounts[0] === 2;
+    const isFirstLoadOfSecondPage = page === 1 && requestCounts[1] === 1;
+    if (isFirstRefresh || isFirstLoadOfSecondPage) return undefined;
     const items = Array.from({ length: 20 }, (_, index) => page * 20 + index + 1);
     return { items, nextCursor: page < 2 ? page + 1 : undefined };
   };

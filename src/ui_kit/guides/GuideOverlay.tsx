@@ -38,7 +38,8 @@ export function FeedGuide(props: GuideProps) {
   );
 }
 
-interface PictureProps extends GuideProps {
+interface PictureGuideProps extends GuideProps {
+  /** The guide's class in the style sheet. */
   name: string;
   picture: TextKey;
   /** The picture's height, which is reserved while it loads. */
@@ -47,7 +48,7 @@ interface PictureProps extends GuideProps {
 }
 
 /** A picture that explains a screen. There is one for each language. */
-const Guide = observer(function Guide(props: PictureProps) {
+const Guide = observer(function Guide(props: PictureGuideProps) {
   return (
     <div className={`${styles.guide} ${styles[props.name]}`} data-testid={`guide_${props.name}`}>
       <AppImage source="asset" path={t(props.picture)} width={375} height={props.height} />

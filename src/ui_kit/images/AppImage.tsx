@@ -66,7 +66,8 @@ function LoadedImage(props: ImageProps) {
   });
   const { src } = picture;
   const [brokenSrc, setBrokenSrc] = useState<string>();
-  const isBroken = picture.hasFailed || !isLoadable || (src !== undefined && src === brokenSrc);
+  const cannotBeShown = src !== undefined && src === brokenSrc;
+  const isBroken = !isLoadable || picture.hasFailed || cannotBeShown;
   const onError = () => setBrokenSrc(src);
 
   if (path === '') return <Box className={className} style={style} />;
@@ -98,7 +99,13 @@ const Box = ({ className, style, children }: BoxProps) => (
   </span>
 );
 
-function PlainImage({ src, className, style, fit, alt = '', onError }: ImageProps & FallibleImageProps) {
+interface ImgProps extends Pick<AppImageProps, 'alt' | 'fit'> {
+  /** Undefined while the image is being downloaded. */
+  src: string | undefined;
+  onError: () => void;
+}
+
+function PlainImage({ src, className, style, fit, alt = '', onError }: ImgProps & BoxProps) {
   return (
     <img
       className={`${styles.plain} ${className}`}
@@ -111,15 +118,8 @@ function PlainImage({ src, className, style, fit, alt = '', onError }: ImageProp
   );
 }
 
-interface FallibleImageProps {
-  src: string | undefined;
-  onError: () => void;
-}
-
-type FadingImageProps = FallibleImageProps & Pick<AppImageProps, 'alt' | 'fit' | 'placeholder'>;
-
 /** Covers a placeholder with the image as soon as the image has loaded. */
-function FadingImage({ src, alt, fit, placeholder, onError }: FadingImageProps) {
+function FadingImage({ src, alt, fit, placeholder, onError }: ImgProps & { placeholder?: string }) {
   const [shownSrc, setShownSrc] = useState<string>();
   const isShown = src !== undefined && src === shownSrc;
   return (

@@ -9,13 +9,23 @@ export interface Tile {
   y: number;
 }
 
+/** The first and last tile in each direction. `left` and `right` can be beyond the edges of the world. */
+interface TileRange {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+const NO_TILES: TileRange = { left: 0, right: -1, top: 0, bottom: -1 };
+
 /** The tiles of one zoom level, in one element, which the browser moves and scales as a whole. */
 export class TileLevel {
   readonly element = document.createElement('div');
   /** The tiles in view, starting with those in the middle. */
   private visibleTiles: Tile[] = [];
   private readonly shownImages = new Map<string, HTMLElement>();
-  private visibleRange = '';
+  private visibleRange: TileRange = NO_TILES;
 
   /** The world is too large for a CSS transform, so the tiles are positioned relative to an origin. */
   constructor(
@@ -52,27 +62,37 @@ export class TileLevel {
    * Returns whether the tiles have changed.
    */
   updateVisibleTiles(camera: MapCamera, scale: number): boolean {
-    const { tileCount } = this;
+    const range = this.rangeInView(camera, scale);
+    const { left, right, top, bottom } = this.visibleRange;
+    const isSameRange =
+      range.left === left && range.right === right && range.top === top && range.bottom === bottom;
+    if (isSameRange) return false;
+    this.visibleRange = range;
+    this.visibleTiles = this.tilesFromMiddle(range);
+    this.removeInvisibleImages();
+    return true;
+  }
+
+  private rangeInView(camera: MapCamera, scale: number): TileRange {
     const margin = (scale - 1) / 2;
     const from = camera.pointAt(-margin * camera.width, -margin * camera.height);
     const to = camera.pointAt((1 + margin) * camera.width, (1 + margin) * camera.height);
-    const left = Math.floor(from.x * tileCount);
-    const right = Math.floor(to.x * tileCount);
-    const top = Math.max(Math.floor(from.y * tileCount), 0);
-    const bottom = Math.min(Math.floor(to.y * tileCount), tileCount - 1);
-    const range = [left, right, top, bottom].join();
-    if (range === this.visibleRange) return false;
+    return {
+      left: Math.floor(from.x * this.tileCount),
+      right: Math.floor(to.x * this.tileCount),
+      top: Math.max(Math.floor(from.y * this.tileCount), 0),
+      bottom: Math.min(Math.floor(to.y * this.tileCount), this.tileCount - 1),
+    };
+  }
 
-    this.visibleRange = range;
-    this.visibleTiles = [];
+  private tilesFromMiddle({ left, right, top, bottom }: TileRange): Tile[] {
+    const tiles: Tile[] = [];
     for (let y = top; y <= bottom; y++) {
-      for (let x = left; x <= right; x++) this.visibleTiles.push({ key: `${this.zoom}/${x}/${y}`, x, y });
+      for (let x = left; x <= right; x++) tiles.push({ key: `${this.zoom}/${x}/${y}`, x, y });
     }
     const middle = { x: (left + right) / 2, y: (top + bottom) / 2 };
     const distanceToMiddle = ({ x, y }: Tile) => Math.hypot(x - middle.x, y - middle.y);
-    this.visibleTiles.sort((a, b) => distanceToMiddle(a) - distanceToMiddle(b));
-    this.removeInvisibleImages();
-    return true;
+    return tiles.sort((a, b) => distanceToMiddle(a) - distanceToMiddle(b));
   }
 
   private removeInvisibleImages(): void {

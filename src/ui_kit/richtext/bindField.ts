@@ -6,106 +6,139 @@ import type { RichInputState } from './RichInputState';
 
 /** Keeps an editable element and its `RichInputState` in sync, in both directions. Returns a disposer. */
 export function bindField(field: HTMLElement, input: RichInputState): () => void {
-  const disposers = [
-    autorun(() => render(field, input)),
-    // The listeners must exist before the reaction focuses the field, because one of them restores the caret.
-    addListeners(field, input),
-    reaction(
-      () => input.isFocused,
-      (shouldFocus) => {
-        if (shouldFocus === hasFocus(field)) return;
-        if (shouldFocus) focus(field);
-        else field.blur();
-      },
-      { fireImmediately: true },
-    ),
-  ];
-  return () => {
-    for (const dispose of disposers) dispose();
-    highlightTokens(field, []);
-    input.finishComposing();
+  const binding = new FieldBinding(field, input);
+  return () => binding.dispose();
+}
+
+class FieldBinding {
+  private readonly listeners = new AbortController();
+  private readonly disposers: (() => void)[];
+
+  constructor(
+    private readonly field: HTMLElement,
+    private readonly input: RichInputState,
+  ) {
+    const stopRendering = autorun(() => this.render());
+    // These listeners must exist before the field gets the focus, because one of them restores the caret.
+    this.listenToSelection();
+    this.listenToTyping();
+    this.listenToUndoKeys();
+    this.listenToClipboard();
+    const applyFocus = (isFocused: boolean) => this.applyFocus(isFocused);
+    const stopFocusing = reaction(() => input.isFocused, applyFocus, { fireImmediately: true });
+    this.disposers = [stopRendering, stopFocusing];
+  }
+
+  dispose(): void {
+    for (const dispose of this.disposers) dispose();
+    this.listeners.abort();
+    highlightTokens(this.field, []);
+    this.input.finishComposing();
     // A focused input would open the keyboard when the page is shown again.
-    input.blur();
-  };
-}
+    this.input.blur();
+  }
 
-function focus(field: HTMLElement): void {
-  field.focus({ preventScroll: true });
-  // Right after a sheet has closed, the page below it is still inert until the next frame.
-  if (!hasFocus(field)) requestAnimationFrame(() => field.focus({ preventScroll: true }));
-}
+  /** Changes the element only if it differs from the state, because the browser itself inserts typed text. */
+  private render(): void {
+    const { field } = this;
+    const { text, tokens, start, end, isComposing } = this.input;
+    const isCurrent = isComposing ? readText(field) === text : isUpToDate(field, text, tokens);
+    if (!isCurrent) renderText(field, text, tokens);
+    // The browser scrolls only to the bottom of the letters, which cuts off the rest of the last line.
+    if (end === text.length) field.scrollTop = Number.MAX_SAFE_INTEGER;
+    highlightTokens(field, tokens);
+    // Setting the selection would also focus the field.
+    if (isComposing || !this.hasFocus) return;
+    const current = readSelection(field);
+    if (current?.start !== start || current.end !== end) select(field, start, end);
+  }
 
-const hasFocus = (field: HTMLElement) => document.activeElement === field;
+  private get hasFocus(): boolean {
+    return document.activeElement === this.field;
+  }
 
-/** Changes the element only if it differs from the state, because the browser itself inserts typed text. */
-function render(field: HTMLElement, input: RichInputState): void {
-  const { text, tokens, start, end, isComposing } = input;
-  const isCurrent = isComposing ? readText(field) === text : isUpToDate(field, text, tokens);
-  if (!isCurrent) renderText(field, text, tokens);
-  // The browser scrolls only to the bottom of the letters, which cuts off the rest of the last line.
-  if (end === text.length) field.scrollTop = Number.MAX_SAFE_INTEGER;
-  highlightTokens(field, tokens);
-  // Setting the selection would also focus the field.
-  if (isComposing || !hasFocus(field)) return;
-  const current = readSelection(field);
-  if (current?.start !== start || current.end !== end) select(field, start, end);
-}
+  private applyFocus(isFocused: boolean): void {
+    if (isFocused === this.hasFocus) return;
+    if (!isFocused) {
+      this.field.blur();
+      return;
+    }
+    this.field.focus({ preventScroll: true });
+    // Right after a sheet has closed, the page below it is still inert until the next frame.
+    if (!this.hasFocus) requestAnimationFrame(() => this.field.focus({ preventScroll: true }));
+  }
 
-function addListeners(field: HTMLElement, input: RichInputState): () => void {
-  const controller = new AbortController();
-  const on = <Name extends keyof HTMLElementEventMap>(
-    name: Name,
-    listener: (event: HTMLElementEventMap[Name]) => void,
-  ) => field.addEventListener(name, listener, controller);
+  private listenToSelection(): void {
+    const { field, input } = this;
+    document.addEventListener('selectionchange', this.syncSelection, { signal: this.listeners.signal });
+    this.on('click', this.syncSelection);
+    this.on('focus', () => {
+      // Restores the caret. If the user has tapped the field, the browser moves the caret there afterwards.
+      select(field, input.start, input.end);
+      input.focus();
+    });
+    this.on('blur', () => input.blur());
+  }
 
-  const caret = () => readSelection(field)?.end ?? input.text.length;
   /** `selectionchange` fires late, so listeners that need the current selection call this first. */
-  const syncSelection = () => {
-    if (input.isComposing || !hasFocus(field)) return;
+  private readonly syncSelection = () => {
+    const { field, input } = this;
+    if (input.isComposing || !this.hasFocus) return;
     const selection = readSelection(field);
     if (selection) input.select(selection.start, selection.end);
     // Quick taps on an empty field can select something outside it, and typed text would be lost.
     else select(field, input.start, input.end);
   };
-  document.addEventListener('selectionchange', syncSelection, controller);
-  on('click', syncSelection);
-  on('focus', () => {
-    // Restores the caret. If the user has tapped the field, the browser moves the caret there afterwards.
-    select(field, input.start, input.end);
-    input.focus();
-  });
-  on('blur', () => input.blur());
 
-  on('input', () => input.applyInput(readText(field), caret()));
-  on('compositionstart', () => input.startComposing());
-  on('compositionend', () => input.endComposing(readText(field), caret()));
-  on('beforeinput', (event) => {
-    // Some keyboards paste from their own clipboard as "insertText". Only pasted text has line breaks.
-    const isPaste = event.inputType === 'insertText' && event.data?.includes('\n');
-    const edit = customEdits[isPaste ? 'insertFromPaste' : event.inputType];
-    if (!edit) return;
-    event.preventDefault();
-    // Rendering the change ends the browser's composition without a `compositionend` event.
-    input.finishComposing();
-    syncSelection();
-    edit(input, event);
-  });
-  on('keydown', (event) => {
-    const key = (event.ctrlKey || event.metaKey) && !event.isComposing && event.key.toLowerCase();
-    if (key !== 'z' && key !== 'y') return;
-    event.preventDefault();
-    if (key === 'z' && !event.shiftKey) input.undo();
-    else input.redo();
-  });
-  for (const name of ['copy', 'cut'] as const)
-    on(name, (event) => {
+  private listenToTyping(): void {
+    const { field, input } = this;
+    const caret = () => readSelection(field)?.end ?? input.text.length;
+    this.on('input', () => input.applyInput(readText(field), caret()));
+    this.on('compositionstart', () => input.startComposing());
+    this.on('compositionend', () => input.endComposing(readText(field), caret()));
+    this.on('beforeinput', (event) => {
+      // Some keyboards paste from their own clipboard as "insertText". Only pasted text has line breaks.
+      const isPaste = event.inputType === 'insertText' && event.data?.includes('\n');
+      const edit = customEdits[isPaste ? 'insertFromPaste' : event.inputType];
+      if (!edit) return;
       event.preventDefault();
-      syncSelection();
-      if (input.selectedText === '') return;
-      event.clipboardData?.setData('text/plain', input.selectedText);
-      if (name === 'cut') input.insert('');
+      // Rendering the change ends the browser's composition without a `compositionend` event.
+      input.finishComposing();
+      this.syncSelection();
+      edit(input, event);
     });
-  return () => controller.abort();
+  }
+
+  private listenToUndoKeys(): void {
+    this.on('keydown', (event) => {
+      const key = (event.ctrlKey || event.metaKey) && !event.isComposing && event.key.toLowerCase();
+      if (key !== 'z' && key !== 'y') return;
+      event.preventDefault();
+      if (key === 'z' && !event.shiftKey) this.input.undo();
+      else this.input.redo();
+    });
+  }
+
+  private listenToClipboard(): void {
+    const copySelection = (event: ClipboardEvent) => {
+      event.preventDefault();
+      this.syncSelection();
+      const { selectedText } = this.input;
+      if (selectedText !== '') event.clipboardData?.setData('text/plain', selectedText);
+    };
+    this.on('copy', copySelection);
+    this.on('cut', (event) => {
+      copySelection(event);
+      if (this.input.selectedText !== '') this.input.insert('');
+    });
+  }
+
+  private on<Name extends keyof HTMLElementEventMap>(
+    name: Name,
+    listener: (event: HTMLElementEventMap[Name]) => void,
+  ): void {
+    this.field.addEventListener(name, listener, { signal: this.listeners.signal });
+  }
 }
 
 /**
