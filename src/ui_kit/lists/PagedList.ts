@@ -175,8 +175,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /**
-   * Calls `apply` with the first page, or with undefined if the request fails. Ignores the response if the list
-   * has been refreshed since. Resolves to whether the list shows the page.
+   * Calls `apply` with the first page, or with undefined if the request fails. Ignores the response if the
+   * list has been refreshed since. Resolves to whether the list shows the page.
    */
   private applyFirstPage(
     response: Promise<Page<Item, Cursor> | undefined>,

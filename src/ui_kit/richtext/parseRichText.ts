@@ -94,8 +94,8 @@ export function parseRichText(text: string, { links, mentions, topics }: MarkupO
 }
 
 /**
- * Splits a text at stickers, app links and URLs. Each rule searches only the text before the first piece that an
- * earlier rule has found, because all clients show a URL after a sticker as plain text.
+ * Splits a text at stickers, app links and URLs. Each rule searches only the text before the first piece that
+ * an earlier rule has found, because all clients show a URL after a sticker as plain text.
  */
 function splitAtLinks(text: string): Piece[] {
   let start = plain(text);
