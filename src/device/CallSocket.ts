@@ -62,9 +62,9 @@ export class CallSocket {
 
   private disconnectIfIdle(): void {
     const isIdle = Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
-    // A slow server may still answer pending calls, unless one of them has already timed out.
-    const mayAnswer = this.pending.size > 0 && !this.connectionCheck;
-    if (isIdle && !mayAnswer) this.disconnect();
+    // Don't interrupt pending calls. They may only be slow, as long as none has timed out.
+    const mayBeSlow = this.pending.size > 0 && !this.connectionCheck;
+    if (isIdle && !mayBeSlow) this.disconnect();
   }
 
   private send(number: number, ...parts: Uint8Array[]): void {

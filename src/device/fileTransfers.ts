@@ -11,11 +11,32 @@ export const download = (url: string, headers: HttpRequest, idleTimeoutMs: numbe
 export const downloadAppFile = (url: string, idleTimeoutMs: number): Promise<Blob> =>
   receive(url, idleTimeoutMs, { name: url, isPrivate: false });
 
+/** Calls `onIdle` unless `restart` is called in time. Connections can die without an error. */
+class IdleTimer {
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    private readonly timeoutMs: number,
+    private readonly onIdle: () => void,
+  ) {
+    this.restart();
+  }
+
+  restart(): void {
+    this.stop();
+    this.timer = setTimeout(this.onIdle, this.timeoutMs);
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+  }
+}
+
 /**
  * The app's own files may have to wait for other downloads, so progress of any download restarts their
  * timers.
  */
-const timerRestarts = new Set<() => void>();
+const appFileTimers = new Set<IdleTimer>();
 
 interface DownloadOptions {
   /** The URL in error messages, without its signature. */
@@ -32,15 +53,11 @@ function receive(url: string, idleTimeoutMs: number, { name, isPrivate }: Downlo
     request.open('GET', url);
     if (isPrivate) request.setRequestHeader('cache-control', 'no-store');
     request.responseType = 'blob';
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const restartTimer = () => {
-      clearTimeout(timer);
-      timer = setTimeout(() => request.abort(), idleTimeoutMs);
-    };
-    if (!isPrivate) timerRestarts.add(restartTimer);
+    const timer = new IdleTimer(idleTimeoutMs, () => request.abort());
+    if (!isPrivate) appFileTimers.add(timer);
     request.onprogress = () => {
-      restartTimer();
-      for (const restart of timerRestarts) restart();
+      timer.restart();
+      for (const appFileTimer of appFileTimers) appFileTimer.restart();
     };
     const fail = () => reject(new TypeError('The download was interrupted'));
     request.onload = () => {
@@ -50,10 +67,9 @@ function receive(url: string, idleTimeoutMs: number, { name, isPrivate }: Downlo
     };
     request.onerror = request.onabort = fail;
     request.onloadend = () => {
-      timerRestarts.delete(restartTimer);
-      clearTimeout(timer);
+      appFileTimers.delete(timer);
+      timer.stop();
     };
-    restartTimer();
     request.send();
   });
 }
@@ -74,6 +90,8 @@ export class UploadRefusal extends Error {
   }
 }
 
+const UPLOAD_IDLE_TIMEOUT_MS = 60_000;
+
 /** Uploads a file to the object store. Rejects unless the store accepts it. */
 export function upload(
   url: string,
@@ -86,7 +104,15 @@ export function upload(
     const request = new XMLHttpRequest();
     request.open('PUT', proxyUrl(url));
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-    request.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
+    const abort = (reason: unknown) => {
+      reject(reason);
+      request.abort();
+    };
+    const timer = new IdleTimer(UPLOAD_IDLE_TIMEOUT_MS, () => abort(new Error('The upload has stalled')));
+    request.upload.onprogress = ({ loaded, total }) => {
+      timer.restart();
+      onProgress?.(loaded, total);
+    };
     const fail = () => reject(new Error('The upload was interrupted'));
     request.onload = () => {
       if (request.status < 200 || request.status >= 300)
@@ -95,11 +121,13 @@ export function upload(
       else resolve();
     };
     request.onerror = fail;
-    request.onabort = () => reject(signal?.reason);
-    // The signal may live as long as the session. A listener left on it would keep the file in memory.
-    const abort = () => request.abort();
-    signal?.addEventListener('abort', abort);
-    request.onloadend = () => signal?.removeEventListener('abort', abort);
+    const onSignal = () => abort(signal?.reason);
+    signal?.addEventListener('abort', onSignal);
+    request.onloadend = () => {
+      timer.stop();
+      // The signal may live as long as the session. A listener left on it would keep the file in memory.
+      signal?.removeEventListener('abort', onSignal);
+    };
     request.send(file);
   });
 }

@@ -14,7 +14,8 @@ async function requestAccess(name: string, devices: MediaStreamConstraints): Pro
     for (const track of stream.getTracks()) track.stop();
     return true;
   } catch (error) {
-    // The user hasn't refused if the device is missing or in use. Callers get that error when they open it.
+    // A missing or busy camera or microphone isn't a refusal.
+    // Callers get the error when they open the device.
     return ['NotFoundError', 'NotReadableError'].includes((error as DOMException).name);
   }
 }

@@ -21,7 +21,7 @@ const makeServer = (modulusLength = 1024) => {
 };
 
 it.each([1024, 1032, 2048])(
-  'encryptRsa produces a different text each time, which the private key of %i bits decrypts',
+  'encryptRsa supports keys of %i bits, and never encrypts a text the same way twice',
   async (keyBits) => {
     const { key, decrypt } = makeServer(keyBits);
     const password = '密码'.repeat(10);

@@ -17,13 +17,22 @@ import { enterMainScreen } from '../routeByUserStatus';
 import { generateRandomNickname } from './randomNickname';
 
 const MIN_NICKNAME_LENGTH = 2;
-const noAvatar = { avatar: '', isFace: false };
+
+interface UploadedAvatar {
+  avatar: string;
+  isFace: boolean;
+}
+
+const noAvatar: UploadedAvatar = { avatar: '', isFace: false };
+
+interface PickedAvatar extends LocalFile {
+  /** The face detection takes a while, so it starts as soon as the user picks the photo. */
+  faceCheck: FaceCheck;
+}
 
 /** The last sign-up step: new users enter a nickname and their birthday, and may add an avatar. */
 export class InitProfileController implements PageController {
-  avatar?: LocalFile;
-  /** The face detection in the avatar. It takes a while, so it starts as soon as the user picks the photo. */
-  private faceCheck?: FaceCheck = undefined;
+  avatar?: PickedAvatar;
   nickname = '';
   birthday?: Date;
   /**
@@ -94,13 +103,12 @@ export class InitProfileController implements PageController {
     // The next start skips the sign-up pages.
     await this.services.store.setInt('user_status', UserStatus.NormalUser);
     await enterMainScreen(this.services);
-    void submitLateFace(this.services, this.faceCheck);
+    void submitLateFace(this.services, this.avatar?.faceCheck);
   }
 
   private setAvatar(photo: LocalFile): void {
     this.deletePhoto();
-    this.avatar = photo;
-    this.faceCheck = checkAvatarFace(photo.file);
+    this.avatar = { ...photo, faceCheck: checkAvatarFace(photo.file) };
   }
 
   private deletePhoto(): void {
@@ -109,11 +117,11 @@ export class InitProfileController implements PageController {
   }
 
   /** Resolves to undefined if the upload fails. */
-  private async uploadPhoto(): Promise<typeof noAvatar | undefined> {
+  private async uploadPhoto(): Promise<UploadedAvatar | undefined> {
     const { avatar: photo, services } = this;
     if (!photo) return noAvatar;
     const avatar = await uploadAvatar(photo).catch(services.reportError);
-    return avatar ? { avatar, isFace: await this.faceCheck!.waitForFace() } : undefined;
+    return avatar ? { avatar, isFace: await photo.faceCheck.waitForFace() } : undefined;
   }
 
   private reportEvent(event: string): void {

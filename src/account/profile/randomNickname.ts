@@ -54,7 +54,7 @@ const patterns: Record<Language, (string | string[])[][]> = {
   en: [[moodWords, figureWords]],
 };
 
-/** Suggests a nickname. It ends with a random suffix, or as much of the suffix as fits. */
+/** Suggests a nickname with a random suffix, which is cut off if the nickname would be too long. */
 export function generateRandomNickname(): string {
   for (;;) {
     const pattern = pick(patterns[texts.language]);

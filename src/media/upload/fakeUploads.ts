@@ -33,7 +33,7 @@ class FakeUpload {
   date = '';
   onload = () => {};
   onerror = () => {};
-  onabort = () => {};
+  onloadend = () => {};
 
   /** The app sends uploads through its host. The query contains the URL at the object store. */
   open(_method: string, proxyUrl: string) {
@@ -50,7 +50,7 @@ class FakeUpload {
   }
 
   abort() {
-    this.onabort();
+    this.onloadend();
   }
 
   getResponseHeader(_name: 'date') {
@@ -59,11 +59,13 @@ class FakeUpload {
 
   failConnection() {
     this.onerror();
+    this.onloadend();
   }
 
   respond(status: number, date = '') {
     this.status = status;
     this.date = date;
     this.onload();
+    this.onloadend();
   }
 }

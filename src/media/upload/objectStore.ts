@@ -21,9 +21,6 @@ interface StoredObject {
   contentType: string;
 }
 
-/** An upload without progress for this long has failed. */
-const IDLE_TIMEOUT_MS = 60_000;
-
 /** Uploads a file to a bucket of the object store. */
 export async function putObject(object: StoredObject, options: UploadOptions = {}): Promise<void> {
   try {
@@ -37,10 +34,7 @@ export async function putObject(object: StoredObject, options: UploadOptions = {
   }
 }
 
-async function put(
-  { bucket, key, file, contentType }: StoredObject,
-  { onProgress, signal }: UploadOptions,
-): Promise<void> {
+async function put({ bucket, key, file, contentType }: StoredObject, options: UploadOptions): Promise<void> {
   const headers = signRequest(await loadCredential(), `/${bucket}/${key}`, {
     'cache-control': 'public',
     'content-disposition': `attachment; filename=${key.split('/').at(-1)}`,
@@ -50,25 +44,12 @@ async function put(
     'x-oss-object-acl': 'default',
     'x-oss-storage-class': 'Standard',
   });
-  const timeout = new AbortController();
-  const abort = () => timeout.abort(new Error('The upload has stalled'));
-  let timer = setTimeout(abort, IDLE_TIMEOUT_MS);
-  const handleProgress: OnProgress = (sentBytes, totalBytes) => {
-    clearTimeout(timer);
-    timer = setTimeout(abort, IDLE_TIMEOUT_MS);
-    onProgress?.(sentBytes, totalBytes);
-  };
-  const url = `https://${bucket}.${uploadEndpoint}/${key}`;
   try {
-    const anySignal = signal ? AbortSignal.any([timeout.signal, signal]) : timeout.signal;
-    await upload(url, file, { headers, onProgress: handleProgress, signal: anySignal });
+    await upload(`https://${bucket}.${uploadEndpoint}/${key}`, file, { headers, ...options });
   } catch (error) {
-    signal?.throwIfAborted();
     // The store may have refused the credential.
-    discardCredential();
+    if (!options.signal?.aborted) discardCredential();
     throw error;
-  } finally {
-    clearTimeout(timer);
   }
 }
 

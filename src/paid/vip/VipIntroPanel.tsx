@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { perkGroups, slidePicture, type VipPerk } from './perks';
+import { perkGroups, type VipPerk } from './perks';
 import styles from './VipIntroPanel.module.css';
 import type { VipPurchaseController } from './VipPurchaseController';
 
@@ -87,7 +87,13 @@ const Slides = observer(function Slides(props: { perks: readonly VipPerk[]; firs
     >
       {perks.map((perk) => (
         <figure key={perk.icon} className={styles.slide}>
-          <AppImage source="asset" path={slidePicture(perk)} width={335} height={355} fit="cover" />
+          <AppImage
+            source="asset"
+            path={`assets/source/vip_${perk.picture}.webp`}
+            width={335}
+            height={355}
+            fit="cover"
+          />
           <figcaption>
             <strong>{t(perk.slideTitle ?? perk.title)}</strong>
             {t(perk.hint)}

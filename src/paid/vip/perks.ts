@@ -3,6 +3,8 @@ import type { TextKey } from '@/app/texts/texts';
 export interface VipPerk {
   /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;
+  /** Part of the file name of the picture in `VipIntroPanel`. */
+  picture: string;
   title: TextKey;
   /** The title in `VipIntroPanel`, if it differs. */
   slideTitle?: TextKey;
@@ -21,18 +23,20 @@ export const perkGroups: readonly VipPerkGroup[] = [
   {
     title: 'vipGroupDating',
     perks: [
-      { icon: 'nearby', title: 'vipPerkNearby', hint: 'vipPerkNearbyHint', badge: 'hot' },
+      { icon: 'nearby', picture: '1_1', title: 'vipPerkNearby', hint: 'vipPerkNearbyHint', badge: 'hot' },
       {
         icon: 'spark',
+        picture: '1_2',
         title: 'vipPerkSparks',
         hint: 'vipPerkSparksHint',
         badge: 'new',
         isExcludedForNewcomers: true,
       },
-      { icon: 'filter', title: 'vipPerkFilters', hint: 'vipPerkFiltersHint' },
-      { icon: 'unfollow', title: 'vipPerkUnfollows', hint: 'vipPerkUnfollowsHint' },
+      { icon: 'filter', picture: '1_3', title: 'vipPerkFilters', hint: 'vipPerkFiltersHint' },
+      { icon: 'unfollow', picture: '1_4', title: 'vipPerkUnfollows', hint: 'vipPerkUnfollowsHint' },
       {
         icon: 'visit',
+        picture: '1_5',
         title: 'vipPerkMoreVisitors',
         slideTitle: 'vipPerkVisitors',
         hint: 'vipPerkVisitorsHint',
@@ -42,32 +46,37 @@ export const perkGroups: readonly VipPerkGroup[] = [
   {
     title: 'vipGroupPrivacy',
     perks: [
-      { icon: 'online', title: 'vipPerkHideOnline', hint: 'vipPerkHideOnlineHint', badge: 'hot' },
-      { icon: 'distance', title: 'privacyHideDistance', hint: 'vipPerkHideDistanceHint', badge: 'hot' },
-      { icon: 'message', title: 'vipPerkStealthRead', hint: 'vipPerkStealthReadHint' },
-      { icon: 'foot', title: 'vipPerkIncognitoVisit', hint: 'vipPerkIncognitoVisitHint' },
-      { icon: 'album', title: 'vipPerkAlbum', hint: 'vipPerkAlbumHint' },
+      {
+        icon: 'online',
+        picture: '2_1',
+        title: 'vipPerkHideOnline',
+        hint: 'vipPerkHideOnlineHint',
+        badge: 'hot',
+      },
+      {
+        icon: 'distance',
+        picture: '2_2',
+        title: 'privacyHideDistance',
+        hint: 'vipPerkHideDistanceHint',
+        badge: 'hot',
+      },
+      { icon: 'message', picture: '2_3', title: 'vipPerkStealthRead', hint: 'vipPerkStealthReadHint' },
+      { icon: 'foot', picture: '2_4', title: 'vipPerkIncognitoVisit', hint: 'vipPerkIncognitoVisitHint' },
+      { icon: 'album', picture: '2_5', title: 'vipPerkAlbum', hint: 'vipPerkAlbumHint' },
     ],
   },
   {
     title: 'vipGroupAntiHarassment',
     perks: [
-      { icon: 'ad', title: 'vipPerkNoAds', hint: 'vipPerkNoAdsHint', badge: 'hot' },
-      { icon: 'block', title: 'vipPerkBlockList', hint: 'vipPerkBlockListHint' },
+      { icon: 'ad', picture: '3_1', title: 'vipPerkNoAds', hint: 'vipPerkNoAdsHint', badge: 'hot' },
+      { icon: 'block', picture: '3_2', title: 'vipPerkBlockList', hint: 'vipPerkBlockListHint' },
     ],
   },
   {
     title: 'vipGroupPersonal',
     perks: [
-      { icon: 'icon', title: 'vipPerkBadge', hint: 'vipPerkBadgeHint', badge: 'hot' },
-      { icon: 'homeback', title: 'vipPerkCover', hint: 'vipPerkCoverHint' },
+      { icon: 'icon', picture: '4_1', title: 'vipPerkBadge', hint: 'vipPerkBadgeHint', badge: 'hot' },
+      { icon: 'homeback', picture: '4_2', title: 'vipPerkCover', hint: 'vipPerkCoverHint' },
     ],
   },
 ];
-
-/** Returns the path of a perk's picture, whose file name contains the numbers of the group and the perk. */
-export function slidePicture(perk: VipPerk): string {
-  const group = perkGroups.findIndex(({ perks }) => perks.includes(perk));
-  const index = perkGroups[group]!.perks.indexOf(perk);
-  return `assets/source/vip_${group + 1}_${index + 1}.webp`;
-}
