@@ -38,13 +38,14 @@ const analyticsEvents: Record<Login['kind'], string | undefined> = {
 
 /** Completes all kinds of logins: stores the login, and opens the page that fits the account's status. */
 export async function routeByUserStatus(services: LoginServices, login: Login): Promise<void> {
-  if (isSuccessful(login)) {
-    await storeLogin(services, login);
-    reportLogin(services, login);
-    await openNextPage(services, login);
-  } else if (login.kind === 'startupRelogin') {
-    await showLoginPage();
+  if (!isSuccessful(login)) {
+    // After all other failed logins, the user stays on the page and can try again.
+    if (login.kind === 'startupRelogin') await showLoginPage();
+    return;
   }
+  await storeLogin(services, login);
+  reportLogin(services, login);
+  await openNextPage(services, login);
 }
 
 export const enterMainScreen = (services: LoginServices) => openWithProfile(services, () => '/');
@@ -96,20 +97,18 @@ function reportLogin({ currentUser, analytics }: LoginServices, { kind, reply }:
 async function openNextPage(services: LoginServices, login: SuccessfulLogin): Promise<void> {
   const { kind, reply } = login;
   const { status } = reply;
-  if (status === UserStatus.NormalUser) {
-    await enterMainScreen(services);
-  } else if (status === UserStatus.UnsetRequiredProfile) {
-    await navigator.replaceAll('/login_init_profile');
-  } else if (kind === 'startupRelogin') {
-    await showLoginPage();
-  } else if (status === UserStatus.UnsetPassword && kind !== 'initPassword') {
-    await navigator.replaceAll('/login_init_password', 'phone' in login ? { phone: login.phone } : {});
-  } else if (status === UserStatus.UnsetPhoneNumber && 'openId' in reply) {
-    const channel = kind === 'qq' ? ConnectChannel.QQ : ConnectChannel.WECHAT;
-    openNamedRoute('/login_login_bind', { channel, identity: reply.openId });
-  } else {
-    showToast(rejectionText(kind, status));
+  if (status === UserStatus.NormalUser) return enterMainScreen(services);
+  if (status === UserStatus.UnsetRequiredProfile) return navigator.replaceAll('/login_init_profile');
+  if (kind === 'startupRelogin') return showLoginPage();
+  if (status === UserStatus.UnsetPassword && kind !== 'initPassword') {
+    return navigator.replaceAll('/login_init_password', 'phone' in login ? { phone: login.phone } : {});
   }
+  if (status === UserStatus.UnsetPhoneNumber && 'openId' in reply) {
+    const channel = kind === 'qq' ? ConnectChannel.QQ : ConnectChannel.WECHAT;
+    void openNamedRoute('/login_login_bind', { channel, identity: reply.openId });
+    return;
+  }
+  showToast(rejectionText(kind, status));
 }
 
 function rejectionText(kind: Login['kind'], status: UserStatus): string {

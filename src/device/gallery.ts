@@ -29,9 +29,14 @@ export interface GalleryEntry {
 
 export interface GalleryAsset extends GalleryEntry, LocalFile {}
 
+interface Limits {
+  copies: number;
+  bytes: number;
+}
+
 /** Beyond these limits, the oldest copies of the user's files are deleted. */
-const MAX_COPIES = 500;
-const MAX_BYTES = 1024 ** 3;
+const usualLimits: Limits = { copies: 500, bytes: 1024 ** 3 };
+const noCopies: Limits = { copies: 0, bytes: 0 };
 /** Newer files are never deleted, because they may still be uploading. */
 const MIN_AGE_MS = 24 * 60 * 60 * 1000;
 
@@ -89,35 +94,32 @@ export class Gallery {
    * `needed`.
    */
   async tidy(needed: readonly LocalPath[]): Promise<void> {
-    await this.remove(await this.findRemovable(needed, { maxCopies: MAX_COPIES, maxBytes: MAX_BYTES }));
+    await this.remove(await this.findRemovable(needed, usualLimits));
     await this.files.removeOld(new Set([...needed, ...(await this.allFiles())]));
   }
 
   /** Deletes the copies of the user's files. The originals stay where they are. */
   async clear(needed: readonly LocalPath[]): Promise<void> {
-    await this.remove(await this.findRemovable(needed));
+    await this.remove(await this.findRemovable(needed, noCopies));
   }
 
   /** The number of bytes that `clear` would free. */
   async size(needed: readonly LocalPath[]): Promise<number> {
-    return (await this.findRemovable(needed)).reduce((sum, { size = 0 }) => sum + size, 0);
+    return (await this.findRemovable(needed, noCopies)).reduce((sum, { size = 0 }) => sum + size, 0);
   }
 
   /**
-   * Returns the oldest copies of the user's files that exceed the limits, by default all. Never returns new
-   * files, those in `needed`, or photos that were taken in the app.
+   * Returns the oldest copies of the user's files that exceed the limits. Never returns new files, those in
+   * `needed`, or photos that were taken in the app.
    */
-  private async findRemovable(
-    needed: readonly LocalPath[],
-    { maxCopies = 0, maxBytes = 0 } = {},
-  ): Promise<GalleryEntry[]> {
+  private async findRemovable(needed: readonly LocalPath[], limits: Limits): Promise<GalleryEntry[]> {
     const isNeeded = (entry: GalleryEntry) =>
       Date.now() - entry.time < MIN_AGE_MS || filesOf(entry).some((path) => needed.includes(path));
     const copies = (await this.list()).filter(({ source }) => source);
     let bytes = 0;
     return copies.filter((entry, index) => {
       bytes += entry.size ?? 0;
-      const exceedsLimits = index >= maxCopies || bytes > maxBytes;
+      const exceedsLimits = index >= limits.copies || bytes > limits.bytes;
       return exceedsLimits && !isNeeded(entry);
     });
   }

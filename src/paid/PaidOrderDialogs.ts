@@ -43,7 +43,7 @@ export class PaidOrderDialogs {
     if (!delivery) this.retryDelivery(product).catch(this.services.reportError);
   }
 
-  /** Fetches the delivery again now and, if that fails, once more when the server answers. */
+  /** Tries again immediately and, if the product still isn't delivered, once more after a while. */
   private async retryDelivery(product: string): Promise<void> {
     if (await this.fetchDelivery(product)) return;
     await new Backoff().wait();

@@ -42,7 +42,7 @@ export const smsCodePurposes = {
 } satisfies Record<string, SmsCodePurpose>;
 
 interface SentCodes {
-  /** How many codes were requested. The SMS SDK sends the first one, and the server all others. */
+  /** The SMS SDK sends the first code that is requested, and the server all others. */
   requestCount: number;
   /** The phone number that received the last code. */
   lastPhone?: string;
