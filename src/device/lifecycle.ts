@@ -70,8 +70,8 @@ export class Lifecycle {
     };
   }
 
-  /** Calls `refresh` when the user returns after a long absence, or from another device. */
-  afterLongAbsence(refresh: () => unknown): () => void {
+  /** Calls `refresh` when the user returns after a long absence, and when `refreshAll` is called. */
+  refreshWhenOutdated(refresh: () => unknown): () => void {
     let leftAt = Number.POSITIVE_INFINITY;
     const stop = this.whileVisible(() => {
       if (Date.now() - leftAt > LONG_ABSENCE_MS) refresh();

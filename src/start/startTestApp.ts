@@ -76,7 +76,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
       },
       whileVisible: Lifecycle.prototype.whileVisible,
       refreshers: new Set(),
-      afterLongAbsence: Lifecycle.prototype.afterLongAbsence,
+      refreshWhenOutdated: Lifecycle.prototype.refreshWhenOutdated,
       refreshAll: Lifecycle.prototype.refreshAll,
     },
     appLinks: {

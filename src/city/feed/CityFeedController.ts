@@ -25,7 +25,7 @@ export class CityFeedController implements PageController {
     return [
       // Load the user's new post. Only the server knows whether it belongs to this region.
       reaction(() => postStoreOf(services).published.length, posts.prependNew),
-      services.device.lifecycle.afterLongAbsence(posts.prependNew),
+      services.device.lifecycle.refreshWhenOutdated(posts.prependNew),
     ];
   }
 

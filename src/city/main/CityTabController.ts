@@ -32,7 +32,7 @@ export class CityTabController implements PageController {
     const { lifecycle } = this.services.device;
     return [
       lifecycle.listen((state) => state === 'resumed' && void this.onAppResumed()),
-      lifecycle.afterLongAbsence(() => this.content?.refreshAfterAbsence()),
+      lifecycle.refreshWhenOutdated(() => this.content?.refreshAfterAbsence()),
     ];
   }
 

@@ -50,7 +50,7 @@ export class CommunityController implements PageController {
     this.startTab(HOT);
     const mutationQueue = mutationQueueOf(this.services);
     return [
-      device.lifecycle.afterLongAbsence(this.loadNewPosts),
+      device.lifecycle.refreshWhenOutdated(this.loadNewPosts),
       mutationQueue.subscribe('follow', this.onRelationChanged),
       mutationQueue.subscribe('block', this.onRelationChanged),
       // The user may open an empty follow feed before the server has processed their first follow.

@@ -179,7 +179,7 @@ describe('after a login on another device', () => {
 
   it('the phone loads what has changed when the user takes the account back', async () => {
     const refreshPages = vi.fn();
-    app.services.device.lifecycle.afterLongAbsence(refreshPages);
+    app.services.device.lifecycle.refreshWhenOutdated(refreshPages);
     world.say(ben, ann, 'after the login');
     world.backend.users.patchProfile(ann.id, { nickname: 'Anna' });
     expect(refreshPages).not.toHaveBeenCalled();

@@ -53,7 +53,7 @@ export class HomeController implements PageController {
     if (this.hasLocationConsent) void location.checkPermission();
     return [
       ...this.map.ready(),
-      device.lifecycle.afterLongAbsence(this.refreshAfterAbsence),
+      device.lifecycle.refreshWhenOutdated(this.refreshAfterAbsence),
       // The map isn't updated in teen mode or without the location permission, so it is refreshed afterwards.
       reaction(
         () => this.isAvailable,

@@ -33,7 +33,7 @@ export class FriendsController implements PageController {
       mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
         if (isFollowing && !following.items.includes(userId)) void following.prependNew();
       }),
-      ...[following, fans].map((list) => services.device.lifecycle.afterLongAbsence(list.refetchLoaded)),
+      ...[following, fans].map((list) => services.device.lifecycle.refreshWhenOutdated(list.refetchLoaded)),
     ];
   }
 

@@ -26,7 +26,7 @@ export class MeVisitorsController implements PageController {
   ready(): Disposer[] {
     void this.visitors.start();
     void this.loadHistory(readVisitedPeople(this.services));
-    return [this.services.device.lifecycle.afterLongAbsence(this.visitors.refetchLoaded)];
+    return [this.services.device.lifecycle.refreshWhenOutdated(this.visitors.refetchLoaded)];
   }
 
   /** Undefined until the list has been read from the phone. */

@@ -62,7 +62,7 @@ export class ConversationList {
       ),
       // Updates the distances in the list.
       onUserTravel(services.location, () => im.users.refresh()),
-      services.device.lifecycle.afterLongAbsence(() => im.users.refresh()),
+      services.device.lifecycle.refreshWhenOutdated(() => im.users.refresh()),
     ];
   }
 

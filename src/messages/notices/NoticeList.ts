@@ -41,7 +41,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
 
   ready(): Disposer[] {
     void this.list.restore();
-    return [this.services.device.lifecycle.afterLongAbsence(this.list.refetchLoaded)];
+    return [this.services.device.lifecycle.refreshWhenOutdated(this.list.refetchLoaded)];
   }
 
   onVisible(): Disposer {

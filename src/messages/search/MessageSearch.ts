@@ -37,7 +37,7 @@ export class MessageSearch implements PageController {
       messageDeleted.add('search', repeatSearch),
       channelCleared.add('search', repeatSearch),
       messageRefreshed.add('search', ({ extra }) => extra.revoke && repeatSearch()),
-      this.services.device.lifecycle.afterLongAbsence(this.search),
+      this.services.device.lifecycle.refreshWhenOutdated(this.search),
     ];
   }
 

@@ -26,8 +26,8 @@ export class Visitors implements PageController {
     void this.statistics.open();
     const { lifecycle } = this.services.device;
     return [
-      lifecycle.afterLongAbsence(this.list.refetchLoaded),
-      lifecycle.afterLongAbsence(this.statistics.load),
+      lifecycle.refreshWhenOutdated(this.list.refetchLoaded),
+      lifecycle.refreshWhenOutdated(this.statistics.load),
     ];
   }
 

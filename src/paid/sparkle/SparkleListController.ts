@@ -37,7 +37,7 @@ export class SparkleListController implements PageController {
     // If the previous page has passed the status, it was loaded just now.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
-    return [this.services.device.lifecycle.afterLongAbsence(this.callingUsers.refetchLoaded)];
+    return [this.services.device.lifecycle.refreshWhenOutdated(this.callingUsers.refetchLoaded)];
   }
 
   /** Lets the user start a Sparkle. If they do, the list is refreshed to include them. */

@@ -32,7 +32,7 @@ export class PeopleBrowser implements PageController {
       ),
       // Also runs when the phone finds its first position: until then, the list is empty.
       onUserTravel(this.services.location, users.refetchLoaded),
-      this.services.device.lifecycle.afterLongAbsence(users.refetchLoaded),
+      this.services.device.lifecycle.refreshWhenOutdated(users.refetchLoaded),
     ];
   }
 

@@ -40,7 +40,7 @@ class TopicPeopleController {
 
   ready(): Disposer[] {
     void this.people.start();
-    return [this.services.device.lifecycle.afterLongAbsence(this.people.refetchLoaded)];
+    return [this.services.device.lifecycle.refreshWhenOutdated(this.people.refetchLoaded)];
   }
 }
 

@@ -54,7 +54,7 @@ export class PostDetailController implements PageController {
       reaction(() => this.posts.expectedVisibility(this.props.postId), this.reloadIfVisible),
       // The server sends times as texts in the app's language.
       reaction(() => texts.language, this.refresh),
-      this.services.device.lifecycle.afterLongAbsence(this.refresh),
+      this.services.device.lifecycle.refreshWhenOutdated(this.refresh),
     ];
   }
 

@@ -38,7 +38,7 @@ export class AlbumSettingsController implements PageController {
         'albumAccess',
         (_, isAllowed) => isAllowed && this.allowedPeople.prependNew(),
       ),
-      this.services.device.lifecycle.afterLongAbsence(this.allowedPeople.refetchLoaded),
+      this.services.device.lifecycle.refreshWhenOutdated(this.allowedPeople.refetchLoaded),
     ];
   }
 

@@ -81,7 +81,7 @@ export class UserHomeController implements PageController {
       updateForFans(this.services, this.profile, this.postList),
       ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
       reaction(() => texts.language, this.load),
-      this.services.device.lifecycle.afterLongAbsence(this.refreshWithoutVisit),
+      this.services.device.lifecycle.refreshWhenOutdated(this.refreshWithoutVisit),
       reaction(
         () => this.profile.person.isBlocking,
         (isBlocking) => {

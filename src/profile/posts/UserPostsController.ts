@@ -40,7 +40,7 @@ export class UserPostsController {
     if (!this.opened.hidesLikes) void this.likes.start();
     return [
       updateForFans(this.services, this.opened, this.posts),
-      this.services.device.lifecycle.afterLongAbsence(this.posts.prependNew),
+      this.services.device.lifecycle.refreshWhenOutdated(this.posts.prependNew),
     ];
   }
 

@@ -30,7 +30,7 @@ export class PlaceController implements PageController {
     return [
       // Update the distance while the user travels.
       onUserTravel(location, this.load),
-      device.lifecycle.afterLongAbsence(this.onReopen),
+      device.lifecycle.refreshWhenOutdated(this.onReopen),
     ];
   }
 
