@@ -5,6 +5,7 @@ import { UserConnect as UserConnectApi } from '@/api/client/user';
 import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { DeleteAccountController } from './DeleteAccountController';
 
 beforeEach(() => vi.useFakeTimers({ shouldAdvanceTime: true }));
@@ -45,6 +46,7 @@ async function openDeletion({ deregister, bans = [] }: TestServer) {
   const deletion = new DeleteAccountController(services, leave);
   onTestFinished(() => deletion.close());
   return {
+    services,
     deletion,
     leave,
     calls,
@@ -133,6 +135,16 @@ describe('deleting an account', () => {
     await deleting;
     expect(leave).toHaveBeenCalledOnce();
     expect(deregister).not.toHaveBeenCalled();
+  });
+
+  it('stops with an error message, without a confirmation dialog, if the ban check fails', async () => {
+    const { services, deletion } = await openDeletion({ deregister: refuse });
+    vi.spyOn(services.bans, 'findActive').mockRejectedValue(new Error('The cache can’t be read.'));
+    deletion.choose('leaveReasonPrivacy');
+    void deletion.delete();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(overlay.toast?.text).toBe(t('errorOccurred'));
+    expect(navigator.openLayers.filter(({ kind }) => kind === 'dialog')).toEqual([]);
   });
 
   it('keeps the user logged in if the server refuses', async () => {

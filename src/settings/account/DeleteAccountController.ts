@@ -57,12 +57,12 @@ export class DeleteAccountController implements PageController {
     this.timer = setInterval(() => this.updateCountdown(end), COUNTDOWN_INTERVAL_MS);
   }
 
-  /**
-   * Deletes the account after a last confirmation. Users can't delete their account while they are banned.
-   */
+  /** Deletes the account after a last confirmation, unless the user is banned. */
   async delete(): Promise<void> {
-    const ban = await this.action.run(() => this.services.bans.findActive());
-    if (ban) return this.showBan(ban);
+    const check = await this.action.run(async () => ({ ban: await this.services.bans.findActive() }));
+    // The check failed, and the user has seen the error.
+    if (!check) return;
+    if (check.ban) return this.showBan(check.ban);
     const isSure = await showConfirmDialog({ title: t('tip'), content: t('deleteAccountSubmitQuestion') });
     if (isSure) await this.action.run(() => this.deregister());
   }
