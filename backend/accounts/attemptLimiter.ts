@@ -50,21 +50,29 @@ export class AttemptLimiter {
    */
   async try(
     account: string,
-    { address, trustedDevice }: AttemptSource,
+    source: AttemptSource,
     isRight: () => boolean | Promise<boolean>,
   ): Promise<boolean> {
-    const keys: Partial<Record<Scope, string>> = trustedDevice
-      ? { source: `${account} ${trustedDevice}` }
-      : { source: `${account} ${address}`, account, address };
-    const counters = this.limits.flatMap(({ limiter, scope }) => {
-      const key = keys[scope];
-      return key === undefined ? [] : [{ limiter, key }];
-    });
+    const counters = this.countersFor(account, source);
     if (!counters.every(({ limiter, key }) => limiter.allows(key))) throw tooManyAttempts();
     for (const { limiter, key } of counters) limiter.count(key);
     const isSuccessful = await isRight();
     if (isSuccessful) for (const { limiter, key } of counters) limiter.uncount(key);
     return isSuccessful;
+  }
+
+  /** The limits that apply to an attempt, each with the key under which it counts there. */
+  private countersFor(
+    account: string,
+    { address, trustedDevice }: AttemptSource,
+  ): { limiter: RateLimiter; key: string }[] {
+    const keys: Partial<Record<Scope, string>> = trustedDevice
+      ? { source: `${account} ${trustedDevice}` }
+      : { source: `${account} ${address}`, account, address };
+    return this.limits.flatMap(({ limiter, scope }) => {
+      const key = keys[scope];
+      return key === undefined ? [] : [{ limiter, key }];
+    });
   }
 }
 

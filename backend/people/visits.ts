@@ -43,11 +43,14 @@ export class Visits {
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;
     if (visitor === host || relations.eitherBlocks(visitor, host)) return;
-    const isNew = this.add(visitor, host, this.backend.now(), byPin);
-    if (isNew && users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
+    const isNews = this.add(visitor, host, this.backend.now(), byPin);
+    if (isNews && users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
   }
 
-  /** Stores a visit. Returns whether the host has already seen all earlier visits of this user. */
+  /**
+   * Stores a visit. It replaces the visitor's earlier one, but keeps the Sparkles of that visit. Returns true
+   * if there was no earlier visit, or if the host has already seen it in the list of visitors.
+   */
   add(visitor: number, host: number, at: number, byPin = false): boolean {
     const isIncognito = isSettingOn(this.backend, this.backend.users.getExisting(visitor), 'StealthMode');
     const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };

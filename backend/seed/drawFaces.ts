@@ -7,9 +7,11 @@ import { fileURLToPath } from 'node:url';
 import { createAvatar } from '@dicebear/core';
 import * as lorelei from '@dicebear/lorelei';
 import sharp from 'sharp';
-import { people, travellers } from './people';
+import { people, type SeedPerson, travellers } from './people';
 
 const folder = (name: string) => fileURLToPath(new URL(`./${name}/`, import.meta.url));
+const photos = readdirSync(folder('photos')).filter((file) => file.endsWith('.jpg'));
+/** Numbers of the library's variants. */
 const shortHair = [1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 20, 22, 28, 37, 38, 39, 43, 44, 46, 47];
 const longHair = [13, 15, 16, 18, 19, 24, 32, 35];
 const skins = ['fbe3d2', 'f6d2b6', 'f3c9a5', 'e9b78c', 'd59e72', 'a9714b'];
@@ -25,7 +27,7 @@ const shirts = [
   '#ff7f5c',
   '#e8e4dc',
 ];
-const faces = [
+const mouths = [
   'happy01',
   'happy02',
   'happy04',
@@ -36,42 +38,51 @@ const faces = [
   'happy16',
 ] as const;
 
-async function draw(name: string, n: number, hasLongHair: boolean): Promise<void> {
-  const pick = <T>(choices: readonly T[], step: number) => choices[(n * step + (n >> 3)) % choices.length]!;
-  const hairColor = [pick(hairs, 5)];
-  const hair = `variant${String(pick(hasLongHair ? longHair : shortHair, 4)).padStart(2, '0')}`;
+/** Chooses one of several variants. It depends on the person's number, so that neighbours look different. */
+type Choose = <T>(variants: readonly T[], step: number) => T;
+
+async function drawPortrait(person: SeedPerson, number: number): Promise<void> {
+  const choose: Choose = (variants, step) => variants[(number * step + (number >> 3)) % variants.length]!;
+  const figure = await sharp(Buffer.from(drawFigure(person, choose)))
+    .resize(470, 470)
+    .toBuffer();
+  const background = await blurPhoto(choose(photos, 11));
+  await sharp(background)
+    .composite([{ input: figure, left: 5, top: 10 }])
+    .jpeg({ quality: 80 })
+    .toFile(`${folder('faces')}${person.face}.jpg`);
+}
+
+/** Draws the head and a shirt as SVG. */
+function drawFigure({ face, marks }: SeedPerson, choose: Choose): string {
+  const hasLongHair = marks.includes('long-hair');
+  const hairColor = [choose(hairs, 5)];
+  const hair = `variant${String(choose(hasLongHair ? longHair : shortHair, 4)).padStart(2, '0')}`;
   const head = createAvatar(lorelei, {
-    seed: name,
+    seed: face,
     hair: [hair as 'variant01'],
     hairColor,
     eyebrowsColor: hairColor,
-    skinColor: [pick(skins, 7)],
-    mouth: [pick(faces, 3)],
+    skinColor: [choose(skins, 7)],
+    mouth: [choose(mouths, 3)],
     beardProbability: hasLongHair ? 0 : 8,
     glassesProbability: 20,
     hairAccessoriesProbability: 0,
     earringsProbability: 10,
   }).toString();
-  const shirt = pick(shirts, 2);
-  const person = head.replace(
-    /<\/svg>$/,
-    `<path d="M70 980c14-130 130-168 262-196 40 96 226 104 290-10 140 30 250 70 268 206z" fill="${shirt}"/>
-     <path d="M332 784c40 96 226 104 290-10" fill="none" stroke="#0003" stroke-width="22" stroke-linecap="round"/></svg>`,
-  );
-  const photos = readdirSync(folder('photos')).filter((file) => file.endsWith('.jpg'));
-  const behind = await sharp(`${folder('photos')}${pick(photos, 11)}`)
+  const shirt = `<path d="M70 980c14-130 130-168 262-196 40 96 226 104 290-10 140 30 250 70 268 206z" fill="${choose(shirts, 2)}"/>
+     <path d="M332 784c40 96 226 104 290-10" fill="none" stroke="#0003" stroke-width="22" stroke-linecap="round"/>`;
+  return head.replace(/<\/svg>$/, `${shirt}</svg>`);
+}
+
+const blurPhoto = (name: string): Promise<Buffer> =>
+  sharp(`${folder('photos')}${name}`)
     .resize(480, 480)
     .blur(9)
     .modulate({ brightness: 1.12 })
     .toBuffer();
-  const inFront = await sharp(Buffer.from(person)).resize(470, 470).toBuffer();
-  await sharp(behind)
-    .composite([{ input: inFront, left: 5, top: 10 }])
-    .jpeg({ quality: 80 })
-    .toFile(`${folder('faces')}${name}.jpg`);
-}
 
 mkdirSync(folder('faces'), { recursive: true });
-for (const [n, { face, marks }] of [...people, ...travellers].entries()) {
-  if (!existsSync(`${folder('faces')}${face}.jpg`)) await draw(face, n, marks.includes('long-hair'));
+for (const [number, person] of [...people, ...travellers].entries()) {
+  if (!existsSync(`${folder('faces')}${person.face}.jpg`)) await drawPortrait(person, number);
 }
