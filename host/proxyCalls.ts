@@ -1,4 +1,4 @@
-import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http2';
+import type { ClientHttp2Stream, IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http2';
 import type { WebSocket } from 'ws';
 import { describeFailure } from './describeFailure';
 import { decompressFrames, trailerFrame } from './frames';
@@ -44,14 +44,29 @@ interface Reply {
   trailers?: IncomingHttpHeaders;
 }
 
+/** What a page sends as the first line of a call. */
+interface CallHead {
+  path: string;
+  headers: Record<string, string>;
+}
+
 async function sendCall(gateway: GatewayConnection, request: Buffer, cancelled: AbortSignal): Promise<Reply> {
   const headerEnd = request.indexOf('\n');
-  const { path, headers } = JSON.parse(request.toString('utf8', 0, headerEnd));
+  const { path, headers }: CallHead = JSON.parse(request.toString('utf8', 0, headerEnd));
+  const message = request.subarray(headerEnd + 1);
   const timeoutMs = readTimeout(headers['grpc-timeout']);
   const deadline = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs);
-  const stream = gateway.startCall(callHeaders(path, headers), {
-    signal: deadline ? AbortSignal.any([cancelled, deadline]) : cancelled,
-  });
+  const signal = deadline ? AbortSignal.any([cancelled, deadline]) : cancelled;
+  try {
+    const stream = gateway.startCall(callHeaders(path, headers), { signal });
+    stream.end(message);
+    return await receiveReply(stream);
+  } catch (error) {
+    throw deadline?.aborted ? new CallError(DEADLINE_EXCEEDED, 'Deadline exceeded') : error;
+  }
+}
+
+function receiveReply(stream: ClientHttp2Stream): Promise<Reply> {
   return new Promise((resolve, reject) => {
     let received: IncomingHttpHeaders = {};
     let trailers: IncomingHttpHeaders | undefined;
@@ -63,14 +78,11 @@ async function sendCall(gateway: GatewayConnection, request: Buffer, cancelled: 
     stream.on('trailers', (headers) => {
       trailers = headers;
     });
-    stream.on('error', (error) =>
-      reject(deadline?.aborted ? new CallError(DEADLINE_EXCEEDED, 'Deadline exceeded') : error),
-    );
+    stream.on('error', reject);
     const complete = () => resolve({ headers: received, trailers, frames: Buffer.concat(chunks) });
     // The reply is complete once its trailers have arrived, even if the stream isn't closed yet.
     stream.on('end', () => trailers && complete());
     stream.on('close', complete);
-    stream.end(request.subarray(headerEnd + 1));
   });
 }
 
