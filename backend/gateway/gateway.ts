@@ -37,7 +37,8 @@ export async function startGateway(
         identifyCaller(backend),
         translateErrors,
         simulateFaults(backend),
-        checkSession(backend, beforeCall),
+        checkSession(backend),
+        recordPresence(backend, beforeCall),
         checkFields,
       ],
       readMaxBytes: MAX_REQUEST_BYTES,
@@ -90,19 +91,29 @@ function simulateFaults({ faults }: Backend): Interceptor {
   };
 }
 
-/** Rejects calls without a valid session, and calls of banned users. */
-function checkSession(backend: Backend, beforeCall: (caller: Caller) => Promise<void>): Interceptor {
+/** Rejects calls without a valid session. Banned users can only log out. */
+function checkSession({ bans }: Backend): Interceptor {
+  return (next) => (request) => {
+    const path = pathOf(request);
+    if (publicMethods.test(path)) return next(request);
+    const caller = request.contextValues.get(callerKey);
+    if (!caller) throw sessionExpired();
+    const ban = bans.of(caller.userId, 'account');
+    if (ban && path !== logoutPath) throw accountBanned(ban.reason);
+    return next(request);
+  };
+}
+
+/** Records that the caller is online, and then runs `beforeCall`. */
+function recordPresence(backend: Backend, beforeCall: (caller: Caller) => Promise<void>): Interceptor {
   return (next) => async (request) => {
     const path = pathOf(request);
     const caller = request.contextValues.get(callerKey);
-    if (publicMethods.test(path)) return next(request);
-    if (!caller) throw sessionExpired();
     // A logout says nothing about the user's presence: a phone that was offline may send it days later.
-    if (path === logoutPath) return next(request);
-    const ban = backend.bans.of(caller.userId, 'account');
-    if (ban) throw accountBanned(ban.reason);
-    updatePresence(backend, caller);
-    await beforeCall(caller);
+    if (caller && !publicMethods.test(path) && path !== logoutPath) {
+      updatePresence(backend, caller);
+      await beforeCall(caller);
+    }
     return next(request);
   };
 }

@@ -31,7 +31,6 @@ export function queryMap(
 
 type AreaTest = (point: Point) => boolean;
 
-/** Users appear at their own position, or otherwise at one of their pins. */
 function usersIn(
   isInArea: AreaTest,
   backend: Backend,
@@ -42,13 +41,22 @@ function usersIn(
   const found = [];
   for (const user of others) {
     if (user.settings.hiddenMap || !matchesFilter(backend, request, user)) continue;
-    const position = visiblePosition(backend, user);
-    const pin = visiblePins(backend, user).find(isInArea);
-    const card = () => personCard(backend, caller, user);
-    if (position && isInArea(position)) found.push({ ...card(), ...position, shadowNumber: 0 });
-    else if (pin) found.push({ ...card(), lat: pin.lat, lng: pin.lng, shadowNumber: pin.number });
+    const marker = markerIn(isInArea, backend, user);
+    if (marker) found.push({ ...personCard(backend, caller, user), ...marker });
   }
   return found.slice(0, MAX_USERS);
+}
+
+/** Where a user appears in the area: at their own position, or otherwise at one of their pins. */
+function markerIn(
+  isInArea: AreaTest,
+  backend: Backend,
+  user: User,
+): (Point & { shadowNumber: number }) | undefined {
+  const position = visiblePosition(backend, user);
+  if (position && isInArea(position)) return { ...position, shadowNumber: 0 };
+  const pin = visiblePins(backend, user).find(isInArea);
+  return pin && { lat: pin.lat, lng: pin.lng, shadowNumber: pin.number };
 }
 
 function clubsIn(isInArea: AreaTest, { clubs, media }: Backend, { userId }: Caller) {

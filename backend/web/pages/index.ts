@@ -16,6 +16,7 @@ export function pages({ backend, request, response, path, query }: HttpRequest):
   const findPage = () => {
     if (kind === '') return home(language);
     if (kind === 'terms') return termsPage(name.replace(/\.html$/, ''), language);
+    if (!isSharedKind(kind)) return undefined;
     return shared(backend, kind, Number(name), query.get('key'), language);
   };
   const content = findPage();
@@ -78,6 +79,8 @@ const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefin
   },
 };
 
+const isSharedKind = (kind: string): kind is SharedKind => Object.hasOwn(cards, kind);
+
 /** Users who hide in the app are hidden on the website, too. */
 const isHidden = ({ settings: { hiddenNearby, hiddenMap, hiddenIncity } }: User) =>
   hiddenNearby || hiddenMap || hiddenIncity;
@@ -88,21 +91,19 @@ const isHidden = ({ settings: { hiddenNearby, hiddenMap, hiddenIncity } }: User)
  */
 function shared(
   backend: Backend,
-  kind: string,
+  kind: SharedKind,
   id: number,
   key: string | null,
   language: Language,
-): Markup | undefined {
-  if (!Object.hasOwn(cards, kind)) return undefined;
-  const name = kind as SharedKind;
-  const nothing = {
+): Markup {
+  const hiddenCard = {
     title: 'Quon',
     text: translate(['请在 App 中查看', 'See it in the app'], language),
     picture: '',
     link: `${kind}?id=${id}`,
   };
-  const card = isShared(backend.media, name, id, key) ? cards[name](backend, id) : undefined;
-  const { title, text, picture, link } = card ?? nothing;
+  const card = isShared(backend.media, kind, id, key) ? cards[kind](backend, id) : undefined;
+  const { title, text, picture, link } = card ?? hiddenCard;
   return page(
     language,
     title,
