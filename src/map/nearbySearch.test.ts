@@ -46,7 +46,8 @@ describe('after a membership has ended, the criteria for members', () => {
     editor.setSwitch('isVip', false);
     editor.toggle('constellation', 'leo');
     editor.toggle('mbti', 3);
-    expect(editor.edited).toMatchObject({ isVip: false, constellation: [], mbti: undefined });
+    expect(editor.edited).toMatchObject({ isVip: false, constellation: [] });
+    expect(editor.edited.mbti).toBeUndefined();
   });
 });
 

@@ -91,8 +91,7 @@ export class CityTabController implements PageController {
     await this.userRegion.restore();
     const region = this.userRegion.region ?? (await this.readSelectedRegion());
     if (!region || this.content) return;
-    this.showRegion(region);
-    await this.content!.restore();
+    await this.showRegion(region).restore();
   }
 
   /** Returns the region that the user selected last while the app didn't know their position. */
@@ -127,10 +126,11 @@ export class CityTabController implements PageController {
     void this.refreshContent();
   }
 
-  private showRegion(region: Region): void {
-    if (this.content?.region.adminCode === region.adminCode) return;
+  private showRegion(region: Region): RegionContent {
+    if (this.content?.region.adminCode === region.adminCode) return this.content;
     const isUserHere = () => region.adminCode === this.userRegion.region?.adminCode;
     this.content = new RegionContent(this.services, region, isUserHere);
+    return this.content;
   }
 }
 

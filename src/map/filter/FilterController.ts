@@ -1,9 +1,9 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction, toJS } from 'mobx';
 import { User } from '@/api/client/user';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { nearbyFilterOf } from '../stores';
-import { filterFromJson, filterToJson, isSameFilter, type UserFilter } from '../UserFilter';
+import { isSameFilter, type UserFilter } from '../UserFilter';
 import {
   type CriterionName,
   type Limits,
@@ -23,7 +23,7 @@ export class FilterController {
     private readonly services: Services,
     private readonly original: UserFilter,
   ) {
-    this.edited = filterFromJson(filterToJson(original)) ?? original;
+    this.edited = { ...original };
     this.ownMbti = services.store.getInt('my_mbti');
     makeAutoObservable(this, { edited: observable }, { autoBind: true, deep: false });
   }
@@ -69,7 +69,7 @@ export class FilterController {
   /** Returns undefined if the user hasn't changed anything. */
   save(): UserFilter | undefined {
     if (isSameFilter(this.edited, this.original)) return undefined;
-    const saved = filterFromJson(filterToJson(this.edited))!;
+    const saved = toJS(this.edited);
     nearbyFilterOf(this.services).change(saved);
     return saved;
   }

@@ -5,15 +5,8 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { hiddenLocation, type PickedLocation } from './PickedLocation';
 import { makePlaceSearch } from './PlaceSearch';
-
-/**
- * The user's position and the name that they have chosen for it. If they
- * hide their location, the name is empty and the coordinates are 0.
- */
-export interface PickedLocation extends Position {
-  address: string;
-}
 
 /** Offers names for the user's position: the city and the places nearby. */
 export class LocationPickerController implements PageController {
@@ -54,9 +47,8 @@ export class LocationPickerController implements PageController {
     if (this.position) this.finish({ address, ...this.position });
   }
 
-  /** Also leaves out the coordinates, because they would tell others how far away the user is. */
   hideLocation(): void {
-    this.finish({ address: '', latitude: 0, longitude: 0 });
+    this.finish(hiddenLocation);
   }
 
   private async start(): Promise<void> {

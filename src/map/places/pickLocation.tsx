@@ -5,7 +5,8 @@ import { regionName } from '@/regions/regionName';
 import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
-import { LocationPickerController, type PickedLocation } from './LocationPickerController';
+import { LocationPickerController } from './LocationPickerController';
+import type { PickedLocation } from './PickedLocation';
 import { PlaceList, PlaceRow } from './PlaceList';
 import styles from './pickLocation.module.css';
 

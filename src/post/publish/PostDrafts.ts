@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalPath } from '@/device/files';
-import type { PickedLocation } from '@/map/places/LocationPickerController';
+import { isHiddenLocation, type PickedLocation } from '@/map/places/PickedLocation';
 import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
@@ -29,13 +29,12 @@ export interface StoredPostDraft {
 }
 
 /**
- * Returns the place that the author has chosen. If they chose none, a submitted draft contains only their
- * position, which may be outdated at the next attempt. If they have hidden their location, the place has
- * neither an address nor a position.
+ * Returns the place that the author has chosen, or that they have hidden their location. If they did neither, a
+ * submitted draft contains only their position, which may be outdated at the next attempt.
  */
 export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLocation | undefined {
-  const isPositionOnly = place !== undefined && !place.address && place.latitude !== 0;
-  return isPositionOnly ? undefined : place;
+  const isChosen = place !== undefined && (place.address !== '' || isHiddenLocation(place));
+  return isChosen ? place : undefined;
 }
 
 /** A trimmed video and its cover, as files on the phone. */

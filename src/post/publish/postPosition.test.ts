@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
-import { LocationPickerController, type PickedLocation } from '@/map/places/LocationPickerController';
+import { LocationPickerController } from '@/map/places/LocationPickerController';
+import type { PickedLocation } from '@/map/places/PickedLocation';
 import { refusal, setUpPublishTests, startPublishing, waitUntilIdle } from './openPublishPage';
 
 setUpPublishTests();

@@ -1,0 +1,11 @@
+import type { Position } from '@/device/positioning';
+
+/** The user's position and the name that they have chosen for it, or `hiddenLocation`. */
+export interface PickedLocation extends Position {
+  address: string;
+}
+
+/** Without the coordinates, which would tell others how far away the user is. */
+export const hiddenLocation: PickedLocation = { address: '', latitude: 0, longitude: 0 };
+
+export const isHiddenLocation = ({ address, latitude }: PickedLocation) => !address && latitude === 0;
