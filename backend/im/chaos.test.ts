@@ -56,8 +56,8 @@ afterEach(async () => {
 
 /** Most connections break after a while, some during the handshake. Some go silent without closing. */
 function randomFault(): ConnectionFault {
-  const isEarly = random.next() < 0.2;
-  return { bytesUntilFault: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.next() < 0.15 };
+  const isEarly = random.chance(0.2);
+  return { bytesUntilFault: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.chance(0.15) };
 }
 
 /** A message somewhere in the middle of those that a user sends. */

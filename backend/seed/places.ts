@@ -62,9 +62,9 @@ function createClub(
     owner: owner.id,
     logo: `seed/logos/${slug}.jpg`,
     cover: `seed/photos/${cover}.jpg`,
-    phone: random.next() < 0.6 ? `021-5550-${1000 + random.below(9000)}` : '',
+    phone: random.chance(0.6) ? `021-5550-${1000 + random.below(9000)}` : '',
     wechat: isInChina(adminCode) ? `quon_${slug.replaceAll('-', '_')}` : '',
-    contacts: random.next() < 0.5 ? [{ type: 'Instagram', id: `quon.${slug}` }] : [],
+    contacts: random.chance(0.5) ? [{ type: 'Instagram', id: `quon.${slug}` }] : [],
     status: ClubStatus.NORMAL,
   });
 }

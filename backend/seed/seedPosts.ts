@@ -75,7 +75,7 @@ export async function publish(
 ): Promise<Post> {
   const seen = backend.users.presence(id)!;
   const city = cityAt(seen.lat, seen.lng);
-  const showsPlace = random.next() < 0.5;
+  const showsPlace = random.chance(0.5);
   return backend.posts.publish(
     {
       ...emptyPost,
@@ -86,10 +86,10 @@ export async function publish(
       lat: showsPlace ? seen.lat : 0,
       lng: showsPlace ? seen.lng : 0,
       adminCode: city?.adminCode ?? '',
-      hiddenInMap: random.next() < 0.3,
-      visible: random.next() < 0.06 ? PostVisible.ONLY_FOLLOWERS : PostVisible.PUBLIC,
+      hiddenInMap: random.chance(0.3),
+      visible: random.chance(0.06) ? PostVisible.ONLY_FOLLOWERS : PostVisible.PUBLIC,
       replyPerm: random.pick(replyPerms),
-      freeDownload: random.next() < 0.8,
+      freeDownload: random.chance(0.8),
     },
     at,
   );
@@ -115,11 +115,11 @@ export function addComments(
   { posts, now }: Backend,
   post: Post,
   people: User[],
-  draft: Pick<Draft, 'comments' | 'language'>,
+  { comments, language }: Pick<Draft, 'comments' | 'language'>,
   random: Random,
 ): void {
-  const count = Math.floor(random.next() ** 1.5 * (draft.comments.length + 1));
-  const texts = random.sample(draft.comments, count);
+  const count = Math.floor(random.next() ** 1.5 * (comments.length + 1));
+  const texts = random.sample(comments, count);
   const guests = random.sample(
     people.filter(({ id }) => id !== post.author),
     texts.length,
@@ -136,9 +136,9 @@ export function addComments(
   };
   for (const [n, guest] of guests.entries()) {
     const comment = addNext(guest.id, texts[n]!, 0);
-    if (comment && random.next() < 0.35)
-      addNext(post.author, random.pick(answers[draft.language]), comment.id);
-    if (comment && random.next() < 0.5) posts.commentLikes.add(post.author, comment.id, at);
+    if (!comment) continue;
+    if (random.chance(0.35)) addNext(post.author, random.pick(answers[language]), comment.id);
+    if (random.chance(0.5)) posts.commentLikes.add(post.author, comment.id, at);
   }
 }
 

@@ -52,7 +52,7 @@ function visitSparkles(backend: Backend, random: Random): void {
     for (const { id: visitor } of viewers.slice(0, random.below(3))) {
       visits.record(visitor, host);
       const line = random.pick(openings[users.presence(host)?.language ?? 'zh']);
-      if (random.next() < 0.15) messenger.sendAs(imUidOf(visitor), imUidOf(host), textContent(line));
+      if (random.chance(0.15)) messenger.sendAs(imUidOf(visitor), imUidOf(host), textContent(line));
     }
   }
 }

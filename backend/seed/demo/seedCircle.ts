@@ -65,7 +65,7 @@ function addSpecialRelations(
 function addVisitors({ visits, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
   for (const visitor of random.sample(friendlyIds, 64)) {
     const at = now() - random.next() ** 3 * 29 * DAY - 2 * MINUTE;
-    const byPin = random.next() < 0.2;
+    const byPin = random.chance(0.2);
     visits.add(visitor, id, at, byPin);
   }
   visits.markRead(visits.of(id).slice(6));
