@@ -77,8 +77,7 @@ export class ChatMutations {
 
   /** Marks the chat as read up to a message. Sends nothing if it was read that far before. */
   async markRead({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
-    const lastRead = this.mutationQueue.reconcile('read', channelId, undefined, FROM_CACHE);
-    if (newestSeq > (lastRead?.newestSeq ?? 0))
+    if (newestSeq > this.seqReadSince(FROM_CACHE, channelId))
       await this.mutationQueue.mutate('read', channelId, { channelType, newestSeq, reader }, undefined);
   }
 
@@ -114,8 +113,7 @@ export class ChatMutations {
     const wasReadMeanwhile =
       requestedAt < this.allRead.timestamp && Number(timestamp) * 1000 <= this.allRead.timeMs;
     if (unread > 0 && wasReadMeanwhile) void this.markRead(info, lastMsgSeq, reader);
-    const reading = this.mutationQueue.reconcile('read', channelId, undefined, requestedAt);
-    const isRead = reading && reading.newestSeq >= lastMsgSeq;
+    const isRead = this.seqReadSince(requestedAt, channelId) >= lastMsgSeq;
     const clearedTo = Math.max(
       Number(offsetMsgSeq),
       this.mutationQueue.reconcile('clearing', channelId, undefined, requestedAt) ?? 0,
@@ -128,5 +126,10 @@ export class ChatMutations {
       offsetMsgSeq: BigInt(clearedTo),
       messages: messages.filter(({ messageSeq }) => messageSeq > clearedTo),
     };
+  }
+
+  /** Returns the newest message that the user has read on this device since then, or 0. */
+  private seqReadSince(timestamp: number, channelId: string): number {
+    return this.mutationQueue.reconcile('read', channelId, undefined, timestamp)?.newestSeq ?? 0;
   }
 }

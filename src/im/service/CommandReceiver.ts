@@ -1,15 +1,13 @@
 import { retryUntilAnswered } from '@/api/client/Backoff';
 import { ImMessage } from '@/api/client/im';
 import { type CmdMessage, CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ConnectionStatus } from '@/im/client/connection/ConnectionStatus';
 import type { CmdRecord } from '@/im/client/messages/commands';
 import { type JsonMap, readStringFromJson } from '@/im/contents/json';
 import { purchasesOf } from '@/paid/Purchases';
 import { type CommandContext, commands } from './commands';
-
-/** Stored instead of a version if the phone has synced, but the server hasn't sent any commands yet. */
-const UP_TO_DATE = -1;
 
 /**
  * Executes commands from the server. Most commands arrive live. After the command `SyncCmd`, the phone
@@ -29,11 +27,10 @@ export class CommandReceiver {
     });
   }
 
-  /** Marks a new phone as up to date, because its first sync includes the effects of all earlier commands. */
   private async onSynced(): Promise<void> {
-    const { store, currentUser } = this.context.services;
-    const key = currentUser.userKey('_sync_cmd_version');
-    if (store.getInt(key) === 0) await store.setInt(key, UP_TO_DATE);
+    const progress = new CommandProgress(this.context.services);
+    // The first sync of a new phone includes the effects of all earlier commands.
+    if (progress.isNewPhone) await progress.markUpToDate();
   }
 
   private async onSyncCmdOnline({ cmd, param, newestRow }: CmdRecord): Promise<void> {
@@ -50,43 +47,37 @@ export class CommandReceiver {
   /** Fetches and executes commands until there are no new ones. */
   private async fetchMissed(): Promise<void> {
     const { services } = this.context;
-    const { store, currentUser } = services;
+    const { currentUser } = services;
     const { signal } = currentUser.session;
-    const key = currentUser.userKey('_sync_cmd_version');
+    const progress = new CommandProgress(services);
     // A new phone loads the current state, so it skips commands that were executed on another device.
-    const isNewPhone = store.getInt(key) === 0;
-    const saveVersion = (version: number) => store.setInt(key, version);
-    let hasMore = true;
-    while (hasMore && !signal.aborted) {
-      const known = store.getInt(key);
-      const reply = await this.retryUntilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
-      if (signal.aborted) return;
-      const list = reply?.list ?? [];
-      if (!isNewPhone) await this.executeMissed(list, saveVersion);
-      else if (list.length > 0) await saveVersion(list.at(-1)!.version);
-      hasMore = store.getInt(key) > known;
+    const { isNewPhone } = progress;
+    while (!signal.aborted) {
+      const missed = await this.fetchAfter(progress);
+      if (signal.aborted || missed.length === 0) break;
+      if (isNewPhone) await progress.save(missed.at(-1)!);
+      else await this.executeMissed(missed, progress);
     }
     // Some of the skipped commands may have arrived after the phone had loaded this data.
-    if (isNewPhone)
+    if (isNewPhone && !signal.aborted)
       await Promise.all([currentUser.refreshCurrentUserIfSet(), purchasesOf(services).refresh()]);
   }
 
-  /**
-   * Executes fetched commands. Saves the version after each one, so that the next start continues with the
-   * following command.
-   */
-  private async executeMissed(
-    list: readonly CmdMessage[],
-    saveVersion: (version: number) => unknown,
-  ): Promise<void> {
+  private async fetchAfter({ version }: CommandProgress): Promise<readonly CmdMessage[]> {
+    const reply = await this.retryUntilAnswered(() => ImMessage.syncCmd(version));
+    return reply?.list.filter((command) => command.version > version) ?? [];
+  }
+
+  /** Saves the progress after each command, so that the next start continues with the following one. */
+  private async executeMissed(missed: readonly CmdMessage[], progress: CommandProgress): Promise<void> {
     const { services, im } = this.context;
     const { signal } = services.currentUser.session;
     // Loads all new followers with one request, so that they don't delay the other commands.
-    await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
-    for (const { cmd, param, version } of list) {
+    await im.users.load(missed.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
+    for (const command of missed) {
       if (signal.aborted) return;
-      await this.execute(CmdType[cmd], param ?? {});
-      await saveVersion(version);
+      await this.execute(CmdType[command.cmd], command.param ?? {});
+      await progress.save(command);
     }
   }
 
@@ -105,5 +96,36 @@ export class CommandReceiver {
   private retryUntilAnswered<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
     const { signal } = this.context.services.currentUser.session;
     return retryUntilAnswered(call, () => !signal.aborted);
+  }
+}
+
+/** Stored instead of a version if the phone has synced, but the server hasn't sent any commands yet. */
+const NO_COMMANDS_YET = -1;
+
+/** Remembers which of the signed-in account's commands this phone has executed. */
+class CommandProgress {
+  private readonly store: Services['store'];
+  private readonly key: `${number}_sync_cmd_version`;
+
+  constructor({ store, currentUser }: Services) {
+    this.store = store;
+    this.key = currentUser.userKey('_sync_cmd_version');
+  }
+
+  get isNewPhone(): boolean {
+    return this.store.getInt(this.key) === 0;
+  }
+
+  /** The version of the last executed command, or 0. */
+  get version(): number {
+    return Math.max(this.store.getInt(this.key), 0);
+  }
+
+  async save({ version }: CmdMessage): Promise<void> {
+    await this.store.setInt(this.key, version);
+  }
+
+  async markUpToDate(): Promise<void> {
+    await this.store.setInt(this.key, NO_COMMANDS_YET);
   }
 }

@@ -1,7 +1,6 @@
 import { makeObservable, observable, runInAction } from 'mobx';
 import { Backoff } from '@/api/client/Backoff';
 import { ImUser } from '@/api/client/im';
-import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { validateImTcpAddress } from '@/im/client/connection/address';
@@ -93,7 +92,7 @@ export class ImLogin {
     const { signal } = this.services.currentUser.session;
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
     if (!info || signal.aborted) return;
-    this.saveConnectionInfo({ ...info, token: '' });
+    this.saveAddress(info.tcpAddr);
     options.address = this.options.address;
   }
 
@@ -138,7 +137,10 @@ export class ImLogin {
     void this.hooks.openStore();
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
     if (signal.aborted) return false;
-    if (info) this.saveConnectionInfo(info);
+    if (info) {
+      this.saveAddress(info.tcpAddr);
+      this.saveToken(info.token);
+    }
     if (!(await this.hooks.openStore()) || signal.aborted) return false;
     this.connect();
     return true;
@@ -161,14 +163,19 @@ export class ImLogin {
     const { connection, options } = this.client;
     if (connection.isSessionReady()) return;
     const { token, address } = this.options;
-    Object.assign(options, { token, address });
+    options.token = token;
+    options.address = address;
     void connection.connect();
   }
 
-  private saveConnectionInfo({ tcpAddr, token }: GetConnInfoReply): void {
+  private saveAddress(tcpAddr: string): void {
     const { store, currentUser } = this.services;
     const address = validateImTcpAddress(tcpAddr);
     if (address) void store.setString(currentUser.userKey('_im_tcp_addr'), address);
+  }
+
+  private saveToken(token: string): void {
+    const { store, currentUser } = this.services;
     if (token) void store.setString(currentUser.userKey('_im_token'), token);
   }
 

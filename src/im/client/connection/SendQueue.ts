@@ -36,7 +36,7 @@ interface PendingSend {
   readonly packet: SendPacket;
   readonly message: MessageRecord;
   readonly uid: string;
-  writes: number;
+  writesLeft: number;
   /** The message was written to the current connection, and the server hasn't acknowledged it yet. */
   isInFlight: boolean;
   ageMs: number;
@@ -73,7 +73,15 @@ export class SendQueue {
     }
     if (this.pending.has(clientSeq)) throw new Error('Duplicate pending client sequence');
     const packet = toPacket(message, clientSeq);
-    const send = { packet, message, uid, writes: 0, isInFlight: false, ageMs: 0, unansweredMs: 0 };
+    const send = {
+      packet,
+      message,
+      uid,
+      writesLeft: MAX_WRITES,
+      isInFlight: false,
+      ageMs: 0,
+      unansweredMs: 0,
+    };
     this.pending.set(clientSeq, send);
     this.ticker ??= this.ports.clock.setInterval(() => this.tick(), TICK_MS);
     if (!uid) this.fail(send);
@@ -116,7 +124,7 @@ export class SendQueue {
   /** Marks messages as failed that were written three times without an ack. */
   failExhausted(): void {
     for (const send of [...this.pending.values()]) {
-      if (!send.isInFlight && send.writes >= MAX_WRITES) this.fail(send);
+      if (!send.isInFlight && send.writesLeft === 0) this.fail(send);
     }
   }
 
@@ -127,7 +135,7 @@ export class SendQueue {
   cancel(shouldCancel: (message: MessageRecord) => boolean): void {
     for (const send of [...this.pending.values()]) {
       if (!shouldCancel(send.message)) continue;
-      if (send.isInFlight) send.writes = MAX_WRITES;
+      if (send.isInFlight) send.writesLeft = 0;
       else this.remove(send);
     }
   }
@@ -157,7 +165,7 @@ export class SendQueue {
     if (!this.isPending(send)) return undefined;
     try {
       const frame = attempt.encodeMessage(send.packet);
-      send.writes++;
+      send.writesLeft--;
       send.isInFlight = true;
       send.unansweredMs = 0;
       return frame;

@@ -27,6 +27,7 @@ const MAX_UPLOAD_AGE_SECONDS = 24 * 60 * 60;
 export interface Sending {
   /**
    * Resolves when the message's files are uploaded and the connection has the message. Rejects if that fails.
+   * If the database isn't open yet, resolves immediately.
    */
   readonly handedOff: Promise<void>;
 }
@@ -64,29 +65,13 @@ export class Outbox {
    * outbox then delivers the message, even if the app is closed in between.
    */
   async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
-    const { database, events, options } = this.context;
+    const { database, options } = this.context;
     const { uid } = options();
     if (uid === '') throw new Error('IM account is not ready');
     const message = this.newMessage(content, channel, uid);
     const store = database.currentDb;
     const isStoreReady = store !== undefined && store === this.readyStore;
-    // A draft that is in the database before it opens is an older one, which the user hasn't seen yet.
-    const entry: LogEntry = [message, wasDraft && isStoreReady];
-    this.log.add(entry);
-    if (!isStoreReady) {
-      // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a number from the server.
-      this.lastLoggedOrderSeq += 2;
-      events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
-      return { handedOff: Promise.resolve() };
-    }
-    try {
-      const stored = await this.store(entry, store, events.messageStored);
-      const handedOff = this.deliver(stored, store);
-      handedOff.catch(this.logFailure);
-      return { handedOff };
-    } finally {
-      this.log.remove(({ clientMsgNo }) => clientMsgNo === message.clientMsgNo, uid);
-    }
+    return isStoreReady ? this.storeAndDeliver([message, wasDraft], store) : this.logUntilOpen(message);
   }
 
   /** Sends what was written before the database was open, and what earlier runs have left unsent. */
@@ -120,6 +105,30 @@ export class Outbox {
     const resending = this.startResend(message).finally(() => this.resending.delete(message.clientMsgNo));
     this.resending.set(message.clientMsgNo, resending);
     return resending;
+  }
+
+  private async storeAndDeliver(entry: LogEntry, store: StorePort): Promise<Sending> {
+    const [{ clientMsgNo, fromUid }] = entry;
+    this.log.add(entry);
+    try {
+      const stored = await this.store(entry, store, this.context.events.messageStored);
+      const handedOff = this.deliver(stored, store);
+      handedOff.catch(this.logFailure);
+      return { handedOff };
+    } finally {
+      this.log.remove((message) => message.clientMsgNo === clientMsgNo, fromUid);
+    }
+  }
+
+  /** Keeps a message in the log until the database is open and `resume` sends it. */
+  private logUntilOpen(message: MessageRecord): Sending {
+    // The database may contain an older draft, which the user hasn't seen yet and which must stay.
+    const wasDraft = false;
+    this.log.add([message, wasDraft]);
+    // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a number from the server.
+    this.lastLoggedOrderSeq += 2;
+    this.context.events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
+    return { handedOff: Promise.resolve() };
   }
 
   /** Moves a message from the log to the database. */

@@ -9,7 +9,7 @@ import {
   type MessageRecord,
 } from './records';
 import type { SqlHandle, SqlValue } from './SqlHandle';
-import { channelColumns, conversationColumns, IN_CHANNEL } from './tables';
+import { channelColumns, conversationColumns, IN_CHANNEL, IN_LIST } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
 /**
@@ -56,7 +56,7 @@ export class ConversationDao {
   /** Returns the visible conversations whose last message is one of these messages. */
   findByLastMessage(messages: readonly MessageRecord[]): ConversationItem[] {
     const numbers = JSON.stringify(messages.map((message) => message.clientMsgNo));
-    const where = 'conversation.is_deleted = 0 AND last_client_msg_no IN (SELECT value FROM json_each(?))';
+    const where = `conversation.is_deleted = 0 AND last_client_msg_no ${IN_LIST}`;
     return this.items(where, [numbers]);
   }
 
