@@ -103,7 +103,7 @@ it('a message stays unread while a photo or a post covers the chat', async () =>
 });
 
 it("a tap on a message banner doesn't discard a photo that was just taken", async () => {
-  const { ann, ben, annsPhone, bensList } = await openSharedChat({ permissions: ['camera'] });
+  const { ann, ben, annsPhone, bensList } = await openSharedChat({ permissions: ['camera', 'microphone'] });
   const { page } = annsPhone;
   await page.getByRole('button', { name: '拍照' }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();

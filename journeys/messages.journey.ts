@@ -161,7 +161,7 @@ it('the keyboard can open a chat and a snap, and the focus returns to the conver
   await expect.poll(() => hasFocus(rowOf(page, bob))).toBe(true);
 });
 
-it('the keyboard can delete a conversation, but a key that is held down confirms nothing', async () => {
+it("the keyboard can delete a conversation, but holding down Enter doesn't skip the question", async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '在吗');
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);

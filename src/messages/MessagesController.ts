@@ -25,7 +25,7 @@ export interface ListScroller {
   scrollTo(offset: number): void;
 }
 
-/** Stored, because on a slow phone, even a repeated `import()` takes as long as a tap. */
+/** Cached, because on a slow phone, even a repeated `import()` takes as long as a tap. */
 let prepareChatModule: Promise<typeof import('@/chat/model/prepareChat') | undefined> | undefined;
 
 /** The Messages tab, with the conversations and a settings panel. */

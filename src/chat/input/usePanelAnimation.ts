@@ -29,22 +29,26 @@ function slide(bar: HTMLElement, rise: number): void {
   move(bar, rise, 0);
   const list = bar.parentElement!.querySelector<HTMLElement>('[role="log"]')!;
   const messages = list.firstElementChild!;
-  // Measure how far the messages have moved by giving the list its old height for a moment.
-  const bottom = () => messages.getBoundingClientRect().bottom;
-  const newBottom = bottom();
-  list.style.marginBottom = `${-rise}px`;
-  const moved = bottom() - newBottom;
-  list.style.marginBottom = '';
+  const messagesRise = measureRise(messages, list, rise);
   // If the user has scrolled up, the browser keeps the messages in place.
   const isScrolledUp = !isAtNewest(list);
-  if (rise < 0) {
-    if (!isScrolledUp) move(messages, moved, 0);
-  } else {
-    // Keep the list at its old height until the bar covers its lower edge. Otherwise, messages disappear
-    // early.
-    list.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
-    move(messages, isScrolledUp ? -moved : 0, -moved);
+  const isClosing = rise < 0;
+  if (isClosing) {
+    if (!isScrolledUp) move(messages, messagesRise, 0);
+    return;
   }
+  // Keep the list at its old height until the bar covers its lower edge. Otherwise, messages disappear early.
+  list.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
+  move(messages, isScrolledUp ? -messagesRise : 0, -messagesRise);
+}
+
+/** Measures how far the messages have moved up, by giving the list its old height for a moment. */
+function measureRise(messages: Element, list: HTMLElement, panelRise: number): number {
+  const newBottom = messages.getBoundingClientRect().bottom;
+  list.style.marginBottom = `${-panelRise}px`;
+  const oldBottom = messages.getBoundingClientRect().bottom;
+  list.style.marginBottom = '';
+  return oldBottom - newBottom;
 }
 
 const motion = { duration: 300, easing: 'ease' };

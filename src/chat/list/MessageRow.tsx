@@ -20,7 +20,7 @@ import { SendStatusMark } from './SendStatusMark';
 interface MessageRowProps {
   chat: ChatModel;
   clientMsgNo: string;
-  /** Whether either this message or the one above is from the user, but not both. */
+  /** Whether one of this message and the one above is from the user, and the other isn't. */
   hasNewSender: boolean;
 }
 

@@ -22,9 +22,9 @@ const MIN_BLOCKS_TO_SCROLL = 10;
 
 // Distances from the viewport, as shares of its height.
 
-/** If fewer messages than this are rendered beyond an edge, each update adds two blocks there. */
+/** If the rendered messages end closer than this to an edge, each update adds two blocks there. */
 const FAST_RENDER_DISTANCE = 0.4;
-/** If fewer messages than this are rendered beyond an edge, each update adds one block there. */
+/** If the rendered messages end closer than this to an edge, each update adds one block there. */
 const RENDER_DISTANCE = 0.8;
 /** Blocks that are farther away are removed. */
 const KEEP_DISTANCE = 1;
@@ -33,7 +33,7 @@ const KEEP_DISTANCE = 1;
 
 /** Each time `minHeight` grows, all rendered messages move within the list, so it grows in large steps. */
 const MIN_HEIGHT_STEP = 30_000;
-/** Estimates messages that were never rendered. */
+/** For messages that haven't been rendered yet. */
 const ESTIMATED_MESSAGE_HEIGHT = 50;
 
 /**

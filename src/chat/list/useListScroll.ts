@@ -9,7 +9,7 @@ import { scrollSmoothly } from './scrollSmoothly';
 
 /** This many blocks are loaded in advance, because reading from the database is slower than a fast scroll. */
 const LOADED_IN_ADVANCE = 60;
-/** How long the message that the list has scrolled to is highlighted. */
+/** How long a message stays highlighted after the list has scrolled to it. */
 const HIGHLIGHT_MS = 1500;
 
 /** Updates the rendered range when the user scrolls, and lets the chat scroll the list. */
@@ -32,7 +32,7 @@ export function useListScroll(
       // A fractional height lets the list scroll slightly past the newest message. The browser's scroll
       // anchoring would then keep the visible messages in place, and new ones would stay below the edge.
       if (list.scrollTop > 0) list.scrollTop = 0;
-      chat.readReceipts.onScrolled(isAtNewest(list));
+      reportPosition(chat, list);
       updateSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
@@ -52,7 +52,7 @@ export function useListScroll(
 }
 
 function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement): MessageScroller {
-  /** Renders messages at once. `flushSync` can do that only after the current MobX action has ended. */
+  /** Renders messages immediately. `flushSync` can do that only after the current MobX action has ended. */
   const render = async (messagesToShow: () => void) => {
     await undefined;
     flushSync(messagesToShow);
@@ -62,7 +62,7 @@ function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement
       await render(() => range.showNewest());
       void scrollSmoothly(list, () => -list.scrollTop);
     },
-    async showMessage(clientMsgNo = '') {
+    async showMessage(clientMsgNo) {
       await render(() => {
         const block = chat.messages.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
         if (block) range.show(block);
@@ -73,9 +73,14 @@ function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement
         await scrollSmoothly(list, () => middle(row) - middle(list));
       }
       // If the message was visible already, there was no scroll event.
-      chat.readReceipts.onScrolled(isAtNewest(list));
+      reportPosition(chat, list);
     },
+    reportPosition: () => reportPosition(chat, list),
   };
+}
+
+function reportPosition(chat: ChatModel, list: HTMLElement): void {
+  chat.readReceipts.onScrolled(isAtNewest(list));
 }
 
 /** The list is reversed: `scrollTop` is 0 at the newest message and negative above it. */

@@ -28,7 +28,7 @@ export class ChatDraft {
   readonly input = new RichInputState(MAX_TEXT_LENGTH);
   /** The message that the text replies to. It may be older than all loaded messages. */
   quoted?: MessageRecord = undefined;
-  /** Texts that the user has sent, but that wait until the app has checked whether the user may write. */
+  /** Texts that the user has sent while the app still checks whether they may write. */
   private queue: readonly UnsentText[] = [];
   /** The draft as it is in the database. */
   private stored: StoredDraft = { text: '' };

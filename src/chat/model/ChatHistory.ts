@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { Backoff } from '@/api/client/Backoff';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { SingleFlight } from '@/app/SingleFlight';
+import { hasPageFailed } from '@/im/client/messages/MessageManager';
 import { type MessageRecord, orderSeqOf } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
@@ -52,8 +53,8 @@ export class ChatHistory {
     if (orderSeq === 0 || this.requestedQuotes.has(clientMsgNo) || signal.aborted) return;
     this.requestedQuotes.add(clientMsgNo);
     const from = { orderSeq, isInclusive: true, size: 1 };
-    const { messages, hasMore, isComplete } = await im.messages.syncChannelMessages(channel, from);
-    const isServerUnreachable = !isComplete || (hasMore && messages.length === 0);
+    const page = await im.messages.syncChannelMessages(channel, from);
+    const isServerUnreachable = !page.isComplete || hasPageFailed(page);
     const reply = await im.messages.getWithClientMsgNo(clientMsgNo);
     if (reply?.quoted) {
       this.messages.replace(reply);
@@ -72,20 +73,23 @@ export class ChatHistory {
     const previous = this.messages.findLast(isNumbered);
     const next = messages.find(isNumbered);
     this.messages.add(messages);
-    if (previous && next && next.messageSeq > previous.messageSeq + 1)
-      this.closeGap(previous.orderSeq, next.orderSeq).catch(this.context.services.reportError);
+    if (previous && next && next.messageSeq > previous.messageSeq + 1) this.closeGap(previous, next);
   }
 
-  /** Loads all messages between two values of `orderSeq`. Retries after connection failures. */
-  private async closeGap(start: number, end: number): Promise<void> {
+  private closeGap(older: MessageRecord, newer: MessageRecord): void {
+    this.loadBetween(older, newer).catch(this.context.services.reportError);
+  }
+
+  /** Loads all messages between two others. Retries after connection failures. */
+  private async loadBetween(older: MessageRecord, newer: MessageRecord): Promise<void> {
     const { im, channel, signal } = this.context;
     const backoff = new Backoff();
-    for (let orderSeq = start; orderSeq < end && !signal.aborted; ) {
+    for (let { orderSeq } = older; orderSeq < newer.orderSeq && !signal.aborted; ) {
       const from = { orderSeq, direction: 'newer' as const };
       const { messages, isComplete } = await im.messages.syncChannelMessages(channel, from);
       if (isComplete) {
         this.messages.add(messages);
-        orderSeq = messages.at(-1)?.orderSeq ?? end;
+        orderSeq = messages.at(-1)?.orderSeq ?? newer.orderSeq;
       } else {
         await backoff.wait();
       }
@@ -107,30 +111,21 @@ export class ChatHistory {
   private async loadPage(size?: number): Promise<void> {
     const { im, channel } = this.context;
     if (!(await im.untilStoreOpen())) return;
-    const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
+    const messageAfterPage = this.messages.oldest;
+    const from = { orderSeq: messageAfterPage?.orderSeq ?? 0, size };
     const page = await im.messages.syncChannelMessages(channel, from, this.messages.add);
+    if (hasPageFailed(page)) return this.retryLater();
+
     const oldestBefore = this.messages.oldest;
     this.messages.add(page.messages);
     runInAction(() => {
       this.hasLoadedAll = !page.hasMore;
     });
-    if (!page.isComplete) this.closeGapsIn(page.messages, from.orderSeq);
-    if (!page.hasMore) return;
-
-    const isServerUnreachable = page.messages.length === 0;
-    if (isServerUnreachable) {
-      await this.retryLater();
-      return;
-    }
+    const [first] = page.messages;
+    if (first && !page.isComplete) this.closeGap(first, messageAfterPage ?? page.messages.at(-1)!);
     // The list requests the next page when it grows. If it grew while this request was running, that
     // request was ignored, so load the next page here.
-    if (this.messages.oldest === oldestBefore) await this.loadPage(size);
-  }
-
-  /** `end` is the `orderSeq` of the message after the page, or 0 if the page contains the newest message. */
-  private closeGapsIn(page: readonly MessageRecord[], end: number): void {
-    const start = page[0]!.orderSeq;
-    this.closeGap(start, end || page.at(-1)!.orderSeq).catch(this.context.services.reportError);
+    if (page.hasMore && this.messages.oldest === oldestBefore) await this.loadPage(size);
   }
 
   private async retryLater(): Promise<void> {

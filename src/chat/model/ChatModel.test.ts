@@ -260,7 +260,7 @@ describe('a chat with new messages below the visible ones', () => {
   async function openScrolledUp() {
     const chat = openChat(await world.startApp(ann));
     const showNewest = vi.fn();
-    chat.scrolling.scroller = { showNewest, showMessage() {} };
+    chat.scrolling.scroller = { showNewest, showMessage() {}, reportPosition() {} };
     chat.readReceipts.onScrolled(false);
     world.say(ben, ann, 'new');
     await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(1));

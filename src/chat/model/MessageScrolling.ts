@@ -5,8 +5,10 @@ import type { ChatMessages } from './ChatMessages';
 
 export interface MessageScroller {
   showNewest(): void;
-  /** Scrolls to a loaded message. Without one, the list stays where it is. */
-  showMessage(clientMsgNo?: string): void;
+  /** Scrolls to a loaded message. */
+  showMessage(clientMsgNo: string): void;
+  /** Reports to the chat whether the newest message is visible. */
+  reportPosition(): void;
 }
 
 /** Scrolls the message list of a chat, also to messages that aren't loaded yet. */
@@ -35,6 +37,8 @@ export class MessageScrolling {
 
   private async loadAndShow(find: () => MessageRecord | undefined): Promise<void> {
     const message = await this.history.loadUntilFound(find);
-    if (!this.context.signal.aborted) this.scroller?.showMessage(message?.clientMsgNo);
+    if (this.context.signal.aborted) return;
+    if (message) this.scroller?.showMessage(message.clientMsgNo);
+    else this.scroller?.reportPosition();
   }
 }

@@ -184,7 +184,7 @@ describe('VoiceInput', () => {
     await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
   });
 
-  describe('after an interrupted recording that the user has neither sent nor discarded', () => {
+  describe('after an interruption', () => {
     async function interruptRecording() {
       const page = await open();
       await page.voice.hold();
@@ -211,14 +211,14 @@ describe('VoiceInput', () => {
     it.each([
       { answer: 'sends', sends: true, sentSeconds: [5] },
       { answer: 'discards', sends: false, sentSeconds: [] },
-    ])('asks again after a restart until the user $answer it', async ({ sends, sentSeconds }) => {
+    ])('asks after each restart until the user $answer the recording', async ({ sends, sentSeconds }) => {
       const page = await interruptRecording();
       await reopenAndAnswer(page, sends);
       expect(secondsOf(page.sent)).toEqual(sentSeconds);
       await expectNoQuestion(page);
     });
 
-    it('asks again when the user has logged out and in again', async () => {
+    it('asks again if the user logs out without answering, and logs in again', async () => {
       const page = await interruptRecording();
       const { currentUser, reportError } = page.services;
       await currentUser.session.end(reportError);

@@ -12,6 +12,12 @@ interface ConversationRowsProps {
   scroller: RefObject<HTMLElement | null>;
 }
 
+/** An order that has changed, but that the user may still have in mind when they tap. */
+interface FormerOrder {
+  keys: readonly string[];
+  changedAt: number;
+}
+
 /** The list of conversations. Only the visible rows and their neighbours are rendered. */
 export const ConversationRows = observer(function ConversationRows(props: ConversationRowsProps) {
   const { messages, scroller } = props;
@@ -19,15 +25,13 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   const rows = useRef<HTMLUListElement>(null);
   const range = useVisibleRange(scroller);
   const first = Math.max(rowAt(range.top), 0);
-  const previousOrder = usePreviousOrder(keys, rows, scroller);
-  /**
-   * If the order has changed just before a tap, the tap opens the row that the user saw under their finger.
-   */
+  const formerOrder = useOrderChanges(keys, rows, scroller);
+  /** If the order has just changed, a tap opens the row that the user saw under their finger before. */
   const keepTapTarget = ({ clientY, timeStamp, target, currentTarget: list }: PointerEvent) => {
-    const { keys: previousKeys, validUntil } = previousOrder.current;
-    if (timeStamp > validUntil) return;
+    const former = formerOrder.current;
+    if (!former || timeStamp > former.changedAt + REACTION_TIME_MS) return;
     const position = (clientY - list.getBoundingClientRect().top) / pixelsPerUnit(list) / ROW_HEIGHT;
-    const tappedKey = previousKeys[Math.floor(position)] ?? '';
+    const tappedKey = former.keys[Math.floor(position)] ?? '';
     const row = list.children[keys.indexOf(tappedKey) - first];
     if (row && !row.contains(target as Node)) redirectTap(row.querySelector('button')!);
   };
@@ -51,29 +55,26 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
 const rowAt = (offset: number) => Math.floor((offset - HEAD_HEIGHT) / ROW_HEIGHT);
 
 /**
- * Keeps the scroll position and animates the rows when the order changes. Returns the previous order, which
- * is valid for as long as the user can't have reacted to the change.
+ * Keeps the scroll position and animates the rows when the order changes. Returns the former order, or
+ * undefined if the visible rows have stayed in place.
  */
-function usePreviousOrder(
+function useOrderChanges(
   keys: readonly string[],
   rows: RefObject<HTMLElement | null>,
   scroller: RefObject<HTMLElement | null>,
-) {
-  const current = useRef(keys);
-  const previousOrder = useRef({ keys, validUntil: 0 });
+): RefObject<FormerOrder | undefined> {
+  const renderedKeys = useRef(keys);
+  const formerOrder = useRef<FormerOrder>(undefined);
   useLayoutEffect(() => {
-    const previousKeys = current.current;
-    current.current = keys;
+    const previousKeys = renderedKeys.current;
+    renderedKeys.current = keys;
     if (previousKeys === keys) return;
     // When a hidden tab is shown again, this effect runs before the scroller's ref is set.
     const hasScrolled = scroller.current !== null && keepScrollPosition(scroller.current, previousKeys, keys);
-    previousOrder.current = {
-      keys: previousKeys,
-      validUntil: hasScrolled ? 0 : performance.now() + REACTION_TIME_MS,
-    };
+    formerOrder.current = hasScrolled ? undefined : { keys: previousKeys, changedAt: performance.now() };
     if (previousKeys.length > keys.length) closeGap(rows.current!, previousKeys, keys);
   }, [keys, rows, scroller]);
-  return previousOrder;
+  return formerOrder;
 }
 
 /**

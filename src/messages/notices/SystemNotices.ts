@@ -1,5 +1,6 @@
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { hasPageFailed } from '@/im/client/messages/MessageManager';
 import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
@@ -29,9 +30,9 @@ export class SystemNotices implements PageController {
   private async load(orderSeq = 0) {
     const { im, channel, services } = this;
     if (!(await im.untilStoreOpen())) return undefined;
-    const { messages, hasMore } = await im.messages.syncChannelMessages(channel, { orderSeq });
-    const hasFailed = hasMore && messages.length === 0;
-    if (hasFailed) return undefined;
+    const page = await im.messages.syncChannelMessages(channel, { orderSeq });
+    if (hasPageFailed(page)) return undefined;
+    const { messages, hasMore } = page;
     if (orderSeq === 0 && isListVisible(services, channel))
       void im.markRead(channel, messages.at(-1)?.messageSeq);
     return { items: messages.toReversed(), nextCursor: hasMore ? messages[0]!.orderSeq : undefined };

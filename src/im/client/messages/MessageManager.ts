@@ -20,7 +20,7 @@ const noChanges: MessageChanges = { messages: [], conversations: [] };
 
 const MAX_REQUESTS_PER_PAGE = 5;
 
-interface MessagePage {
+export interface MessagePage {
   /** Oldest first. */
   messages: MessageRecord[];
   /** False when the chat has no more messages in this direction. */
@@ -28,6 +28,9 @@ interface MessagePage {
   /** False if messages between or next to these are missing because the server couldn't be reached. */
   isComplete: boolean;
 }
+
+/** Whether the page is empty only because the server couldn't be reached. */
+export const hasPageFailed = ({ messages, hasMore }: MessagePage) => hasMore && messages.length === 0;
 
 /** The messages of the signed-in account. */
 export class MessageManager {
