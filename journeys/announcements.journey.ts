@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { control, newUser } from './support/backEnd';
+import { newUser } from './support/backEnd';
+import { say } from './support/chatMessages';
 import { longTimeout } from './support/longTimeout';
 import { signedInPhone } from './support/signIn';
 
-/** Lets a new user send a message to this one. */
-async function writeTo({ userId }: { userId: number }, text: string) {
+async function receiveFromNewUser(receiver: { userId: number }, text: string) {
   const writer = await newUser({ nickname: '阿泽' });
-  await control('say', { from: writer.userId, to: userId, text });
+  await say(writer, receiver, text);
 }
 
 const showsUnread = (page: Page, count: number) =>
@@ -22,7 +22,7 @@ it('a new message appears as a banner and in the unread count', async () => {
   // No banners appear in the first seconds after the start of the app, when it may show an ad.
   let sentCount = 0;
   const sendAndCheck = async () => {
-    await writeTo(ann, '今晚一起吃饭吗？');
+    await receiveFromNewUser(ann, '今晚一起吃饭吗？');
     sentCount++;
     return banner.isVisible();
   };
@@ -33,7 +33,7 @@ it('a new message appears as a banner and in the unread count', async () => {
 
 it('new messages reach only the device that has signed in last', async () => {
   const ann = await newUser();
-  await writeTo(ann, '今晚一起吃饭吗？');
+  await receiveFromNewUser(ann, '今晚一起吃饭吗？');
   const first = await signedInPhone({}, ann);
   await showsUnread(first.page, 1);
   const second = await signedInPhone({}, ann);
@@ -41,7 +41,7 @@ it('new messages reach only the device that has signed in last', async () => {
   const question = first.page.getByTestId('confirm_dialog').filter({ hasText: '您的账号已在其他设备登录' });
   await question.waitFor();
 
-  await writeTo(ann, '在吗');
+  await receiveFromNewUser(ann, '在吗');
   await showsUnread(second.page, 2);
   await showsUnread(first.page, 1);
   await question.getByText('确认').click();
@@ -60,9 +60,9 @@ it('a new message creates a system notification while the app is in the backgrou
     ServiceWorkerRegistration.prototype.showNotification = (title, options) =>
       recordNotification(`${title}: ${options?.body}`);
   });
-  await writeTo(ann, '你好');
+  await receiveFromNewUser(ann, '你好');
   await showsUnread(page, 1);
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
-  await writeTo(ann, '今晚一起吃饭吗？');
+  await receiveFromNewUser(ann, '今晚一起吃饭吗？');
   await expect.poll(() => notifications, longTimeout).toContain('阿泽: 今晚一起吃饭吗？');
 });

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { control, newUser } from './support/backEnd';
+import { newUser } from './support/backEnd';
+import { say } from './support/chatMessages';
 import { drag } from './support/drag';
 import { expectVisible, loadedImage } from './support/expectVisible';
 import { signedInPhone } from './support/signIn';
@@ -12,8 +13,7 @@ const KEYBOARD_HEIGHT = 300;
 /** Opens a chat in which the user has received the messages "第1条", "第2条" and so on. */
 async function openChat({ messages }: { messages: number }) {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
-  for (let number = 1; number <= messages; number++)
-    await control('say', { from: bob.userId, to: ann.userId, text: `第${number}条` });
+  for (let number = 1; number <= messages; number++) await say(bob, ann, `第${number}条`);
   const opened = await signedInPhone({}, ann);
   const { page } = opened;
   await openConversation(page, '阿泽');
@@ -117,7 +117,7 @@ it('the menu of a message keeps the keyboard open, and moves with its message', 
   expect(await text.evaluate((field) => field === document.activeElement)).toBe(true);
   await setKeyboardOpen(page, false);
   await expect.poll(gap).toBeLessThan(20);
-  await control('say', { from: bob.userId, to: ann.userId, text: '还有一件事' });
+  await say(bob, ann, '还有一件事');
   await list.getByText('还有一件事').waitFor();
   await expect.poll(gap).toBeLessThan(20);
 });

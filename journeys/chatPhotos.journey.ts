@@ -2,6 +2,7 @@ import type { Locator } from 'playwright-core';
 import type { Sharp } from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { say } from './support/chatMessages';
 import { choosePhotos, GREEN, RED, solidImage, waitForImage } from './support/chatPhotos';
 import { drag } from './support/drag';
 import { loadedImage } from './support/expectVisible';
@@ -33,8 +34,7 @@ async function sendPhoto({ page }: Phone, list: Locator) {
  */
 async function waitForBanner({ page }: Phone, from: Account, to: Account, text: string): Promise<Locator> {
   const banner = page.getByTestId('message_banner').filter({ hasText: text });
-  const send = () => control('say', { from: from.userId, to: to.userId, text });
-  const showsBanner = () => send().then(() => banner.isVisible());
+  const showsBanner = () => say(from, to, text).then(() => banner.isVisible());
   await expect.poll(showsBanner, { ...longTimeout, interval: 1000 }).toBe(true);
   return banner;
 }

@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, fetchControlList, gateway, injectFault, newUser } from './support/backEnd';
+import { say } from './support/chatMessages';
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
@@ -22,7 +23,7 @@ async function openSearchInLongChat() {
   const { page, screenshot } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
   const texts = ['山路在湖的北边', ...Array.from({ length: 70 }, (_, index) => `第${index + 1}句`)];
-  for (const text of texts) await control('say', { from: bob.userId, to: ann.userId, text });
+  for (const text of texts) await say(bob, ann, text);
   await page.getByTestId(`convo_item_quon-${bob.userId}`).getByText('第70句').waitFor(longTimeout);
   return { page, screenshot, ...(await openSearch(page)) };
 }

@@ -6,14 +6,12 @@ import { expect, inject, it } from 'vitest';
 import { User } from '@/api/schema/gen/im/v1/im_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
+import { say } from './support/chatMessages';
 import { drag } from './support/drag';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
 import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { loggedInPreferences, signedInPhone } from './support/signIn';
-
-const say = (from: { userId: number }, to: { userId: number }, text: string) =>
-  control('say', { from: from.userId, to: to.userId, text });
 
 /** A bit longer than the time within which the app takes two taps for a double tap. */
 const DOUBLE_TAP_MS = 600;

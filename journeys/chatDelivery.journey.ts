@@ -1,0 +1,162 @@
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { chooseFromMenu, longPress, say, send, textsOf } from './support/chatMessages';
+import { longTimeout } from './support/longTimeout';
+import { openChat } from './support/openChat';
+import { signedInPhone } from './support/signIn';
+
+it('a chat sends all texts that are typed and sent in quick succession', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const phone = await signedInPhone({}, ann);
+  await openChat(phone.page, ben);
+  const words = ['一', '二', '三', '四', '五', '六'];
+  for (const word of words) await send(phone.page, word);
+  await expect.poll(() => textsOf(phone.page), longTimeout).toEqual(words);
+});
+
+it('the members of a group receive all messages of the others', async () => {
+  const people = await Promise.all(['安', '本', '陈'].map((nickname) => newUser({ nickname })));
+  const members = people.map(({ userId }) => userId);
+  const { id } = await control('group', { name: '周三夜跑', members });
+  await control('say', { from: members[2], to: id, text: '八点老地方' });
+  const phones = await Promise.all(people.slice(0, 2).map((person) => signedInPhone({}, person)));
+  const lists = await Promise.all(
+    phones.map(async ({ page }) => {
+      await page.getByTestId('tab_chat').tap();
+      await page.getByTestId('conversations').getByText('周三夜跑').tap();
+      const list = page.getByRole('log');
+      await list.getByText('八点老地方').waitFor();
+      return list;
+    }),
+  );
+  for (const [index, { page }] of phones.entries()) {
+    await page.getByTestId('chat_text').tap();
+    await page.keyboard.type(`我来 ${index}`);
+    await page.keyboard.press('Enter');
+  }
+  for (const list of lists) for (const index of [0, 1]) await list.getByText(`我来 ${index}`).waitFor();
+});
+
+it('a message that is written offline is sent when the network returns', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  await say(ben, ann, '到了吗？');
+  const phone = await signedInPhone({}, ann);
+  const { page, errors } = phone;
+  const list = await openChat(page, ben);
+  await list.getByText('到了吗？').waitFor();
+
+  await page.context().setOffline(true);
+  await page.goBack();
+  await openChat(page, ben);
+  await list.getByText('到了吗？').waitFor();
+  await send(page, '还在路上');
+  await list.getByText('还在路上').waitFor();
+  const sendingMark = list.getByRole('status');
+  await sendingMark.waitFor();
+  await list.getByText('还在路上').evaluate(longPress);
+  const menuItems = page.getByRole('menuitem');
+  await menuItems.first().waitFor();
+
+  await page.context().setOffline(false);
+  await list.getByText('未读').waitFor(longTimeout);
+  errors.length = 0;
+  // The open menu has kept its items, although the message can now be quoted and recalled.
+  expect(await menuItems.allInnerTexts()).toEqual(['复制', '删除']);
+  expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
+});
+
+it('an unsent message that is deleted offline never arrives', async () => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  const phone = await signedInPhone({}, ann);
+  const { page, errors } = phone;
+  const list = await openChat(page, ben);
+  await page.context().setOffline(true);
+  for (const text of ['写错了', '周六见']) await send(page, text);
+  const sendingMarks = list.getByRole('status');
+  await sendingMarks.nth(1).waitFor();
+  await chooseFromMenu(page, '写错了', '删除');
+  await list.getByText('写错了').waitFor({ state: 'detached' });
+  await page.context().setOffline(false);
+  await list.getByText('未读').waitFor(longTimeout);
+  errors.length = 0;
+
+  const bensPhone = await signedInPhone({}, ben);
+  const bensList = await openChat(bensPhone.page, ann);
+  await bensList.getByText('周六见').waitFor();
+  expect(await textsOf(bensPhone.page)).toEqual(['周六见']);
+});
+
+it.each([
+  ['request', { reachesServer: false }],
+  ['response', { reachesServer: true }],
+])('a message arrives once if its %s is lost and the app restarts', async (_, { reachesServer }) => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  let isBroken = false;
+  await page.routeWebSocket('**/tcp?*', (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((data) => {
+      if (!isBroken || reachesServer) server.send(data);
+    });
+    server.onMessage((data) => {
+      if (!isBroken) socket.send(data);
+    });
+  });
+  await phone.restart();
+  const list = await openChat(page, ben);
+  await send(page, '第一条');
+  await list.getByText('未读').waitFor();
+
+  isBroken = true;
+  await send(page, '第二条');
+  await list.getByText('第二条').waitFor();
+  await page.waitForTimeout(500);
+  isBroken = false;
+  await phone.restart();
+  await openChat(page, ben);
+  await list.getByText('未读').waitFor(longTimeout);
+  const bensPhone = await signedInPhone({}, ben);
+  const bensList = await openChat(bensPhone.page, ann);
+  await bensList.getByText('第二条').waitFor();
+  expect(await textsOf(bensPhone.page)).toEqual(['第一条', '第二条']);
+  expect(await textsOf(page)).toEqual(['第一条', '第二条']);
+});
+
+it('a user can read and send messages when the storage of the phone is full', async () => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  await say(ben, ann, '手机满了？');
+  const annsPhone = await signedInPhone({}, ann);
+  const { page } = annsPhone;
+  await (await openChat(page, ben)).getByText('手机满了？').waitFor();
+  const cdp = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  const warning = page.getByText('手机存储空间不足').waitFor();
+  for (let n = 1; n <= 3; n++) {
+    await page.getByTestId('chat_text').last().tap();
+    await page.keyboard.insertText(`${n}${'满'.repeat(900)}`);
+    await page.keyboard.press('Enter');
+  }
+  await page.getByRole('log').last().getByText('3满').waitFor();
+  await warning;
+
+  // Wait until the message is sent, because the phone can't store unsent messages now.
+  await page.getByRole('log').last().getByText('未读').waitFor();
+  // The simulated quota doesn't apply to IndexedDB here, so let its writes fail.
+  await page.addInitScript(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+  });
+  await annsPhone.restart();
+  await page.getByText('手机存储空间不足').waitFor();
+  const list = await openChat(page, ben);
+  await list.getByText('3满').waitFor();
+  await send(page, '满了也能聊');
+  await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
+  const bensPhone = await signedInPhone({}, ben);
+  await (await openChat(bensPhone.page, ann)).getByText('满了也能聊').waitFor();
+  // Failed writes are reported as errors, as expected.
+  annsPhone.errors.length = 0;
+});
