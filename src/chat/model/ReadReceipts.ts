@@ -39,7 +39,7 @@ export class ReadReceipts {
     return [
       lifecycle.listen((state) => this.onAppState(state)),
       reaction(
-        () => this.seen,
+        () => this.newestSeen,
         () => void this.report(),
         { fireImmediately: true },
       ),
@@ -67,7 +67,7 @@ export class ReadReceipts {
    */
   close(): void {
     const isPageVisible = this.pageState === 'opening' || this.pageState === 'shown';
-    if (isPageVisible && this.isAppShown && this.unread) void this.clearUnread();
+    if (isPageVisible && this.isAppShown && this.newestUnread) void this.clearUnread();
   }
 
   /**
@@ -90,7 +90,7 @@ export class ReadReceipts {
   }
 
   /** The newest message from others, unless it was already reported as read. */
-  private get unread(): MessageRecord | undefined {
+  private get newestUnread(): MessageRecord | undefined {
     const { imUid } = this.context.services.currentUser.profile;
     const newest = this.messages.findLast((message) => message.fromUid !== imUid);
     return newest && !newest.extra.readed && newest.clientMsgNo !== this.lastReported ? newest : undefined;
@@ -103,10 +103,10 @@ export class ReadReceipts {
   }
 
   /** The newest unread message that the user can see. */
-  private get seen(): MessageRecord | undefined {
+  private get newestSeen(): MessageRecord | undefined {
     // Until the partner's data is loaded, it is unknown whether the user may see the messages.
     const isPartnerLoaded = !this.partner || this.partner.info !== undefined;
-    return this.isWatching && isPartnerLoaded ? this.unread : undefined;
+    return this.isWatching && isPartnerLoaded ? this.newestUnread : undefined;
   }
 
   private onAppState(state: AppState): void {
@@ -118,19 +118,16 @@ export class ReadReceipts {
     if (this.isReporting) return;
     this.isReporting = true;
     try {
-      for (let message = this.takeNextSeen(); message; message = this.takeNextSeen()) {
-        await this.clearUnread();
-        if (this.context.kind.hasPartner) await this.markMessageRead(message.messageId);
-      }
+      while (this.newestSeen) await this.reportMessage(this.newestSeen);
     } finally {
       this.isReporting = false;
     }
   }
 
-  private takeNextSeen(): MessageRecord | undefined {
-    const { seen } = this;
-    if (seen) this.lastReported = seen.clientMsgNo;
-    return seen;
+  private async reportMessage({ clientMsgNo, messageId }: MessageRecord): Promise<void> {
+    this.lastReported = clientMsgNo;
+    await this.clearUnread();
+    if (this.context.kind.hasPartner) await this.markMessageRead(messageId);
   }
 
   private async markMessageRead(messageId: string): Promise<void> {

@@ -14,8 +14,8 @@ export class VoicePlayer {
   /** The `clientMsgNo` of the message that is playing or still loading. */
   playing?: string = undefined;
   private sound?: PlayingSound = undefined;
-  /** Changes with every start and stop, so that a file that loads too late is not played. */
-  private playId = 0;
+  /** Aborted by `stop`, so that a file that loads too late is not played. */
+  private playback = new AbortController();
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'openMedia'>,
@@ -34,25 +34,26 @@ export class VoicePlayer {
     const isPlaying = this.playing === clientMsgNo;
     this.stop();
     if (isPlaying) return;
-    const { playId } = this;
+    const { signal } = this.playback;
     this.playing = clientMsgNo;
     try {
       const file = await this.open(message);
-      if (playId !== this.playId) return;
+      if (signal.aborted) return;
       // The user may have left the app during a slow download, and no longer expects a sound.
       if (!isAppVisible(this.services.device.lifecycle.state)) return this.stop();
       const sound = await this.play(file);
-      if (playId !== this.playId) return sound.stop();
+      if (signal.aborted) return sound.stop();
       this.sound = sound;
       await sound.ended;
     } catch {
-      if (playId === this.playId) showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
+      if (!signal.aborted) showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
     }
-    if (playId === this.playId) this.stop();
+    if (!signal.aborted) this.stop();
   }
 
   stop(): void {
-    this.playId++;
+    this.playback.abort();
+    this.playback = new AbortController();
     this.sound?.stop();
     this.sound = undefined;
     this.playing = undefined;
