@@ -56,7 +56,7 @@ it('the list of fans loads to its end, even if it starts with cached fans', asyn
   const me = await openMe(page);
   const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
   const end = list.getByText('THE END');
-  /** Scrolls to the end of what has loaded by now. Returns whether that was the end of the whole list. */
+  /** Scrolls to the last loaded row. Resolves to whether the whole list had been loaded before. */
   const scrollToEnd = async () => {
     const isAtEnd = (await end.count()) === 1;
     await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));

@@ -95,7 +95,7 @@ it('a birthday stays on the 31st while the month wheel passes a shorter month', 
   await expect.poll(() => month.getAttribute('aria-valuenow')).toBe('1');
   await day.press('End');
   await expect.poll(() => day.getAttribute('aria-valuenow')).toBe('31');
-  // The first drag ends beyond the first row. The second one moves slowly over February.
+  // The second drag passes February on its way from January to March.
   await dragWheel(month, 4);
   await dragWheel(month, -2);
   await expect.poll(() => month.getAttribute('aria-valuenow')).toBe('3');
@@ -246,7 +246,8 @@ it('two fingers zoom neither a user’s page nor its open cover picture', async 
         [100, 650],
         [140 + 150 * progress, 640 - 200 * progress],
       ],
-      // Without a rest, the page would keep scrolling, and the next tap would only stop it.
+      // The fingers rest before they are lifted. Otherwise the page keeps scrolling, and the next tap only
+      // stops it.
       { restMs: 120 },
     );
   const zoom = () => page.evaluate(() => visualViewport!.scale);

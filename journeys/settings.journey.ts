@@ -43,7 +43,7 @@ it('a new theme and language apply to all open pages, and survive a restart', as
 describe('teen mode', () => {
   const PIN = '7391';
 
-  /** Turns teen mode on. The first PIN that the user types is corrected before it is submitted. */
+  /** Turns teen mode on. The user first types another PIN, and corrects it before submitting it. */
   async function startInTeenMode() {
     const { page, restart, screenshot } = await signedInPhone();
     await openLink(page, '/me_setting_young');
@@ -80,7 +80,7 @@ describe('teen mode', () => {
     await page.getByTestId('setting_index').getByText('退出登录').waitFor();
   });
 
-  it('ends with the right PIN, which the user can type after a wrong one', async () => {
+  it('ends when the user corrects a wrong PIN', async () => {
     const { page, pin, lockedApp } = await startInTeenMode();
     await lockedApp.getByText('关闭青少年模式').click();
     await pin.pressSequentially('0000');
@@ -115,7 +115,7 @@ it('a privacy switch that was changed on another device updates when the account
   await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
 });
 
-/** Logs a user in on the login page, where the app has been opened for the first time or after a logout. */
+/** Waits for the login page, and logs in with a password. */
 async function logIn(page: Page, phone: string, password: string) {
   await page.getByTestId('login_main').waitFor();
   await page.getByRole('checkbox').click();

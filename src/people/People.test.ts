@@ -12,7 +12,7 @@ import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
 import { People } from './People';
 
-/** A person who follows the user. All tests start with them in the store. */
+/** A person who follows the user. Every test starts with this person in the store. */
 const fan = { userId: 3, imUid: 'quon-3', nickname: '南风' };
 
 /** Requests to follow or block stay pending until the test calls `accept` or `refuse`. */
@@ -69,7 +69,7 @@ describe('a follow', () => {
     stop();
   });
 
-  it('stays if the server refuses the unfollow after it', async () => {
+  it('stays if the server refuses a later unfollow', async () => {
     const { people, accept, refuse } = start();
     const following = people.follow(fan.userId);
     await accept();
@@ -122,7 +122,7 @@ describe('a block', () => {
     expect(posts.isRemovedFromLists(postId)).toBe(false);
   });
 
-  it('that is pending since an earlier run applies until the server refuses it', async () => {
+  it('from an earlier run of the app applies until the server refuses it', async () => {
     const { session, refuse } = start();
     const pendingBlock = { isBlocking: true, imUid: fan.imUid };
     const mutationQueue = new MutationQueue({
@@ -151,7 +151,7 @@ describe('People.merge', () => {
     expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
   });
 
-  it('takes from a cached reply only missing fields, and neither blocks nor the online status', () => {
+  it('fills in only missing fields from a cached reply, and ignores its blocks and online status', () => {
     const { people } = start();
     const outdated = { isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' };
     people.merge({ userId: fan.userId, nickname: '北风', intro: '你好', ...outdated }, FROM_CACHE);
@@ -182,7 +182,7 @@ describe('People.merge', () => {
 });
 
 describe('a member who hides their membership', () => {
-  it('has the level 0, but still counts as a member', () => {
+  it('has membership level 0, but still counts as a member', () => {
     const { people } = start();
     people.merge({ userId: fan.userId, vipLevel: 2, showVip: false });
     expect(people.get(fan.userId)).toMatchObject({ vipLevel: 0, isMember: true });
@@ -209,7 +209,7 @@ describe('the online status of a person', () => {
     expect(people.get(fan.userId)).toMatchObject({ isOnline: true, onlineTime: '在线' });
   });
 
-  it('replaces the label that tells when the person left', () => {
+  it('clears the label “12 minutes ago” when the person comes online', () => {
     const { people } = start();
     people.merge({ userId: fan.userId, onlineTime: '12分钟前' });
     people.merge({ userId: fan.userId, isActive: true });

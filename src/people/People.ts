@@ -18,7 +18,7 @@ import {
 /** The user id, or the IM uid while the user id is unknown. */
 type Key = number | string;
 
-/** Returns the fields that a mutation changes. Its value already consists of these fields. */
+/** The value of each of these mutations is already an object with the changed fields. */
 const toChanges = (value: PersonEntity) => value;
 
 /**
@@ -204,8 +204,8 @@ export class People {
   }
 
   /**
-   * Remembers that two ids belong to the same person. What was stored under the IM uid until now is merged
-   * into the record under the user id.
+   * Links a person's IM uid to their user id. If the person was stored under the IM uid, merges that record
+   * into the one under the user id.
    */
   private linkIds({ userId = 0, imUid = '' }: PersonEntity): void {
     const isKnown = this.userIds.has(imUid);

@@ -18,7 +18,7 @@ interface StoredFootprints {
   posts?: number[];
 }
 
-/** Starts the app with the ids of users and posts that the user has opened. */
+/** Starts the app for a user who has opened the pages of these users and posts, given by their ids. */
 async function start({ users = [], posts = [] }: StoredFootprints = {}) {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },

@@ -26,7 +26,7 @@ export class LikedPostsController implements PageController {
 
   ready(): void {
     void this.list.restore();
-    // The list must include the likes from just before.
+    // Pending likes are sent first, so that the server's list includes them.
     void mutationQueueOf(this.services).flush('like').then(this.list.refresh);
   }
 }

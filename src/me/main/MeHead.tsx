@@ -57,7 +57,7 @@ export const MeHead = observer(function MeHead() {
   );
 });
 
-/** Empty if the text isn't a date. */
+/** Returns an empty string if the text isn't a date. */
 function dateLabel(text: string): string {
   const date = parseDate(text);
   return Number.isNaN(date.getTime()) ? '' : calendarDay(date);

@@ -171,7 +171,7 @@ describe('a search in the people picker', () => {
     expect((await cache.readMap(SUGGESTED))?.users).toHaveLength(3);
   });
 
-  it('shows the aliases that the user has given to the people it finds', async () => {
+  it('shows the user’s aliases for the people it finds', async () => {
     const { picker } = await openPicker();
     await search(picker, '老九');
     await vi.waitFor(() => expect(picker.users).toMatchObject([{ alias: '老九' }]));

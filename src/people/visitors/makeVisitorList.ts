@@ -29,7 +29,8 @@ export function makeVisitorList(services: Services, signal: AbortSignal): PagedL
 }
 
 /**
- * Incognito visitors have no user id, but the server gives each of them a default avatar with a unique URL.
+ * Returns a key that is unique in the list of visitors. Incognito visitors have no user id, but the server
+ * gives each of them a default avatar with a unique URL.
  */
 export const visitKey = ({ userId, avatar, lastVisitTime }: SdVisit) =>
   userId || `${avatar} ${lastVisitTime}`;

@@ -29,7 +29,7 @@ async function startWithPhoto() {
   return { ...app, path, album: privateAlbumOf(app.services) };
 }
 
-/** Restarts the app as far as the account's data is concerned, and returns the new album. */
+/** Simulates a restart of the app with a new session, and returns the new session's album. */
 function restart(services: Services): PrivateAlbum {
   services.currentUser.session = new SessionScope();
   return privateAlbumOf(services);
@@ -80,7 +80,7 @@ describe('adding a photo to the private album', () => {
     expect(shownPictures(album)).toEqual([first, path]);
   });
 
-  it('ends if the user removes the photo during its upload', async () => {
+  it('is cancelled if the user removes the photo during its upload', async () => {
     const { album, albums, path } = await startWithPhoto();
     const adding = album.add(path);
     await album.remove(path);
@@ -89,7 +89,7 @@ describe('adding a photo to the private album', () => {
     expect(albums).toEqual([]);
   });
 
-  it('ends if the user logs out during the upload, and doesn’t affect the next account', async () => {
+  it('is cancelled by a logout during the upload, and doesn’t affect the next account', async () => {
     const { services, album, albums, path } = await startWithPhoto();
     upload.mockImplementationOnce(async () => {
       await services.currentUser.session.end(services.reportError);
@@ -184,7 +184,7 @@ describe('a photo that is already in the private album', () => {
 });
 
 describe('a photo that the user removes from the private album', () => {
-  it('is found even if its URL has got a new signature', async () => {
+  it('disappears even if its URL has a new signature', async () => {
     const { album, albums } = await startWithPhoto();
     album.merge([`${first}?signed=2`, second], nextTimestamp());
     await album.remove(`${first}?signed=1`);

@@ -20,13 +20,13 @@ export interface AlbumPhoto {
   hasFailed?: boolean;
 }
 
-/** More than any album can contain. */
+/** Higher than the maximum number of photos in an album. */
 const MAX_STORED_ORIGINS = 30;
 
 /**
- * Returns a text that stands for an uploaded photo and its file on this phone. These texts are stored, so
- * that the user can't add the same file twice. They contain the file's path without its prefix, because the
- * app never deletes files whose full path is stored.
+ * Returns a string that links an uploaded photo to its file on this phone. These strings are stored, so that
+ * the user can't add the same file twice. They contain the file's path without its prefix, because the app
+ * never deletes files whose full path is stored.
  */
 function originOf(serverPath: string, localPath: string): string {
   const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);

@@ -76,7 +76,7 @@ describe('the profile editor', () => {
     expect(overlay.toast?.text).toBe(t('nicknameTooShort'));
   });
 
-  it('keeps fields that another device has changed when the user saves other ones', async () => {
+  it('saves only edited fields, and keeps the changes of another device to the others', async () => {
     const { editor, saves, server } = await startLoadedEditor();
     editor.change({ height: 180 });
     server.profile = Promise.resolve({ ...serverProfile, nickname: '小满', height: 170 });
@@ -85,7 +85,7 @@ describe('the profile editor', () => {
   });
 
   it('closes without an error message if the connection is lost during the save', async () => {
-    // After a tap, the app would show errors of any request.
+    // The app shows errors of background requests only after a tap, so this simulates one.
     vi.stubGlobal('navigator', { userActivation: { isActive: true } });
     onTestFinished(() => void vi.unstubAllGlobals());
     const { services, editor, leave, server } = await startLoadedEditor();
@@ -218,7 +218,7 @@ describe('an unsaved profile draft', () => {
     const { editor } = await openEditor(services);
     await vi.waitFor(() => expect(editor.profile).toMatchObject({ intro: '住在海边', height: 180 }));
 
-    // The user can edit such a field again.
+    // The lost field can be edited again.
     editor.change({ intro: '又搬走了' });
     await editor.load();
     expect(editor.profile!.intro).toBe('又搬走了');

@@ -131,7 +131,7 @@ export class ProfileEditController {
     this.services.device.files.remove(...this.pickedPictures).catch(this.services.reportError);
   }
 
-  /** Resolves to whether the request has succeeded. If not, an error message is shown. */
+  /** Resolves to false if the request has failed. The user has then seen an error message. */
   async load(): Promise<boolean> {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();

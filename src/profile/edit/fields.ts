@@ -49,7 +49,7 @@ const joinLabels = (labels: string[]) => labels.filter(Boolean).join(' ');
 const birthdayLabel = (birthday: string) =>
   texts.language === 'zh' || !birthday ? birthday : calendarDay(parseDate(birthday));
 
-/** Returns the change of a field to the value from a picker, or undefined if the user has cancelled it. */
+/** Returns the change of a field to the picked value, or undefined if the user has cancelled the picker. */
 const changeOf = <Name extends keyof ProfileChanges>(
   name: Name,
   picked: ProfileChanges[Name] | undefined,

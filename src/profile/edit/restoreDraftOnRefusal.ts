@@ -4,9 +4,9 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 
 /**
- * Keeps changes that the user has saved offline. The editor closes as if the server had accepted them, and
- * they are sent later. If the server then refuses them because of one field, all of them are stored as a
- * draft for the next visit of the editor.
+ * Prevents the loss of profile changes that the user saves offline. They are sent after the editor has
+ * closed. If the server then refuses them because of one field, all of them are stored as a draft, which the
+ * editor restores when it is opened again.
  */
 export function restoreDraftOnRefusal(services: Services): void {
   const { cache, currentUser } = services;

@@ -33,7 +33,7 @@ export async function startTestEditor(storage: StoredData = {}) {
   const albums: UpdateAlbumReq[] = [];
   const server = {
     isUnreachable: false,
-    /** How often the app has checked in vain whether the server can be reached. */
+    /** The number of times that the app has checked the connection while the server was unreachable. */
     failedPings: 0,
     refusesUpdates: false,
     profile: Promise.resolve(serverProfile) as Promise<object>,

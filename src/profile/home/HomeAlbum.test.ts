@@ -103,7 +103,7 @@ describe('a request for access to an album', () => {
 });
 
 describe('another user’s album', () => {
-  it('opens when a message from its owner says so', async () => {
+  it('opens when its owner sends a message that unlocks it', async () => {
     const { home, server, receive } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
     receive(AlbumUnlockedContent.create());

@@ -53,7 +53,7 @@ export class HomeAlbum {
     if (details?.privateAlbum.length && !isOwn) void this.profile.visit();
   }
 
-  /** Calls back when the owner of the album sends a message that opens it to the visitor. */
+  /** Calls `callback` when the album's owner sends the message that opens the album to the visitor. */
   onUnlocked(callback: () => void): Disposer {
     const isUnlocking = ({ body, fromUid }: MessageRecord) =>
       body.type === AlbumUnlockedContent.type && fromUid === this.profile.person.imUid;

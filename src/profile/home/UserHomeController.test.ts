@@ -35,7 +35,7 @@ describe('the footprints', () => {
     expect(await footprintIds(services)).toEqual([]);
   });
 
-  it('lose a deleted account when the user opens its page', async () => {
+  it('no longer include a deleted account once the user has opened its page', async () => {
     const { services, home } = await openTestHome({ userId: deletedUserId });
     await addFootprint(services, 'user', { user_id: deletedUserId });
     await home.load();
@@ -206,7 +206,7 @@ describe('the posts on a user’s page', () => {
     enterState('resumed');
     now.mockRestore();
     await expect.poll(() => server.calls).toEqual(['posts']);
-    // Only a visit would tell whether the user is still online.
+    // Without another visit, the app doesn't know whether the user is still online.
     expect(home.profile.person.onlineTime).toBe('');
     await home.load();
     expect(server.calls).toEqual(['posts', 'homepage', 'posts']);
@@ -247,7 +247,7 @@ describe('the list of all posts of a user', () => {
     return { people, server, enterState };
   }
 
-  /** The user's page below also loads its posts again. */
+  /** One request by this page, and one by the user's page below it. */
   const twoRequests = ['posts', 'posts'];
 
   it('loads new posts when the app returns after hours', async () => {

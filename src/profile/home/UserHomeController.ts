@@ -122,15 +122,15 @@ export class UserHomeController implements PageController {
     // The Me tab refreshes the user's own page itself.
     const { userId, isOwn, isUnavailable } = this.profile;
     if (isOwn || isUnavailable) return;
-    // Only a visit would tell whether the user is still online.
+    // Without another visit, the app doesn't know whether the user is still online.
     this.people.merge({ userId, isOnline: false, onlineTime: '' });
     void this.loadFollowCounts();
     void this.postList.prependNew();
   }
 
   /**
-   * Loads the whole page again, even if it is already loading: that response may be in the previous language,
-   * or from before a block ended.
+   * Loads the whole page again. Doesn't reuse a running request, because its response may be in the previous
+   * language, or from before a block ended.
    */
   load(): Promise<void> {
     this.loading.forget();

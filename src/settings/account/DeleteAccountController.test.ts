@@ -30,7 +30,7 @@ interface TestServer {
   bans?: object[];
 }
 
-/** Logs a user in who has an unsent draft, and opens the page to delete the account. */
+/** Starts the app for a user with an unsent draft, and opens the page to delete the account. */
 async function openDeletion({ deregister, bans = [] }: TestServer) {
   const { services, calls } = await startTestAccount({
     preferences: { token: crypto.randomUUID(), user_status: 1 },
@@ -67,7 +67,7 @@ async function confirmDeletion(deletion: DeleteAccountController) {
   await deleting;
 }
 
-/** Waits until the login page shows why the user was logged out. A loading indicator appears before. */
+/** Waits until the login page shows why the user was logged out. A loading indicator appears first. */
 const untilLogoutExplained = (info: string) =>
   vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(500);

@@ -85,17 +85,17 @@ const Notice = observer(function Notice({ deletion }: StepProps) {
   );
 });
 
-/** A component of its own, because it re-renders every second. */
+/** A separate component, because the countdown re-renders it every second. */
 const RequestButton = observer(function RequestButton({ deletion }: StepProps) {
   const { secondsLeft } = deletion;
-  const ask = async () => {
+  const confirmDeletion = async () => {
     const isSure = await showRoundedBottomSheet<boolean>(<LastWarning />);
     if (isSure) await deletion.delete();
     else if (isSure === false) deletion.leave();
   };
   return (
     <footer className={styles.bottom}>
-      <Pressable className={styles.request} disabled={secondsLeft > 0} onClick={ask}>
+      <Pressable className={styles.request} disabled={secondsLeft > 0} onClick={confirmDeletion}>
         {t('deleteAccountRequest') + (secondsLeft > 0 ? `（${secondsLeft}s）` : '')}
       </Pressable>
     </footer>

@@ -18,8 +18,9 @@ interface AppUpdateDialogProps {
 }
 
 /**
- * Opens a dialog that offers an update. Only its button "Not Now" closes it, which is missing if the update
- * is required. Does nothing while the dialog is open: the login page and the root screen may both open it.
+ * Opens a dialog that offers an update. Only the button "Not Now" closes the dialog. If the update is
+ * required, there is no such button. Does nothing while the dialog is open, because the login page and the
+ * root screen may both call this.
  */
 export const openAppUpdateDialog = (props: AppUpdateDialogProps) => dialog.run(props);
 

@@ -6,7 +6,7 @@ import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
 
-/** Each language is named in itself, so that its speakers can read the name. */
+/** Each name is written in its own language, so that the speakers of that language can read it. */
 const languages: [Language, string][] = [
   ['zh', '简体中文'],
   ['en', 'English'],

@@ -24,7 +24,7 @@ export class BlacklistController implements PageController {
     this.people = peopleOf(services);
     this.mutationQueue = mutationQueueOf(services);
     // `People` ignores blocks from a cached reply, because another device may have ended them. This list
-    // shows them.
+    // still shows the people in that reply until the server answers.
     const cachedUsers = new WeakSet<UserBlacklist>();
     const isBlocked = (user: UserBlacklist) =>
       this.people.get(user.userId).isBlocking ||
@@ -49,13 +49,13 @@ export class BlacklistController implements PageController {
   }
 
   onVisible(): undefined {
-    // The user may have blocked more people on the pages above. The server must confirm that before the
-    // request.
+    // The user may have blocked more people on pages above this one. These blocks are sent first, so that the
+    // server's list includes them.
     if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.prependNew);
   }
 
   /**
-   * Opens a blocked person's page. Deleted accounts have none, so the app offers to remove them from the
+   * Opens a blocked person's page. Deleted accounts have no page, so the app offers to remove them from the
    * list.
    */
   async open({ userId }: UserBlacklist): Promise<void> {

@@ -43,7 +43,7 @@ const pretendMembership = () =>
 describe('AccountSwitches.turn', () => {
   beforeEach(() => switches.refresh());
 
-  it('sends a switch that protects the user at once', async () => {
+  it('immediately sends a switch that hides the user from others', async () => {
     switches.turn('hiddenMap', true);
     await eventually(() => expect(serverSettings().hiddenMap).toBe(true));
   });
@@ -108,7 +108,7 @@ describe('AccountSwitches.refresh', () => {
     expect(earlier.isOn('hiddenMap')).toBeUndefined();
   });
 
-  it('runs by itself whenever a page starts to show a switch', async () => {
+  it('runs automatically whenever a page starts to show a switch', async () => {
     let shown: boolean | undefined;
     const openPage = () =>
       autorun(() => {
@@ -125,7 +125,7 @@ describe('AccountSwitches.refresh', () => {
     await eventually(() => expect(shown).toBe(true));
   });
 
-  it('runs by itself when a membership begins', async () => {
+  it('runs automatically when a membership begins', async () => {
     changeOnServer({ hiddenOnline: true });
     await switches.refresh();
     expect(switches.isOn('hiddenOnline')).toBe(false);

@@ -20,8 +20,8 @@ const MAX_PAUSE_MINUTES = 64;
 type Step = 'explanation' | 'newPin' | 'pin' | 'accountPassword';
 
 /**
- * Turns teen mode on and off with a PIN. It applies to the phone, so it stays on when another account logs
- * in.
+ * Turns teen mode on and off with a PIN. Teen mode belongs to the phone and not to an account, so it stays on
+ * when another account logs in.
  */
 export class TeenModeController {
   step: Step;

@@ -86,7 +86,7 @@ const WorldAreas = observer(function WorldAreas({ areas, onChoose }: AreasProps)
 
 function sortedByName(areas: readonly Area[]): { name: string; area: Area }[] {
   const named = areas.map((area) => ({ name: regionName(area.name, area.code), area }));
-  // The table of areas is already sorted by their Chinese names.
+  // The areas are already sorted by their Chinese names.
   if (texts.language === 'zh') return named;
   return named.sort((one, other) => (one.name < other.name ? -1 : 1));
 }
