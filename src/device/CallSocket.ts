@@ -2,6 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { openWebSocket } from './openWebSocket';
 
 interface PendingCall {
+  sentAt: number;
   resolve(response: Response): void;
   reject(reason: unknown): void;
 }
@@ -42,22 +43,23 @@ export class CallSocket {
     this.disconnectIfIdle();
     await this.connectionCheck;
     signal?.throwIfAborted();
-    const calledAt = Date.now();
     const number = ++this.calls;
-    const head = new TextEncoder().encode(
-      `${JSON.stringify({ path, headers: Object.fromEntries(headers) })}\n`,
-    );
     return new Promise((resolve, reject) => {
-      this.pending.set(number, { resolve, reject });
-      this.send(number, head, message);
-      signal?.addEventListener('abort', () => {
-        if (!this.pending.delete(number)) return;
-        reject(signal.reason);
-        this.send(number);
-        const isSilent = this.lastReceivedAt <= calledAt;
-        if (isSilent) this.connectionCheck ??= this.checkConnection();
-      });
+      this.pending.set(number, { sentAt: Date.now(), resolve, reject });
+      const head = JSON.stringify({ path, headers: Object.fromEntries(headers) });
+      this.send(number, new TextEncoder().encode(`${head}\n`), message);
+      signal?.addEventListener('abort', () => this.cancel(number, signal.reason));
     });
+  }
+
+  private cancel(number: number, reason: unknown): void {
+    const call = this.pending.get(number);
+    if (!call) return;
+    this.pending.delete(number);
+    call.reject(reason);
+    this.send(number);
+    const isSilent = this.lastReceivedAt <= call.sentAt;
+    if (isSilent) this.connectionCheck ??= this.checkConnection();
   }
 
   private disconnectIfIdle(): void {

@@ -33,6 +33,7 @@ export class VideoEditController implements PageController {
   /** The number of frames in the cover strip, including those that aren't decoded yet. */
   coverFrameCount = 0;
   selectedFrame = 0;
+  /** The part that was cut out of a long video. Short videos are used as a whole. */
   private clipFile?: Blob;
   private readonly action: BlockingAction;
 
