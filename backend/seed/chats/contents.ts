@@ -15,6 +15,7 @@ import {
   VideoContent,
   VoiceContent,
 } from '@/im/contents';
+import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { createCard } from '../../im/cards';
@@ -70,12 +71,10 @@ export const snap = (name: string): JsonObject => ({
   flame: { url: file(`photos/${name}.jpg`) },
 });
 
-/**
- * A request to see the private album. `status` is 0 for a new request, 1 if it was granted, and 2 if ignored.
- */
-export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({
+/** A request to see the private album, with the receiver's answer. */
+export const albumRequest = (answer: keyof typeof AlbumAnswer = 'none'): JsonObject => ({
   type: AlbumApplyContent.type,
-  albumApply: { status },
+  albumApply: { status: AlbumAnswer[answer] },
 });
 
 /** The message about an unlocked private album. `ChatSeeder` also unlocks the sender's album. */

@@ -88,11 +88,12 @@ class ChatSeeder {
   /** Sends the messages of a chat at regular intervals, the last one `minutesAgo`. */
   private sendAll(drafts: Draft[], minutesAgo: number, minutesBetween: number): Message[] {
     const sent: Message[] = [];
+    /** The photo swap that the next answer belongs to. */
     let swapId = '';
     for (const [index, draft] of drafts.entries()) {
       const content = this.resolve(draft.content);
       if (draft.quotes) {
-        const quoted = sent[drafts.findIndex((earlier) => earlier.content === draft.quotes)];
+        const quoted = sent.find((_, earlier) => drafts[earlier]!.content === draft.quotes);
         if (!quoted) throw new Error(`No earlier message has the content "${draft.quotes}"`);
         content.reply = { message_id: String(quoted.id) };
       }

@@ -131,7 +131,7 @@ export const personChats: PersonChat[] = [
     minutesAgo: 190,
     unread: 1,
     messages: [
-      theirs(albumRequest(1)),
+      theirs(albumRequest('agreed')),
       mine(albumOpened),
       theirs('Thank you! Wait, is that the same dog twice?'),
       mine('Brothers. They share one brain cell.'),
