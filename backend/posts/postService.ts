@@ -3,7 +3,7 @@ import { type Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/f
 import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
-import { feedPageOf, pageOf } from '../gateway/pagination';
+import { feedPageOf, type Page, pageOf } from '../gateway/pagination';
 import { ALL_REGIONS } from '../places/regions';
 import { sharedPageUrl } from '../web/sharedPages';
 import { likePost } from './likePost';
@@ -12,48 +12,66 @@ import { postCard } from './postCard';
 import { postEditing } from './postEditing';
 import { coverOf, type Post } from './posts';
 
+interface PageRequest {
+  /** The cursor that the page before this one returned, or 0 for the first page. */
+  last: number;
+  size: number;
+}
+
+const publishedAt = ({ at }: Post) => at;
+
 /** The methods that load, like and share posts. */
 export function postService(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
   const { posts, users, relations, media } = backend;
 
-  /** Returns a page of the posts that the caller may see. Feeds need `feedPageOf`, other lists `pageOf`. */
-  const visiblePage = (caller: Caller, found: Post[], last: number, size: number, getPage: typeof pageOf) => {
-    const visible = found.filter((post) => maySee(backend, caller.userId, post));
-    const page = getPage(visible, ({ at }) => at, last, size);
-    return { last: page.last, list: page.list.map((post) => postCard(backend, caller, post)) };
-  };
+  const visibleTo = ({ userId }: Caller, found: Post[]) =>
+    found.filter((post) => maySee(backend, userId, post));
 
-  const inRegion: ServiceImpl<typeof PostService>['getListByCodeAll'] = ({ last, size, code }, context) => {
+  const cardsOf = (caller: Caller, { last, list }: Page<Post>) => ({
+    last,
+    list: list.map((post) => postCard(backend, caller, post)),
+  });
+
+  /** Returns a page of a feed, with the posts that the caller may see. */
+  const feedPage = (caller: Caller, found: Post[], { last, size }: PageRequest) =>
+    cardsOf(caller, feedPageOf(visibleTo(caller, found), publishedAt, last, size));
+
+  /** Returns a page of any other list, with the posts that the caller may see. */
+  const listPage = (caller: Caller, found: Post[], { last, size }: PageRequest) =>
+    cardsOf(caller, pageOf(visibleTo(caller, found), publishedAt, last, size));
+
+  const inRegion: ServiceImpl<typeof PostService>['getListByCodeAll'] = (request, context) => {
+    const { code } = request;
     const found = posts
       .newest()
       .filter((post) => !post.sourceId && (code === ALL_REGIONS || post.adminCode === code));
-    return visiblePage(callerOf(context), found, last, size, feedPageOf);
+    return feedPage(callerOf(context), found, request);
   };
 
   return {
     ...postEditing(backend),
 
-    getListByPublic({ last, size }, context) {
+    getListByPublic(request, context) {
       const found = posts.newest().filter((post) => !post.sourceId);
-      return visiblePage(callerOf(context), found, last, size, feedPageOf);
+      return feedPage(callerOf(context), found, request);
     },
 
-    getListByFollow({ last, size }, context) {
+    getListByFollow(request, context) {
       const caller = callerOf(context);
       const found = posts.newest().filter(({ author }) => relations.follows.has(caller.userId, author));
-      return visiblePage(caller, found, last, size, feedPageOf);
+      return feedPage(caller, found, request);
     },
 
     getListByCodeNew: inRegion,
     getListByCodeAll: inRegion,
 
-    getListBySelf({ last, size }, context) {
+    getListBySelf(request, context) {
       const caller = callerOf(context);
-      return visiblePage(caller, posts.of(caller.userId), last, size, pageOf);
+      return listPage(caller, posts.of(caller.userId), request);
     },
 
-    getListByUser({ last, size, sourceId }, context) {
-      return visiblePage(callerOf(context), posts.of(sourceId), last, size, pageOf);
+    getListByUser(request, context) {
+      return listPage(callerOf(context), posts.of(request.sourceId), request);
     },
 
     getListByLike({ userId, last, size }, context) {
@@ -76,7 +94,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     getListByClubId({ clubId, cursor, size }, context) {
       const caller = callerOf(context);
       const found = posts.newest().filter((post) => post.clubId === clubId && !post.sourceId);
-      const page = visiblePage(caller, found, cursor, size, pageOf);
+      const page = listPage(caller, found, { last: cursor, size });
       // This list shows only the first picture, and the number of pictures.
       const cards = page.list.map((card) => ({
         ...card,
