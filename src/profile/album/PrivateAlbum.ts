@@ -20,6 +20,9 @@ export interface AlbumPhoto {
   hasFailed?: boolean;
 }
 
+/** The value of an `albumPhoto` mutation is the photo's path on the server, or this if it is removed. */
+const REMOVED = '';
+
 /** Higher than the maximum number of photos in an album. */
 const MAX_STORED_ORIGINS = 30;
 
@@ -68,8 +71,8 @@ export class PrivateAlbum {
   merge(serverPaths: readonly string[], requestedAt: number): void {
     const reconcile = (path: string, serverValue: string) =>
       this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt);
-    const isRemovedSince = (path: string) => reconcile(path, path) === '';
-    const isAddedSince = (path: string) => reconcile(path, '') !== '';
+    const isRemovedSince = (path: string) => reconcile(path, path) === REMOVED;
+    const isAddedSince = (path: string) => reconcile(path, REMOVED) !== REMOVED;
 
     const confirmedPaths = serverPaths.filter((path) => !isRemovedSince(path));
     const confirmedKeys = new Set(confirmedPaths.map(photoKey));
@@ -104,7 +107,7 @@ export class PrivateAlbum {
     const origins = [...this.origins, originOf(serverPath, picture)].slice(-MAX_STORED_ORIGINS);
     void this.services.store.setStringList(this.originsKey, origins);
     this.patch(picture, { serverPath });
-    const isSaved = await this.saveChange('add', serverPath);
+    const isSaved = await this.mutate(serverPath, { from: REMOVED, to: serverPath });
     if (!isSaved) this.patch(picture, { serverPath: undefined, hasFailed: true });
   }
 
@@ -124,7 +127,7 @@ export class PrivateAlbum {
       submissionsOf(this.services).forget(albumPhotoSubmission, picture);
       return;
     }
-    const isSaved = await this.saveChange('remove', serverPath);
+    const isSaved = await this.mutate(serverPath, { from: serverPath, to: REMOVED });
     if (isSaved) return;
     runInAction(() => {
       const others = this.photos.filter((photo) => photo.serverPath !== serverPath);
@@ -147,8 +150,9 @@ export class PrivateAlbum {
 
   /** Also runs for photos that an earlier run of the app has uploaded but not yet added to the album. */
   private onPhotoSaved(key: string, serverPath: string): void {
+    if (serverPath === REMOVED) return;
     const isShown = this.photos.some((photo) => photo.serverPath && photoKey(photo.serverPath) === key);
-    if (serverPath && !isShown) this.photos = [...this.photos, { picture: serverPath, serverPath }];
+    if (!isShown) this.photos = [...this.photos, { picture: serverPath, serverPath }];
   }
 
   private async upload(picture: string): Promise<void> {
@@ -167,11 +171,9 @@ export class PrivateAlbum {
     this.photos = this.photos.map((photo) => (photo.picture === picture ? { ...photo, ...changes } : photo));
   }
 
-  private async saveChange(change: 'add' | 'remove', serverPath: string): Promise<boolean> {
+  private async mutate(serverPath: string, { from, to }: { from: string; to: string }): Promise<boolean> {
     this.pendingCount++;
-    const value = change === 'add' ? serverPath : '';
-    const previousValue = change === 'add' ? '' : serverPath;
-    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), value, previousValue);
+    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), to, from);
     runInAction(() => this.pendingCount--);
     return isSaved;
   }

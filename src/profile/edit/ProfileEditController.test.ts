@@ -85,7 +85,7 @@ describe('the profile editor', () => {
   });
 
   it('closes without an error message if the connection is lost during the save', async () => {
-    // The app shows errors of background requests only after a tap, so this simulates one.
+    // The app shows connection errors only after a tap, so this simulates one.
     vi.stubGlobal('navigator', { userActivation: { isActive: true } });
     onTestFinished(() => void vi.unstubAllGlobals());
     const { services, editor, leave, server } = await startLoadedEditor();

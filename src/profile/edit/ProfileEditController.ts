@@ -184,18 +184,22 @@ export class ProfileEditController {
     if (!profile) return;
     if (profile.nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('nicknameTooShort'));
     if (!(await this.checkEditAllowed())) return;
-    await this.action.run(async () => {
-      if (!(await this.uploadPictures())) return;
-      const { mutationQueue, userId, serverProfile } = this;
-      const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.currentChanges };
-      const previousValues = pickFields(serverProfile!, fieldsOf(changes));
-      const isSaved = await mutationQueue.mutate('profile', userId, changes, previousValues);
-      if (!isSaved) return;
-      void submitLateFace(this.services, this.faceCheck);
-      await this.showSavedProfile(this.profile!);
-      this.clearChanges();
-      this.leave();
-    });
+    await this.action.run(() => this.submitChanges());
+  }
+
+  /** Closes the editor if the server accepts the changes, or if they can only be sent later. */
+  private async submitChanges(): Promise<void> {
+    if (!(await this.uploadPictures())) return;
+    const { mutationQueue, userId, serverProfile } = this;
+    // A new mutation replaces the pending one, so it must include the changes of an earlier save.
+    const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.currentChanges };
+    const previousValues = pickFields(serverProfile!, fieldsOf(changes));
+    const isSaved = await mutationQueue.mutate('profile', userId, changes, previousValues);
+    if (!isSaved) return;
+    void submitLateFace(this.services, this.faceCheck);
+    await this.showSavedProfile(this.profile!);
+    this.clearChanges();
+    this.leave();
   }
 
   private clearChanges(): void {

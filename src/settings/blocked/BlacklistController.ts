@@ -11,34 +11,29 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 
+type BlockedUser = UserBlacklist & { isFromCache: boolean };
+
 /**
  * The list of blocked people, the latest first. Unblocked people disappear at once, wherever they were
  * unblocked.
  */
 export class BlacklistController implements PageController {
-  readonly list: PagedList<UserBlacklist>;
+  readonly list: PagedList<BlockedUser>;
   private readonly people: People;
   private readonly mutationQueue: MutationQueue;
 
   constructor(services: Services) {
     this.people = peopleOf(services);
     this.mutationQueue = mutationQueueOf(services);
-    // `People` ignores blocks from a cached reply, because another device may have ended them. This list
-    // still shows the people in that reply until the server answers.
-    const cachedUsers = new WeakSet<UserBlacklist>();
-    const isBlocked = (user: UserBlacklist) =>
-      this.people.get(user.userId).isBlocking ||
-      (cachedUsers.has(user) &&
-        this.mutationQueue.reconcile('block', user.userId, { isBlocking: true }, FROM_CACHE).isBlocking);
     this.list = new PagedList({
       ...pagedListOptions(
         (cursor = 0) => fetchBlockedPeople(this.people, cursor),
-        ({ list, last }, _, requestedAt) => {
-          if (requestedAt === FROM_CACHE) for (const user of list) cachedUsers.add(user);
-          return { items: list, nextCursor: last || undefined };
-        },
+        ({ list, last }, _, requestedAt) => ({
+          items: list.map((user) => ({ ...user, isFromCache: requestedAt === FROM_CACHE })),
+          nextCursor: last || undefined,
+        }),
       ),
-      select: (items) => items.filter(isBlocked),
+      select: (items) => items.filter((user) => this.isBlocked(user)),
       key: ({ userId }) => userId,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -68,5 +63,16 @@ export class BlacklistController implements PageController {
       content: t('removeBlockedQuestion'),
     });
     if (isConfirmed) await this.people.unblock(userId);
+  }
+
+  /**
+   * `People` ignores blocks from a cached reply, because another device may have ended them. This list still
+   * shows them until the server answers, unless the user has unblocked the person on this phone.
+   */
+  private isBlocked({ userId, isFromCache }: BlockedUser): boolean {
+    if (this.people.get(userId).isBlocking) return true;
+    if (!isFromCache) return false;
+    const cached = { isBlocking: true };
+    return this.mutationQueue.reconcile('block', userId, cached, FROM_CACHE).isBlocking === true;
   }
 }

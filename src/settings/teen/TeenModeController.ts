@@ -12,7 +12,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { hashPin, matchesPinHash } from './pin';
 
 export const PIN_LENGTH = 4;
-/** After this many wrong PINs, each further one doubles the pause before the next attempt. */
+/** Each further wrong PIN causes a pause before the next attempt: 1 minute, then 2, 4 and so on. */
 const FREE_ATTEMPTS = 4;
 const MINUTE_MS = 60_000;
 const MAX_PAUSE_MINUTES = 64;
@@ -119,15 +119,21 @@ export class TeenModeController {
 
   private async disable(): Promise<void> {
     const { store } = this.services;
-    const pause = store.getInt('teenage_pause_end') - serverNow();
-    if (pause > 0) return showToast(t('teenModePause', { x: Math.ceil(pause / MINUTE_MS) }));
+    const pauseMs = store.getInt('teenage_pause_end') - serverNow();
+    if (pauseMs > 0) return showToast(t('teenModePause', { x: Math.ceil(pauseMs / MINUTE_MS) }));
     if (await matchesPinHash(this.pin, store.getString('go_teenage_pwd'))) return this.setTeenMode(false);
     showToast(t('teenModeWrongPassword'));
-    const wrong = store.getInt('teenage_wrong_pins') + 1;
-    await store.setInt('teenage_wrong_pins', wrong);
-    if (wrong <= FREE_ATTEMPTS) return;
-    const minutes = Math.min(2 ** (wrong - FREE_ATTEMPTS - 1), MAX_PAUSE_MINUTES);
-    await store.setInt('teenage_pause_end', serverNow() + minutes * MINUTE_MS);
+    await this.recordWrongPin();
+  }
+
+  /** Counts the wrong PINs, and starts a pause if there were too many. */
+  private async recordWrongPin(): Promise<void> {
+    const { store } = this.services;
+    const wrongPins = store.getInt('teenage_wrong_pins') + 1;
+    await store.setInt('teenage_wrong_pins', wrongPins);
+    if (wrongPins <= FREE_ATTEMPTS) return;
+    const pauseMinutes = Math.min(2 ** (wrongPins - FREE_ATTEMPTS - 1), MAX_PAUSE_MINUTES);
+    await store.setInt('teenage_pause_end', serverNow() + pauseMinutes * MINUTE_MS);
   }
 
   /** Returns to the first tab, since the open pages may be locked now. */
