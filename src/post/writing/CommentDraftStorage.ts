@@ -60,13 +60,13 @@ export class CommentDraftStorage {
 }
 
 /** Whether the draft was restored after it was sent, and the user hasn't changed it since. */
-export const isStored = (store: KeyValueStore, { key, text }: SentDraft) => store.getString(key) === text;
+export const isRestored = (store: KeyValueStore, { key, text }: SentDraft) => store.getString(key) === text;
 
 /** Restores the draft of an unsent comment, and appends the text that the user has typed in the meantime. */
 export function restoreSentDraft(services: Services, sent: SentDraft): Promise<unknown> {
   const { store } = services;
   const sentDraft: StoredCommentDraft = JSON.parse(sent.text);
-  const nextDraft = isStored(store, sent) ? {} : store.readJson<Partial<StoredCommentDraft>>(sent.key, {});
+  const nextDraft = isRestored(store, sent) ? {} : store.readJson<Partial<StoredCommentDraft>>(sent.key, {});
   const canBeAnswered = (comment?: ReplyTarget) =>
     comment !== undefined && !commentStoreOf(services).get(comment.id)?.isDeleted;
   const restored: StoredCommentDraft = {

@@ -7,7 +7,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { commentStoreOf } from '../comments/Comment';
 import { showAlreadyPublished } from '../showAlreadyPublished';
-import { isStored, restoreSentDraft, type SentDraft } from './CommentDraftStorage';
+import { isRestored, restoreSentDraft, type SentDraft } from './CommentDraftStorage';
 import { findPublishedComment } from './findPublishedComment';
 
 /** A comment on a post, or a reply to another comment. Stored on the phone until the server answers. */
@@ -42,7 +42,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
     // Updates the cached list, which the post's page shows first.
     void FeedComment.getCommentList(postId, 0, true);
     // The draft was restored because the server didn't answer, but the comment has arrived after all.
-    if (draft && isStored(store, draft)) return store.remove(draft.key);
+    if (draft && isRestored(store, draft)) return store.remove(draft.key);
   },
 
   rollback(services, { draft }) {
@@ -50,7 +50,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   },
 
   async onFoundLater(services, { postId, content, draft }, commentId) {
-    const hasChangedDraft = draft && !isStored(services.store, draft);
+    const hasChangedDraft = draft && !isRestored(services.store, draft);
     if (!hasChangedDraft) return;
     const posts = postStoreOf(services);
     await posts.loadDetail(postId, { silent: true });
