@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import styles from './ExpandableText.module.css';
@@ -8,14 +8,16 @@ import { markOverflow } from './markOverflow';
 import { type MarkupOptions, parseRichText } from './parseRichText';
 import { Pieces } from './RichText';
 
+/** `words` shows "Expand" and "Collapse", `once` shows only "Expand", `arrow` shows an icon. */
+type ToggleKind = 'words' | 'once' | 'arrow';
+
 interface ExpandableTextProps extends MarkupOptions {
   text: string;
   /** Shown before the text, on its first line. */
   before?: ReactNode;
   /** The number of lines while the text is collapsed. */
   maxLines?: number;
-  /** `words` shows "Expand" and "Collapse", `once` shows only "Expand", `arrow` shows an icon. */
-  toggle?: 'words' | 'once' | 'arrow';
+  toggle?: ToggleKind;
   expandLabel?: string;
   /** Called instead of expanding the text. */
   onExpand?: () => void;
@@ -52,9 +54,11 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
   );
   const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));
   const hasToggle = !(expanded && toggle === 'once');
-  const toggleText = (element: HTMLElement) => {
+  const onToggleClick = (event: MouseEvent<HTMLElement>) => {
+    // The card around the text reacts to taps too.
+    event.stopPropagation();
     if (props.onExpand) return props.onExpand();
-    keepScrollPosition(element, expanded);
+    keepScrollPosition(event.currentTarget.parentElement!, expanded);
     setExpanded(!expanded);
   };
   return (
@@ -78,19 +82,15 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
           className={styles.toggle}
           aria-label={label}
           aria-expanded={expanded}
-          onClick={(event) => {
-            // The card around the text reacts to taps too.
-            event.stopPropagation();
-            toggleText(event.currentTarget.parentElement!);
-          }}
+          onClick={onToggleClick}
         >
-          {toggle === 'arrow' ? (
-            <Icon name={`assets/images/icon_expand_${expanded ? 'up' : 'down'}_14.svg`} width={14} />
-          ) : (
-            label
-          )}
+          {toggle === 'arrow' ? <Arrow isUp={expanded} /> : label}
         </button>
       )}
     </span>
   );
 });
+
+const Arrow = ({ isUp }: { isUp: boolean }) => (
+  <Icon name={`assets/images/icon_expand_${isUp ? 'up' : 'down'}_14.svg`} width={14} />
+);

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { addWheelPullListener } from './addPullListener';
+
+const PAUSE_MS = 200;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function createScroller({ scrollTop = 0, canPull = (): boolean => true } = {}) {
+  const scroller = Object.assign(new EventTarget(), { scrollTop });
+  const handlers = { canPull, onPull: vi.fn(), onRelease: vi.fn() };
+  const removeListener = addWheelPullListener(scroller as unknown as HTMLElement, handlers);
+  /** A positive distance scrolls up, towards the top. */
+  const scrollUp = (distance: number) =>
+    scroller.dispatchEvent(Object.assign(new Event('wheel'), { deltaY: -distance }));
+  return { scroller, handlers, removeListener, scrollUp };
+}
+
+describe('addWheelPullListener', () => {
+  it('adds up the steps of a gesture, and reports its end after a pause', () => {
+    const { handlers, scrollUp } = createScroller();
+    scrollUp(30);
+    scrollUp(20);
+    expect(handlers.onPull).toHaveBeenLastCalledWith(50);
+    expect(handlers.onRelease).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(PAUSE_MS);
+    expect(handlers.onRelease).toHaveBeenCalledOnce();
+  });
+
+  it('starts the next gesture at zero', () => {
+    const { handlers, scrollUp } = createScroller();
+    scrollUp(30);
+    vi.advanceTimersByTime(PAUSE_MS);
+    scrollUp(10);
+    expect(handlers.onPull).toHaveBeenLastCalledWith(10);
+  });
+
+  it('ignores the rest of a gesture that has scrolled to the top, but not the next gesture', () => {
+    const { scroller, handlers, scrollUp } = createScroller({ scrollTop: 40 });
+    scrollUp(40);
+    scroller.scrollTop = 0;
+    scrollUp(40);
+    vi.advanceTimersByTime(PAUSE_MS);
+    expect(handlers.onPull).not.toHaveBeenCalled();
+    expect(handlers.onRelease).not.toHaveBeenCalled();
+    scrollUp(40);
+    expect(handlers.onPull).toHaveBeenCalledExactlyOnceWith(40);
+  });
+
+  it('ignores all gestures while `canPull` returns false', () => {
+    const { handlers, scrollUp } = createScroller({ canPull: () => false });
+    scrollUp(30);
+    expect(handlers.onPull).not.toHaveBeenCalled();
+  });
+
+  it('reports nothing after it was removed during a gesture', () => {
+    const { handlers, scrollUp, removeListener } = createScroller();
+    scrollUp(30);
+    removeListener();
+    vi.advanceTimersByTime(PAUSE_MS);
+    expect(handlers.onRelease).not.toHaveBeenCalled();
+  });
+});
