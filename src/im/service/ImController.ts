@@ -276,10 +276,12 @@ export class ImController implements ImSession {
       case ConnectionStatus.offline:
         this.finishFirstSync('failed');
         break;
-      case ConnectionStatus.lost:
+      case ConnectionStatus.lost: {
         this.finishFirstSync('failed');
-        void (reasonCode === undefined ? this.login.onLost() : this.login.onTokenRefused());
+        const wasTokenRefused = reasonCode !== undefined;
+        void (wasTokenRefused ? this.login.onTokenRefused() : this.login.onLost());
         break;
+      }
       case ConnectionStatus.kicked:
         this.login.onKicked();
         // The user can go on reading and writing before they answer the question.

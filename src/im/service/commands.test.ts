@@ -275,7 +275,7 @@ describe('commands that were sent while the phone was offline', () => {
     await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
-  it('do not verify a profile picture that the user has chosen since', async () => {
+  it('do not mark a newer profile picture as verified', async () => {
     const { im, services } = await world.startApp(ann);
     const { store, currentUser } = services;
     const version = () => store.getInt(`${ann.id}_sync_cmd_version`);

@@ -222,7 +222,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1'], []]);
   });
 
-  it('is written again although its ack arrives on a closed connection', async () => {
+  it('is written again if its ack arrives on a closed connection', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(ACK_TIMEOUT_S);
     phone.connections[0]!.acknowledge(1);
@@ -242,7 +242,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toHaveLength(50);
   });
 
-  it('blocks further messages if there are 50 of them', async () => {
+  it('makes further messages wait once 50 are in flight', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     await seconds(0);
     expect(receivedMessages()[0]!.at(-1)).toBe('m50');

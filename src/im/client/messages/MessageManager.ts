@@ -82,15 +82,9 @@ export class MessageManager {
       direction: 'older',
     };
     const request = { ...newestPage, ...from };
-    let { messages, missing } = await this.readStoredPage(request);
-    if (missing) showStored?.(messagesBefore(missing, messages));
-    for (let requests = 0; missing && requests < MAX_REQUESTS_PER_PAGE; requests++) {
-      const fetchedCount = await this.fetch(missing);
-      if (fetchedCount === undefined) break;
-      const hasServerMore = fetchedCount >= missing.limit;
-      ({ messages, missing } = await this.readStoredPage(request));
-      if (!hasServerMore) missing = undefined;
-    }
+    const stored = await this.readStoredPage(request);
+    if (stored.missing) showStored?.(messagesBefore(stored.missing, stored.messages));
+    const { messages, missing } = await this.fetchMissing(request, stored);
     if (missing) {
       const isComplete = messagesBefore(missing, messages).length === messages.length;
       return { messages, hasMore: true, isComplete };
@@ -227,6 +221,19 @@ export class MessageManager {
 
   private async readStoredPage(request: HistoryRequest): Promise<HistoryPage> {
     return (await this.context.database.call('getHistoryPage', request)) ?? { messages: [] };
+  }
+
+  /** Completes the page as far as possible. */
+  private async fetchMissing(request: HistoryRequest, stored: HistoryPage): Promise<HistoryPage> {
+    let page = stored;
+    for (let requests = 0; page.missing && requests < MAX_REQUESTS_PER_PAGE; requests++) {
+      const fetchedCount = await this.fetch(page.missing);
+      if (fetchedCount === undefined) return page;
+      const hasServerMore = fetchedCount >= page.missing.limit;
+      page = await this.readStoredPage(request);
+      if (!hasServerMore) return { messages: page.messages };
+    }
+    return page;
   }
 
   /** Fetches and stores messages. Returns how many there were, or undefined after a failure. */

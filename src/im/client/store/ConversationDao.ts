@@ -1,4 +1,3 @@
-import { readIntFromJson } from '@/im/contents/json';
 import type { MessageDao } from './MessageDao';
 import {
   type ChannelKey,
@@ -12,10 +11,7 @@ import type { SqlHandle, SqlValue } from './SqlHandle';
 import { channelColumns, conversationColumns, IN_CHANNEL, IN_LIST } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
-/**
- * Sets the columns of a read conversation. `extra` contains `uncounted`, which only matters for unread
- * messages.
- */
+/** Sets the columns of a read conversation. `extra` only matters if there are unread messages. */
 const NOTHING_UNREAD = `unread_count = 0, extra = ''`;
 
 export class ConversationDao {
@@ -101,15 +97,13 @@ export class ConversationDao {
   uncountRecalled(message: MessageRecord): ConversationItem | undefined {
     const conversation = this.get(message);
     if (!conversation) return undefined;
-    const { unreadCount } = conversation;
-    const extra = conversation.extra ?? {};
-    const mayBeUncounted = message.messageSeq <= readIntFromJson(extra, 'uncountedTo');
-    const uncounted = mayBeUncounted ? readIntFromJson(extra, 'uncounted') : 0;
+    const { unreadCount, extra } = conversation;
+    const uncounted = extra && message.messageSeq <= extra.uncountedTo ? extra.uncounted : 0;
     // The unread messages are always the newest ones.
     const newerCount = this.countFromOthers(message, 'order_seq', message.orderSeq);
     const wasRead = newerCount >= unreadCount + uncounted;
     if (wasRead) return undefined;
-    if (uncounted > 0) {
+    if (extra && uncounted > 0) {
       this.save({ ...conversation, extra: { ...extra, uncounted: uncounted - 1 } });
       return undefined;
     }

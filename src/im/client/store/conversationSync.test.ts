@@ -45,7 +45,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(3);
     });
 
-    it('counts unread messages that a long reply leaves out', () => {
+    it('counts unread messages that the reply does not contain', () => {
       store.receive([packet(68)]);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);

@@ -1,4 +1,3 @@
-import { readIntFromJson } from '@/im/contents/json';
 import type { ConversationRecord } from './records';
 
 interface UnreadSinceReply {
@@ -49,12 +48,11 @@ function mergeUnread(
   const unreadCount = counted + afterReply;
   if (unreadCount === 0) return { unreadCount, extra: null };
 
-  const extra = stored.extra ?? incoming.extra;
   const newlyUncounted = Math.min(known - counted, beforeReply);
-  if (newlyUncounted <= 0) return { unreadCount, extra };
-  const uncounted = readIntFromJson(stored.extra ?? {}, 'uncounted') + newlyUncounted;
+  if (newlyUncounted <= 0) return { unreadCount, extra: stored.extra };
+  const uncounted = (stored.extra?.uncounted ?? 0) + newlyUncounted;
   const uncountedTo = Math.min(stored.lastMsgSeq, incoming.lastMsgSeq);
-  return { unreadCount, extra: { ...extra, uncounted, uncountedTo } };
+  return { unreadCount, extra: { uncounted, uncountedTo } };
 }
 
 /**

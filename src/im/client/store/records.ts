@@ -136,13 +136,19 @@ export interface ConversationRecord {
   parentChannelId: string;
   parentChannelType: number;
   isDeleted: boolean;
-  /**
-   * `uncounted` is the number of messages that were recalled, or read on another device, while the phone was
-   * offline. They no longer count as unread. The phone doesn't know yet which messages they are, except that
-   * their numbers are at most `uncountedTo`.
-   */
-  extra: JsonMap | null;
+  extra: UncountedMessages | null;
   version: number;
+}
+
+/**
+ * Messages that no longer count as unread, because they were recalled, or read on another device, while the
+ * phone was offline. The phone doesn't know yet which messages they are.
+ */
+interface UncountedMessages {
+  /** How many messages there are. */
+  uncounted: number;
+  /** The messages have at most this number in their channel. */
+  uncountedTo: number;
 }
 
 /** A conversation with everything that a row of the chat list shows. */
