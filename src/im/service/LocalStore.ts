@@ -47,11 +47,11 @@ export class LocalStore {
   private async openDatabase(): Promise<boolean> {
     const { options, hasUser } = this.login;
     if (!hasUser) return false;
-    // Lets the user write messages, which are stored until the phone has a token and a database.
+    // The client only needs a uid to accept messages. It stores them until it has a database.
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {
-      // Without address and token, so that unsent messages don't connect before the login has fetched both.
+      // Leaves out token and address, so that resending unsent messages doesn't connect before the login.
       const isOpen = await this.backup.restore(new ImOptions(options.uid));
       if (isOpen) this.onOpened();
       return isOpen;

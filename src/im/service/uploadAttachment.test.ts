@@ -1,5 +1,5 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Channel } from '@/api/schema/gen/im/v1/im_pb';
 import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
@@ -84,104 +84,106 @@ const urlIn = (folder: 'media' | 'flame', ending: string) =>
     new RegExp(`^https://media.quon.test/${folder}/20250618/7_\\d{13}_\\d\\d?\\.${ending}$`),
   );
 
-it.each<[string, (path: string) => MessageContent, object]>([
-  ['photo', (localPath) => ImageContent.create({ localPath }), { url: urlIn('media', 'jpg') }],
-  ['voice message', (localPath) => VoiceContent.create({ localPath }), { url: urlIn('media', 'm4a') }],
-  [
-    'video and its cover',
-    (localPath) => VideoContent.create({ localPath, coverLocalPath: localPath }),
-    { coverUrl: urlIn('media', 'jpg'), url: urlIn('media', 'mp4') },
-  ],
-  ['snap', (localPath) => FlameContent.create({ localPath }), { url: urlIn('flame', 'jpg') }],
-  [
-    'photo to swap',
-    (localPath) => ExchangeContent.create({ localPath }),
-    { id: 'exchange with 8', url: urlIn('flame', 'jpg') },
-  ],
-])('uploads a %s, and returns the URL', async (_, makeContent, expected) => {
-  const { path, send } = await startChat();
-  expect(await send(makeContent(path))).toMatchObject({ localPath: path, ...expected });
-});
-
-it.each([
-  ['a photo', { width: 6120, height: 8160 }, { width: 3000, height: 3000 }],
-  ['a panorama', { width: 16_000, height: 3800 }, { width: 3000, height: 950 }],
-  ['a long screenshot', { width: 1080, height: 20_000 }, { width: 1080, height: 3000 }],
-])('limits the size of %s', async (_, size, bounds) => {
-  const { path: localPath, send } = await startChat();
-  compressImageToSize.mockClear();
-  await send(ImageContent.create({ localPath, ...size }));
-  // A picture is reduced until one side reaches its bound. The other side may be longer.
-  expect(compressImageToSize.mock.calls.map(([, , used]) => used)).toEqual([bounds]);
-});
-
-it('uploads nothing for a photo swap in a group, which the server doesn’t support', async () => {
-  const { path: localPath, send } = await startChat();
-  const sent = send(ExchangeContent.create({ localPath }), 'a group');
-  await expect(sent).rejects.toThrow('The server did not start the photo swap');
-  expect(uploads).toEqual([]);
-});
-
-it('uploads nothing for a video whose cover is missing', async () => {
-  const { path: localPath, send } = await startChat();
-  const sent = send(VideoContent.create({ localPath, coverLocalPath: 'deleted' }));
-  await expect(sent).rejects.toThrow('The file is no longer on the phone');
-  expect(uploads).toEqual([]);
-});
-
-it('stops the compression of a video when its message is deleted', async () => {
-  const { path, send } = await startChat();
-  compressVideoToSize.mockClear().mockImplementationOnce((_file, _megabytes, work) => {
-    const { signal } = work as VideoWork;
-    return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+describe('uploadAttachment', () => {
+  it.each<[string, (path: string) => MessageContent, object]>([
+    ['photo', (localPath) => ImageContent.create({ localPath }), { url: urlIn('media', 'jpg') }],
+    ['voice message', (localPath) => VoiceContent.create({ localPath }), { url: urlIn('media', 'm4a') }],
+    [
+      'video and its cover',
+      (localPath) => VideoContent.create({ localPath, coverLocalPath: localPath }),
+      { coverUrl: urlIn('media', 'jpg'), url: urlIn('media', 'mp4') },
+    ],
+    ['snap', (localPath) => FlameContent.create({ localPath }), { url: urlIn('flame', 'jpg') }],
+    [
+      'photo to swap',
+      (localPath) => ExchangeContent.create({ localPath }),
+      { id: 'exchange with 8', url: urlIn('flame', 'jpg') },
+    ],
+  ])('uploads a %s, and returns the URL', async (_, makeContent, expected) => {
+    const { path, send } = await startChat();
+    expect(await send(makeContent(path))).toMatchObject({ localPath: path, ...expected });
   });
-  const abortController = new AbortController();
-  const video = VideoContent.create({ localPath: path, coverLocalPath: path });
-  const sent = send(video, 'quon-8', abortController.signal);
-  await vi.waitFor(() => expect(compressVideoToSize).toHaveBeenCalled());
-  abortController.abort(new Error('Taken back'));
-  await expect(sent).rejects.toThrow('Taken back');
-});
 
-it('asks the server to check a photo', async () => {
-  const { path: localPath, send, checkRequests } = await startChat();
-  const { url } = (await send(ImageContent.create({ localPath })))!;
-  const objectKey = url.replace('https://media.quon.test/', '');
-  expect(checkRequests).toEqual([
-    { objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' },
-  ]);
-});
+  it.each([
+    ['a photo', { width: 6120, height: 8160 }, { width: 3000, height: 3000 }],
+    ['a panorama', { width: 16_000, height: 3800 }, { width: 3000, height: 950 }],
+    ['a long screenshot', { width: 1080, height: 20_000 }, { width: 1080, height: 3000 }],
+  ])('limits the size of %s', async (_, size, bounds) => {
+    const { path: localPath, send } = await startChat();
+    compressImageToSize.mockClear();
+    await send(ImageContent.create({ localPath, ...size }));
+    // A picture is reduced until one side reaches its bound. The other side may be longer.
+    expect(compressImageToSize.mock.calls.map(([, , used]) => used)).toEqual([bounds]);
+  });
 
-it('does not check photos for the customer service', async () => {
-  const { path: localPath, send, checkRequests } = await startChat();
-  await send(ImageContent.create({ localPath }), systemAccounts.support);
-  expect(checkRequests).toEqual([]);
-});
+  it('uploads nothing for a photo swap in a group, which the server doesn’t support', async () => {
+    const { path: localPath, send } = await startChat();
+    const sent = send(ExchangeContent.create({ localPath }), 'a group');
+    await expect(sent).rejects.toThrow('The server did not start the photo swap');
+    expect(uploads).toEqual([]);
+  });
 
-it('checks pictures until five were accepted', async () => {
-  const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
-  const sendSnaps = async (count: number) => {
-    for (let n = 1; n <= count; n++) await send(FlameContent.create({ localPath }));
-  };
-  await sendSnaps(4);
-  setCheckResult(ImageCheckResult.REJECT);
-  await sendSnaps(1);
-  setCheckResult(ImageCheckResult.PASS);
-  await sendSnaps(2);
-  expect(checkRequests).toHaveLength(6);
-});
+  it('uploads nothing for a video whose cover is missing', async () => {
+    const { path: localPath, send } = await startChat();
+    const sent = send(VideoContent.create({ localPath, coverLocalPath: 'deleted' }));
+    await expect(sent).rejects.toThrow('The file is no longer on the phone');
+    expect(uploads).toEqual([]);
+  });
 
-it('uploads a photo although the check rejects it', async () => {
-  const { path: localPath, send, setCheckResult } = await startChat();
-  setCheckResult(ImageCheckResult.REJECT);
-  expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });
-});
+  it('stops the compression of a video when its message is deleted', async () => {
+    const { path, send } = await startChat();
+    compressVideoToSize.mockClear().mockImplementationOnce((_file, _megabytes, work) => {
+      const { signal } = work as VideoWork;
+      return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+    });
+    const abortController = new AbortController();
+    const video = VideoContent.create({ localPath: path, coverLocalPath: path });
+    const sent = send(video, 'quon-8', abortController.signal);
+    await vi.waitFor(() => expect(compressVideoToSize).toHaveBeenCalled());
+    abortController.abort(new Error('Taken back'));
+    await expect(sent).rejects.toThrow('Taken back');
+  });
 
-it('shows no error if an uploaded photo can’t be checked', async () => {
-  const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
-  setCheckResult(undefined);
-  await send(ImageContent.create({ localPath }));
-  await vi.waitFor(() => expect(checkRequests).toHaveLength(1));
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(overlay.toast).toBeUndefined();
+  it('asks the server to check a photo', async () => {
+    const { path: localPath, send, checkRequests } = await startChat();
+    const { url } = (await send(ImageContent.create({ localPath })))!;
+    const objectKey = url.replace('https://media.quon.test/', '');
+    expect(checkRequests).toEqual([
+      { objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' },
+    ]);
+  });
+
+  it('does not check photos for the customer service', async () => {
+    const { path: localPath, send, checkRequests } = await startChat();
+    await send(ImageContent.create({ localPath }), systemAccounts.support);
+    expect(checkRequests).toEqual([]);
+  });
+
+  it('checks pictures until five were accepted', async () => {
+    const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
+    const sendSnaps = async (count: number) => {
+      for (let n = 1; n <= count; n++) await send(FlameContent.create({ localPath }));
+    };
+    await sendSnaps(4);
+    setCheckResult(ImageCheckResult.REJECT);
+    await sendSnaps(1);
+    setCheckResult(ImageCheckResult.PASS);
+    await sendSnaps(2);
+    expect(checkRequests).toHaveLength(6);
+  });
+
+  it('uploads a photo although the check rejects it', async () => {
+    const { path: localPath, send, setCheckResult } = await startChat();
+    setCheckResult(ImageCheckResult.REJECT);
+    expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });
+  });
+
+  it('shows no error if an uploaded photo can’t be checked', async () => {
+    const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
+    setCheckResult(undefined);
+    await send(ImageContent.create({ localPath }));
+    await vi.waitFor(() => expect(checkRequests).toHaveLength(1));
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(overlay.toast).toBeUndefined();
+  });
 });

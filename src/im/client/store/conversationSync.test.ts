@@ -250,7 +250,7 @@ describe('a recall', () => {
     expect(unread()).toBe(1);
   });
 
-  it('reduces an unread count that comes from the server', () => {
+  it('reduces the unread count even if that comes from the server', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([2, 3], { unread: 3 })]);
     store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 3 })]);

@@ -1,7 +1,7 @@
 import type { ConversationRecord } from './records';
 
 interface UnreadSinceReply {
-  /** How many unread messages only the server's reply contains. Undefined if that is unknown. */
+  /** How many unread messages the phone has received only with this reply. Undefined if that is unknown. */
   inReply?: number;
   /** How many unread messages have arrived live after the server had written its reply. */
   afterReply: number;

@@ -222,13 +222,13 @@ export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
 }
 
-/** A changed message, and its conversation if that shows the message in the chat list. */
+/** A changed message, and its conversation if the chat list shows this message. */
 export interface MessageChange {
   message: MessageRecord;
   conversation?: ConversationItem;
 }
 
-/** Changed messages, and the conversations that show one of them in the chat list. */
+/** Changed messages, and the conversations whose last message is one of them. */
 export interface MessageChanges {
   messages: MessageRecord[];
   conversations: ConversationItem[];
