@@ -59,24 +59,33 @@ export class BlockList {
 
   private async load(): Promise<void> {
     const requestedAt = nextTimestamp();
-    const imUids: string[] = [];
-    for (let cursor = 0; ; ) {
-      const page = await fetchBlockedPeople(this.people, cursor, PAGE_SIZE);
-      // After a logout, the list must not be stored for the next account.
-      if (!page || this.signal.aborted) return;
-      imUids.push(...page.list.map(({ uid }) => uid));
-      cursor = page.last;
-      if (!cursor || page.list.length === 0) break;
-    }
+    const blocked = await this.fetchAllImUids();
+    if (!blocked) return;
     const { stored, people } = this;
+    const unblocked = stored.filter((imUid) => !blocked.includes(imUid));
     runInAction(() => {
-      for (const imUid of stored)
-        if (!imUids.includes(imUid)) people.merge({ imUid, isBlocking: false }, requestedAt);
+      for (const imUid of unblocked) people.merge({ imUid, isBlocking: false }, requestedAt);
       this.cached.clear();
     });
     // The reply may be older than the user's latest blocks and unblocks, which `people` contains.
-    const known = [...new Set([...stored, ...imUids])];
+    const known = [...new Set([...stored, ...blocked])];
     this.save(known.filter((imUid) => people.getByImUid(imUid).isBlocking));
+  }
+
+  /**
+   * Resolves to undefined if a request fails. Also after a logout, so that the list isn't stored for the next
+   * account.
+   */
+  private async fetchAllImUids(): Promise<string[] | undefined> {
+    const imUids: string[] = [];
+    let cursor = 0;
+    do {
+      const page = await fetchBlockedPeople(this.people, cursor, PAGE_SIZE);
+      if (!page || this.signal.aborted) return undefined;
+      imUids.push(...page.list.map(({ uid }) => uid));
+      cursor = page.list.length > 0 ? page.last : 0;
+    } while (cursor !== 0);
+    return imUids;
   }
 
   private get stored(): string[] {

@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { PostRevalidator } from '@/feed/store/PostRevalidator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { readVisitedPeople, withoutHidden } from './VisitedPeople';
+import { restoreVisitedPeople, withoutHidden } from './VisitedPeople';
 
 /**
  * The users, posts and places that the user has opened recently. Each list is undefined until it has been
@@ -28,7 +28,7 @@ export class FootprintsController implements PageController {
 
   async ready(): Promise<void> {
     const [storedUsers, storedPosts, places] = await Promise.all([
-      readVisitedPeople(this.services),
+      restoreVisitedPeople(this.services),
       readFootprints(this.services, 'post'),
       readFootprints(this.services, 'club'),
     ]);

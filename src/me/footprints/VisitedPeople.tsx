@@ -7,6 +7,7 @@ import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf, usePeople } from '@/people/People';
+import type { PersonReply } from '@/people/Person';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
@@ -14,19 +15,25 @@ import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 type VisitedUser = Footprint<'user'>;
 
 /**
- * Reads the users whose pages the user has opened. Newer data in `People` takes precedence over the stored
- * names.
+ * Reads the users whose pages the user has opened, and merges their stored names and pictures into `People`.
+ * Also starts to remove blocked people and deleted accounts from the phone.
  */
-export async function readVisitedPeople(services: Services): Promise<VisitedUser[]> {
+export async function restoreVisitedPeople(services: Services): Promise<VisitedUser[]> {
   const visited = await readFootprints(services, 'user');
-  const people = peopleOf(services);
   removeBlockedAndDeleted(services, visited).catch(services.reportError);
-  for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
-    const names = { userId: user_id, imUid: im_uid, nickname, avatar };
-    people.merge({ ...names, vipLevel: vip_level, isVerified: is_verified }, FROM_CACHE);
-  }
+  const people = peopleOf(services);
+  for (const visit of visited) people.merge(personOf(visit), FROM_CACHE);
   return visited;
 }
+
+const personOf = (visit: VisitedUser): PersonReply => ({
+  userId: visit.user_id,
+  imUid: visit.im_uid,
+  nickname: visit.nickname,
+  avatar: visit.avatar,
+  vipLevel: visit.vip_level,
+  isVerified: visit.is_verified,
+});
 
 /**
  * Removes blocked people and deleted accounts from the stored footprints. Otherwise they would appear at the

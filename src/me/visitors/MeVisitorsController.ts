@@ -5,7 +5,7 @@ import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { makeVisitorList } from '@/people/visitors/makeVisitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import { readVisitedPeople, withoutHidden } from '../footprints/VisitedPeople';
+import { restoreVisitedPeople, withoutHidden } from '../footprints/VisitedPeople';
 
 const HISTORY_TAB = 1;
 
@@ -25,7 +25,7 @@ export class MeVisitorsController implements PageController {
 
   ready(): Disposer[] {
     void this.visitors.start();
-    void this.loadHistory(readVisitedPeople(this.services));
+    void this.loadHistory(restoreVisitedPeople(this.services));
     return [this.services.device.lifecycle.refreshWhenOutdated(this.visitors.refetchLoaded)];
   }
 

@@ -25,12 +25,12 @@ export class HomeAlbum {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The photos on the server, and on the user's own page also the ones that are being added. */
+  /** On the user's own page, this includes uploaded photos that the server hasn't added to the album yet. */
   get photos(): readonly string[] {
     const { isOwn, details } = this.profile;
     if (!isOwn) return details?.privateAlbum ?? [];
-    const stored = privateAlbumOf(this.services).photos.filter((photo) => photo.serverPath);
-    return stored.map(({ picture }) => picture);
+    const uploaded = privateAlbumOf(this.services).photos.filter((photo) => photo.serverPath);
+    return uploaded.map(({ picture }) => picture);
   }
 
   get isPublic(): boolean {
@@ -70,17 +70,7 @@ export class HomeAlbum {
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
     if (!isWanted || this.isOpen) return;
-    const { services } = this;
-    const { person } = this.profile;
-    const key = services.currentUser.userKey(`_album_request_date_${person.userId}`);
-    const today = formatDate(new Date(), 'yyyy-M-d');
-    if (services.store.getString(key) !== today) {
-      const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
-      const action = new BlockingAction(services.reportError);
-      if (!(await action.run(() => sendWithErrorToast(services, person, request)))) return;
-      await services.store.setString(key, today);
-    }
-    showToast(t('albumAccessRequested'));
+    if (await this.sendRequestOncePerDay()) showToast(t('albumAccessRequested'));
   }
 
   /** Opens the signed-in user's own album to the owner of this page, or closes it. */
@@ -88,5 +78,20 @@ export class HomeAlbum {
     const mutationQueue = mutationQueueOf(this.services);
     if (await mutationQueue.mutate('albumAccess', this.profile.person.userId, isAllowed, !isAllowed))
       showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
+  }
+
+  /** Resolves to whether a request has been sent today, now or earlier. */
+  private async sendRequestOncePerDay(): Promise<boolean> {
+    const { services } = this;
+    const { person } = this.profile;
+    const key = services.currentUser.userKey(`_album_request_date_${person.userId}`);
+    const today = formatDate(new Date(), 'yyyy-M-d');
+    if (services.store.getString(key) === today) return true;
+    const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
+    const action = new BlockingAction(services.reportError);
+    const isSent = await action.run(() => sendWithErrorToast(services, person, request));
+    if (!isSent) return false;
+    await services.store.setString(key, today);
+    return true;
   }
 }

@@ -89,9 +89,9 @@ const Notice = observer(function Notice({ deletion }: StepProps) {
 const RequestButton = observer(function RequestButton({ deletion }: StepProps) {
   const { secondsLeft } = deletion;
   const confirmDeletion = async () => {
-    const isSure = await showRoundedBottomSheet<boolean>(<LastWarning />);
-    if (isSure) await deletion.delete();
-    else if (isSure === false) deletion.leave();
+    const choice = await showRoundedBottomSheet<LastChoice>(<LastWarning />);
+    if (choice === 'delete') await deletion.delete();
+    if (choice === 'keep') deletion.leave();
   };
   return (
     <footer className={styles.bottom}>
@@ -102,20 +102,22 @@ const RequestButton = observer(function RequestButton({ deletion }: StepProps) {
   );
 });
 
+type LastChoice = 'delete' | 'keep';
+
 const LastWarning = observer(function LastWarning() {
-  const close = useClose<boolean>();
+  const close = useClose<LastChoice>();
   const size = { width: 315, height: 36, radius: 18, labelSize: 14 };
   return (
     <section className={styles.last} data-testid="delete_last_warning">
       <p>{t('deleteAccountFinalWarning')}</p>
-      <AppButton {...size} background="var(--accent)" onClick={() => close(true)}>
+      <AppButton {...size} background="var(--accent)" onClick={() => close('delete')}>
         {t('deleteAccountConfirm')}
       </AppButton>
       <AppButton
         {...size}
         background="var(--background)"
         labelColor="var(--text)"
-        onClick={() => close(false)}
+        onClick={() => close('keep')}
       >
         {t('deleteAccountReconsider')}
       </AppButton>
