@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, vi } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import { openController } from '@/app/navigation/testPage';
+import { ChannelType } from '@/im/client/store/records';
+import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+
+export let world: AppWorld;
+/** The user who receives the notices. */
+export let ann: Person;
+export let app: TestApp;
+const openPages: { end(): void }[] = [];
+
+/** Starts a back end and Ann's app before each test of a file, and ends both afterwards. */
+export function startAppForEachTest(): void {
+  vi.setConfig({ testTimeout: 30_000 });
+  beforeEach(async () => {
+    world = await AppWorld.start();
+    ann = world.person('安');
+    app = await world.startApp(ann);
+  });
+  afterEach(async () => {
+    for (const page of openPages.splice(0)) page.end();
+    vi.restoreAllMocks();
+    await world.end();
+  });
+}
+
+/** Opens a page with this controller until the end of the test. */
+export function openPage<C extends PageController>(create: (signal: AbortSignal) => C) {
+  const page = openController(create);
+  openPages.push(page);
+  return page;
+}
+
+export async function unreadIn(channelId: string): Promise<number | undefined> {
+  const channel = { channelId, channelType: ChannelType.person };
+  return (await app.im.conversations.getConversation(channel))?.unreadCount;
+}
+
+export const untilUnreadIs = (channelId: string, count: number) =>
+  eventually(async () => expect(await unreadIn(channelId)).toBe(count));
+
+/** Publishes a post of the user, and approves it. */
+export async function publishPost(content: string): Promise<number> {
+  const { postId } = await world.call(Post, ann).publish({ content });
+  world.backend.reviews.decide('post', String(postId), true);
+  return postId;
+}
+
+/** Hides the app, and shows it again two hours later. */
+export function returnAfterTwoHours(whileHidden = () => {}): void {
+  app.enterState('hidden');
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60 * 60_000);
+  whileHidden();
+  app.enterState('resumed');
+}

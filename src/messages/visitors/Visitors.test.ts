@@ -1,0 +1,52 @@
+import { describe, expect, it } from 'vitest';
+import { eventually, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { MeVisitorsController } from '@/me/visitors/MeVisitorsController';
+import { ann, app, openPage, returnAfterTwoHours, startAppForEachTest, world } from '../notices/testNotices';
+import { Visitors } from './Visitors';
+
+startAppForEachTest();
+
+describe('the two lists of visitors', () => {
+  /** Opens the list of the Messages tab and the one of the user's own profile. */
+  function openVisitorLists() {
+    const messages = openPage((signal) => new Visitors(app.services, signal));
+    const profile = openPage((signal) => new MeVisitorsController(app.services, signal));
+    const close = () => {
+      messages.end();
+      profile.end();
+    };
+    return { lists: [messages.controller.list, profile.controller.visitors], close };
+  }
+
+  it('leave visits unread if they fail to load', async () => {
+    app.im.visits.set(2);
+    app.network.fault = 'offline';
+    const { lists } = openVisitorLists();
+    await eventually(() => expect(lists.map(({ failed }) => failed)).toEqual([true, true]));
+    expect(app.im.visits.count).toBe(2);
+    app.network.repair();
+    await lists[0]!.refresh();
+    expect(app.im.visits.count).toBe(0);
+  });
+
+  it('leave visits unread if the user closes them before they are loaded', async () => {
+    app.im.visits.set(1);
+    const { lists, close } = openVisitorLists();
+    close();
+    await eventually(() => expect(lists.map(({ loaded }) => loaded)).toEqual([true, true]));
+    await waitForUnwantedEffects();
+    expect(app.im.visits.count).toBe(1);
+  });
+
+  it('are refreshed when the app returns after hours', async () => {
+    const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
+    visit('本');
+    const { lists } = openVisitorLists();
+    const shown = () =>
+      lists.map(({ items }) => items.map(({ nickname, lastVisitTime }) => `${nickname} ${lastVisitTime}`));
+    await eventually(() => expect(shown()).toEqual([['本 刚刚'], ['本 刚刚']]));
+    returnAfterTwoHours(() => visit('晨'));
+    const updated = ['晨 刚刚', '本 2小时前'];
+    await eventually(() => expect(shown()).toEqual([updated, updated]));
+  });
+});
