@@ -195,7 +195,7 @@ it('contact details stay in the form if the server refuses them', async () => {
   expect(await field.inputValue()).toBe('xiaoman_99');
 });
 
-it('contact details are cut to the maximum length and can be sent once they are saved', async () => {
+it('contact details that are too long are shortened, and can then be sent', async () => {
   const { page, wechat, form, field } = await openContactForm();
   await field.fill('xiaoman_99');
   // The keyboard is still composing the last word when the user taps Enter.

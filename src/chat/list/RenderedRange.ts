@@ -22,9 +22,9 @@ const MIN_BLOCKS_TO_SCROLL = 10;
 
 // Distances from the viewport, as shares of its height.
 
-/** If the rendered messages end closer than this to an edge, each update adds two blocks there. */
+/** Each update adds two blocks where the range ends closer to the viewport than this. */
 const FAST_RENDER_DISTANCE = 0.4;
-/** If the rendered messages end closer than this to an edge, each update adds one block there. */
+/** Each update adds one block where the range ends closer to the viewport than this. */
 const RENDER_DISTANCE = 0.8;
 /** Blocks that are farther away are removed. */
 const KEEP_DISTANCE = 1;
@@ -33,7 +33,7 @@ const KEEP_DISTANCE = 1;
 
 /** Each time `minHeight` grows, all rendered messages move within the list, so it grows in large steps. */
 const MIN_HEIGHT_STEP = 30_000;
-/** For messages that haven't been rendered yet. */
+/** The assumed height of messages that haven't been rendered yet. */
 const ESTIMATED_MESSAGE_HEIGHT = 50;
 
 /**
@@ -55,7 +55,8 @@ export class RenderedRange {
   get start(): number {
     const { blocks } = this.messages;
     const start = this.oldest ? blocks.lastIndexOf(this.oldest) : -1;
-    return start >= 0 && start < this.end ? start : Math.max(0, this.end - INITIAL_BLOCKS);
+    const isValid = start >= 0 && start < this.end;
+    return isValid ? start : Math.max(0, this.end - INITIAL_BLOCKS);
   }
 
   /** The index after the last rendered block. */

@@ -29,7 +29,7 @@ describe('ChatDraft', () => {
     await eventually(() => expect(reopened.composer.input.text).toBe(UNFINISHED_TEXT));
   });
 
-  it('saves the text at a logout', async () => {
+  it('saves the text when the user logs out', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.channel).toBeDefined());

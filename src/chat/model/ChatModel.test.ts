@@ -283,7 +283,7 @@ describe('a chat with new messages below the visible ones', () => {
     expect(showNewest).toHaveBeenCalledOnce();
   });
 
-  it('scrolls to them after a tap on a notification while the chat is visible', async () => {
+  it('scrolls to them after a tap on a notification', async () => {
     const { chat, showNewest } = await openScrolledUp();
     chat.onReopen();
     expect(showNewest).toHaveBeenCalledOnce();
