@@ -62,14 +62,20 @@ export class ChatDraft {
       this.restoring = undefined;
       this.input.reset(draft.text + this.input.text);
     }
-    await this.save();
+    await this.storeChanges();
   }
 
   async save(): Promise<void> {
     const { im, channel } = this.context;
-    if (!im.isStoreOpen()) return;
     // The user may leave before the stored draft was read. Read it now, so that it isn't overwritten.
-    if (!this.hasStartedRestoring) void this.restore(await im.channels.getChannel(channel));
+    if (!this.hasStartedRestoring && im.isStoreOpen())
+      void this.restore(await im.channels.getChannel(channel));
+    await this.storeChanges();
+  }
+
+  private async storeChanges(): Promise<void> {
+    const { im, channel } = this.context;
+    if (!im.isStoreOpen()) return;
     const { text, quotedClientMsgNo } = this.current;
     if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
     this.stored = { text, quotedClientMsgNo };
