@@ -67,7 +67,11 @@ describe('the block list', () => {
     await eventually(() => expect(blockedPeople(services)).toEqual([ben]));
   });
 
-  it('is fetched in pages of 100 people', async () => {
+  it('is fetched completely, in pages of 100 people', async () => {
+    const { blocks } = world.backend.relations;
+    const oldestBlock = Date.now() - 1000;
+    blocks.add(ann.id, ben.id, oldestBlock);
+    for (let newer = 1; newer <= 100; newer++) blocks.add(ann.id, world.person().id, oldestBlock + newer);
     const pageSizes: number[] = [];
     const recordPageSize: Interceptor = (next) => (call) => {
       if (call.method.name === 'GetList') pageSizes.push((call.message as GetBlacklistReq).size);
@@ -75,7 +79,8 @@ describe('the block list', () => {
     };
     const { services } = await openApp({ interceptors: [recordPageSize] });
     await blockListOf(services).refresh();
-    expect(pageSizes).toEqual([100]);
+    expect(pageSizes).toEqual([100, 100]);
+    expect(blockedPeople(services)).toEqual([ben]);
   });
 
   it('is not stored for the next account if it arrives after a logout', async () => {

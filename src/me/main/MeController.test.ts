@@ -46,7 +46,7 @@ describe('the Me tab', () => {
     expect(likes()).toEqual({ total: 1, ofPost: 1 });
   });
 
-  it('counts a follow that the server is still processing when the user returns to it', async () => {
+  it('includes a pending follow in its counts when the user returns to the tab', async () => {
     const app = await world.startApp(ann);
     const me = openMe(app);
     await eventually(() => expect(followCounts(me)).toEqual({ following: 0, fans: 0 }));
@@ -68,7 +68,7 @@ describe('the Me tab', () => {
     await eventually(() => expect(followCounts(me)).toEqual({ following: 1, fans: 0 }));
   });
 
-  it('keeps changes of the profile that the server hasn’t received yet when it reloads', async () => {
+  it('keeps unsent changes to the profile when it reloads', async () => {
     world.backend.users.patchProfile(ann.id, { backgroundImage: 'seed/photos/brook.jpg', intro: '你好' });
     const app = await world.startApp(ann);
     const { home } = openMe(app);

@@ -85,10 +85,10 @@ export class PrivateAlbum {
 
   /** Adds a photo from this phone, unless the album already contains it. */
   async add(picture: string): Promise<void> {
-    const { origins } = this;
+    const { storedOrigins } = this;
     const isSamePhoto = (photo: AlbumPhoto) =>
       photo.picture === picture ||
-      (photo.serverPath !== undefined && origins.includes(originOf(photo.serverPath, picture)));
+      (photo.serverPath !== undefined && storedOrigins.includes(originOf(photo.serverPath, picture)));
     const existing = this.photos.find(isSamePhoto);
     if (existing?.hasFailed) return this.retry(picture);
     if (existing) return;
@@ -104,7 +104,7 @@ export class PrivateAlbum {
   async onUploaded(picture: string, serverPath: string): Promise<void> {
     // The user may have removed the photo during the upload.
     if (!this.photos.some((photo) => photo.picture === picture)) return;
-    const origins = [...this.origins, originOf(serverPath, picture)].slice(-MAX_STORED_ORIGINS);
+    const origins = [...this.storedOrigins, originOf(serverPath, picture)].slice(-MAX_STORED_ORIGINS);
     void this.services.store.setStringList(this.originsKey, origins);
     this.patch(picture, { serverPath });
     const isSaved = await this.mutate(serverPath, { from: REMOVED, to: serverPath });
@@ -139,8 +139,7 @@ export class PrivateAlbum {
     return this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
   }
 
-  /** See `originOf`. */
-  private get origins(): string[] {
+  private get storedOrigins(): string[] {
     return this.services.store.getStringList(this.originsKey);
   }
 

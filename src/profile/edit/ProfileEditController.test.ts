@@ -149,7 +149,7 @@ describe('a new avatar', () => {
     await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
   });
 
-  it('is not marked as a face if the server refuses that', async () => {
+  it('stays unmarked if the server refuses to mark it as a face', async () => {
     const { services, server } = await startLoadedEditor();
     const onProfileChange = vi.fn();
     mutationQueueOf(services).subscribe('profile', onProfileChange);

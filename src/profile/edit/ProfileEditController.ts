@@ -116,7 +116,7 @@ export class ProfileEditController {
         read: () => this.draft as JsonObject | undefined,
         restore: this.restoreDraft,
       }),
-      // The avatar changes when its review ends: it is approved or removed.
+      // The server may approve or remove the avatar while the editor is open.
       reaction(
         () => currentUser.profile.avatar,
         (avatar) => {

@@ -104,7 +104,7 @@ describe('the page of another user', () => {
     expect(people.get(owner.userId).distance).toBe('3km');
   });
 
-  it('hides the distance from the previous page once its owner has hidden it', async () => {
+  it('no longer shows the distance from the previous page once its owner hides the distance', async () => {
     const { home, server } = await openTestHome({ distance: '1.2km' });
     server.profile = { distance: '' };
     await home.load();
@@ -218,7 +218,7 @@ describe('the posts on a user’s page', () => {
     await expect.poll(() => server.calls).toEqual(['follow', 'posts']);
   });
 
-  it('show no photos of posts that are deleted or only for followers', async () => {
+  it('appear without the photos of deleted posts and of posts that only followers may see', async () => {
     const post = { author: owner, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
     const [publicPost, followersPost] = [1, 2];
     const { home, people } = await openTestHome({
