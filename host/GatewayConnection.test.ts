@@ -6,7 +6,7 @@ import { describeFailure } from './describeFailure';
 import { GatewayConnection, gatewayTimeouts } from './GatewayConnection';
 import { listen } from './hostForTests';
 
-it('stops using an old connection for new calls, without interrupting running ones', async () => {
+it('sends new calls over a new connection while calls on the old one finish', async () => {
   const server = createServer((_, response) => setTimeout(() => response.end(), 50));
   const sessions = vi.fn();
   server.on('session', sessions);
@@ -25,7 +25,7 @@ it('stops using an old connection for new calls, without interrupting running on
   gateway.close();
 });
 
-it('reports a timeout if the server accepts the connection but never responds', async () => {
+it('reports a timeout if the gateway accepts the connection but never responds', async () => {
   const silent = await listen(net.createServer());
   const gateway = new GatewayConnection({ ...silent, tls: true }, { ...gatewayTimeouts, connectMs: 30 });
   const error = await once(gateway.startCall({}), 'response').catch((reason) => reason);

@@ -8,7 +8,7 @@ import { startHost } from './hostForTests';
 const script = 'start()'.repeat(1000);
 const indexHtml = '<title>Quon</title>';
 
-describe('appFiles', () => {
+describe('the host of the app’s files', () => {
   let host: string;
   beforeEach(async () => {
     const folder = mkdtempSync(join(tmpdir(), 'dist-'));
@@ -22,7 +22,7 @@ describe('appFiles', () => {
 
   const get = (path: string, headers: HeadersInit = {}) => fetch(`http://${host}${path}`, { headers });
 
-  it('serves a built file in compressed form, and lets browsers cache it for ever', async () => {
+  it('sends built files compressed, and lets browsers cache them for ever', async () => {
     const response = await get('/build/main-1a2b.js', { 'accept-encoding': 'gzip, br' });
     expect(await response.text()).toBe(script);
     expect(response.headers.get('content-encoding')).toBe('br');
@@ -30,7 +30,7 @@ describe('appFiles', () => {
     expect(response.headers.get('cache-control')).toContain('immutable');
   });
 
-  it('serves index.html for all pages, and lets browsers check for a new version each time', async () => {
+  it('sends index.html for every page, and lets browsers check for a new version each time', async () => {
     const response = await get('/convo_message_main?id=1');
     expect(response.status).toBe(200);
     expect(await response.text()).toBe(indexHtml);

@@ -44,7 +44,7 @@ describe('the host', () => {
     expect(await statusFor(withPort(headers))).toBe(403);
   });
 
-  it('accepts the path "//", although it can’t be parsed as a URL', async () => {
+  it('accepts a request for the path "//", although it can’t be parsed as a URL', async () => {
     expect(await statusFor(withPort(app), '//')).toBe(200);
   });
 });

@@ -92,7 +92,7 @@ function parseReply(reply: Buffer) {
   };
 }
 
-describe('proxyCalls', () => {
+describe('the proxy for API calls', () => {
   it('forwards a call with its headers to the gateway and returns a large reply', async () => {
     let received: Record<string, unknown> = {};
     const large = Buffer.alloc(5_000_000, 'x');
@@ -120,7 +120,7 @@ describe('proxyCalls', () => {
     expect(reply.status).toBe(OK);
   });
 
-  it('decompresses replies', async () => {
+  it('decompresses the gateway’s replies', async () => {
     const gateway = await startGateway((stream) => respond(stream, frame(1, gzipSync('answer'))));
     const reply = await call(await startHost({ gateway: gateway.upstream }));
     expect(reply.messages.map(String)).toEqual(['answer']);
@@ -180,14 +180,14 @@ describe('proxyCalls', () => {
       status: Code.Unavailable,
       message: /HTTP 502/,
     },
-  ])('reports $problem', async ({ handleCall, status, message }) => {
+  ])('reports $problem to the page', async ({ handleCall, status, message }) => {
     const gateway = await startGateway(handleCall);
     const result = await call(await startHost({ gateway: gateway.upstream }), { 'grpc-timeout': '200m' });
     expect(result.status).toBe(status);
     expect(result.message).toMatch(message);
   });
 
-  it('reports that no gateway is running, and connects when there is one', async () => {
+  it('reports that no gateway is running, and connects as soon as one is', async () => {
     const { upstream } = await startGateway(() => {});
     const gateway = { ...upstream, port: 1 };
     const host = await startHost({ gateway });

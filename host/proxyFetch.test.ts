@@ -13,8 +13,8 @@ async function startStore(
   return (query, options) => fetch(`http://${host}/fetch?${query}`, options);
 }
 
-describe('proxyFetch', () => {
-  it('adds the headers that a page can’t set', async () => {
+describe('the proxy for HTTP requests', () => {
+  it('adds the headers that browsers don’t let a page set', async () => {
     const fetchFile = await startStore((request, response) => {
       const { referer, 'user-agent': agent, via } = request.headers;
       response.end(JSON.stringify({ url: request.url, referer, agent, via }));
@@ -33,7 +33,7 @@ describe('proxyFetch', () => {
     });
   });
 
-  it('forwards range requests, but no cookies', async () => {
+  it('forwards the range header, but no cookies', async () => {
     const fetchFile = await startStore((request, response) => {
       const { range, cookie } = request.headers;
       response.writeHead(206, { 'content-range': 'bytes 2-3/9', 'set-cookie': 'a=b' });
@@ -74,12 +74,12 @@ describe('proxyFetch', () => {
     expect(await response.text()).toBe('Connection refused');
   });
 
-  it('rejects a redirect, because the page would request its target from the host', async () => {
+  it('rejects a redirect to another address', async () => {
     const fetchFile = await startStore((_, response) => response.writeHead(302, { location: '/' }).end());
     expect((await fetchFile('url=https://cdn.quon.test/moved')).status).toBe(502);
   });
 
-  it('aborts the response if the server does', async () => {
+  it('aborts the response to the page if the server aborts its own', async () => {
     const fetchFile = await startStore((_, response) => {
       response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
     });
@@ -88,7 +88,7 @@ describe('proxyFetch', () => {
   });
 
   const invalidHeaders = ['referer=%0a', 'user-agent=手机'];
-  it.each(invalidHeaders)('rejects the invalid header %s and continues to work', async (header) => {
+  it.each(invalidHeaders)('rejects the invalid header %s without crashing', async (header) => {
     const fetchFile = await startStore((_, response) => response.end('here'));
     expect((await fetchFile(`url=https://cdn.quon.test/&${header}`)).status).toBe(400);
     expect(await (await fetchFile('url=https://cdn.quon.test/')).text()).toBe('here');
@@ -106,18 +106,18 @@ describe('proxyFetch', () => {
   it.each([
     ['data', 'empty'],
     ['an image', 'image'],
-  ])('lets a page load an uploaded file as %s', async (_, use) => {
+  ])('lets a page load a file that a user has uploaded as %s', async (_, use) => {
     expect(await requestFor(use)).toBe(200);
   });
 
   it.each(['script', 'style', 'worker', 'serviceworker', 'iframe', 'object'])(
-    'doesn’t let a page run an uploaded file as "%s"',
+    'doesn’t let a page run a file that a user has uploaded as "%s"',
     async (use) => {
       expect(await requestFor(use)).toBe(403);
     },
   );
 
-  it('stops a download when the page cancels it', async () => {
+  it('stops a download from the server when the page cancels it', async () => {
     const server = createServer((_, response) => response.write('beginning'));
     const host = await startHost({ store: await listen(server) });
     const requested = once(server, 'request');

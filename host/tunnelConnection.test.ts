@@ -18,8 +18,8 @@ async function openTunnel(im: Upstream): Promise<{ page: WebSocket; texts: strin
   return { page, texts, received };
 }
 
-describe('tunnelConnection', () => {
-  it('forwards data in both directions and reports how many bytes were sent', async () => {
+describe('the tunnel to the chat server', () => {
+  it('forwards data in both directions and counts the sent bytes', async () => {
     const echo = await listen(net.createServer((socket) => socket.pipe(socket)));
     const { page, texts, received } = await openTunnel(echo);
     await once(page, 'message');
@@ -55,7 +55,7 @@ describe('tunnelConnection', () => {
     expect(await closeEventFor(server)).toEqual({ code: 1000, reason: '', received: 'bye' });
   });
 
-  it('pauses a server that sends faster than the page reads', async () => {
+  it('pauses a server that sends faster than the page can read', async () => {
     const chunk = Buffer.alloc(65_536);
     const chunks = 512;
     let sender: net.Socket | undefined;
@@ -82,7 +82,7 @@ describe('tunnelConnection', () => {
     expect(Buffer.concat(received)).toHaveLength(chunks * chunk.length);
   }, 20_000);
 
-  it('delivers what the page has sent before it closed', async () => {
+  it('delivers everything that the page has sent before it closed the connection', async () => {
     const server = net.createServer({ allowHalfOpen: true });
     const { page } = await openTunnel(await listen(server));
     const [socket] = (await once(server, 'connection')) as [net.Socket];

@@ -40,8 +40,8 @@ async function repeat(times: number, action: () => Promise<unknown>): Promise<vo
   for (let n = 0; n < times; n++) await action();
 }
 
-describe('registration', () => {
-  test('needs an SMS code, a password and a profile', async () => {
+describe('a registration', () => {
+  test('is completed only with an SMS code, a password and a profile', async () => {
     await server.client(Sms).sendCodeByTencent({ phone });
     const login = await server.client(Login).loginBySmsByTencent({ phone, code: await readSmsCode(phone) });
     expect(login.status).toBe(UserStatus.UnsetPassword);
@@ -77,7 +77,7 @@ describe('registration', () => {
     ['like the product with a Cyrillic letter', 'Quоn'],
     ['like the product in full-width letters', 'ＱＵＯＮ'],
     ['like the product with a Greek letter and dots', 'q.u.ο.n'],
-    ['empty, because it is only a direction mark', '\u202e'],
+    ['empty, because it has only an invisible character', '\u202e'],
   ])('fails with a nickname that looks %s', async (_, nickname) => {
     const account = server.client(User, server.createUser({ profileComplete: false }).token);
     await expect(account.initProfile({ nickname, birthday: '1999-05-21' })).rejects.toEqual(
@@ -86,7 +86,7 @@ describe('registration', () => {
   });
 });
 
-test('sessions and passwords stay valid when the server restarts', async () => {
+test('users stay logged in and keep their passwords when the server restarts', async () => {
   const { id, token } = server.createUser({ phone, password: '' });
   const password = await server.encryptPassword('correct horse');
   await server.client(User, token).initPwd({ password });
@@ -97,7 +97,7 @@ test('sessions and passwords stay valid when the server restarts', async () => {
   await expect(server.client(Login).loginByPwd({ phone, password })).resolves.toMatchObject({ userId: id });
 });
 
-test('the risk check doesn’t reveal whether a phone number has an account', async () => {
+test('checking a phone number before the login doesn’t reveal whether it has an account', async () => {
   server.createUser({ phone });
   const login = server.client(Login);
   expect(await login.checkRisk({ phone })).toEqual(await login.checkRisk({ phone: otherPhone }));
@@ -127,14 +127,14 @@ describe('a password change', () => {
     expect(isLoggedIn(otherDevice)).toBe(false);
   });
 
-  test('logs out nobody if the old and the new password are the same', async () => {
+  test('doesn’t log out any device if the old and the new password are the same', async () => {
     // To check a password, the app sends it as both the old and the new one.
     const samePwd = await server.encryptPassword('old password');
     await server.client(User, token).updatePassword({ oldPwd, newPwd: samePwd });
     expect(isLoggedIn(otherDevice)).toBe(true);
   });
 
-  test('can be repeated without another logout, in case the response got lost', async () => {
+  test('doesn’t log out the other devices again if the app repeats the request', async () => {
     const { updatePassword } = server.client(User, token);
     await updatePassword({ oldPwd, newPwd });
     const laterDevice = server.backend.sessions.start(userId);
@@ -157,7 +157,7 @@ describe('a password change', () => {
   });
 });
 
-describe('after too many wrong attempts', () => {
+describe('after too many attempts with a wrong password or code', () => {
   const ownersPhone = 'owners-device-id';
   const strangersPhone = 'strangers-device-id';
   let password: string;
@@ -202,7 +202,7 @@ describe('after too many wrong attempts', () => {
     await expect(loginOn(strangersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('attempts that were sent in parallel are blocked, too', async () => {
+  test('further attempts are blocked even if all were sent at the same time', async () => {
     const login = loginOn(strangersPhone);
     const guesses = Array.from({ length: 12 }, () => login.loginByPwd({ phone, password: wrongPassword }));
     const results = await Promise.allSettled(guesses);
@@ -310,7 +310,7 @@ describe('linking another user’s phone number and WeChat account', () => {
   });
 });
 
-describe('a one-time code', () => {
+describe('a one-time SMS code', () => {
   test.each([
     [
       'an SMS login',
@@ -334,15 +334,18 @@ describe('a one-time code', () => {
         return () => server.client(UserConnect, token).bindWechat({ code });
       },
     ],
-  ])('for %s works again for a minute, in case the response got lost', async (_, prepareUse) => {
-    const useCode = await prepareUse();
-    await useCode();
-    await expect(useCode()).resolves.toBeDefined();
-    server.clockOffset += 2 * MINUTE;
-    await expect(useCode()).rejects.toEqual(errorWith(Code.InvalidArgument));
-  });
+  ])(
+    'for %s is accepted again for a minute, so that the app can repeat the request',
+    async (_, prepareUse) => {
+      const useCode = await prepareUse();
+      await useCode();
+      await expect(useCode()).resolves.toBeDefined();
+      server.clockOffset += 2 * MINUTE;
+      await expect(useCode()).rejects.toEqual(errorWith(Code.InvalidArgument));
+    },
+  );
 
-  test('isn’t checked again if the user already has the new phone number', async () => {
+  test('may have expired when the app repeats a successful change of the phone number', async () => {
     const { token } = server.createUser();
     const request = { newPhone: phone, code: await requestSmsCode(phone) };
     await server.client(User, token).updatePhone(request);
@@ -351,7 +354,7 @@ describe('a one-time code', () => {
   });
 });
 
-describe('the notice about a new login method', () => {
+describe('the security notice about a new login method', () => {
   const channelId = systemAccounts.admin;
   let owner: TestUser;
   beforeEach(async () => {
@@ -363,11 +366,11 @@ describe('the notice about a new login method', () => {
 
   const notices = () => server.chatOf(owner.id, channelId);
 
-  test('is sent once', () => {
+  test('is sent once for each new method', () => {
     expect(notices().map(({ content }) => content)).toEqual([expect.stringContaining('微信')]);
   });
 
-  test('hides the middle of a phone number', async () => {
+  test('shows a new phone number without its middle digits', async () => {
     const code = await requestSmsCode(phone);
     await server.client(User, owner.token).updatePhone({ newPhone: phone, code });
     expect(notices().at(-1)?.content).toContain('139****0001');
@@ -401,7 +404,7 @@ describe('the notice about a new login method', () => {
     expect(notices()).toHaveLength(2);
   });
 
-  test('isn’t sent again after the user has removed the login method', async () => {
+  test('isn’t repeated after the user has removed the login method', async () => {
     await server.client(UserConnect, owner.token).unbind({ channel: ConnectChannel.WECHAT });
     await server.client(Conversation, owner.token).delete({ channelId });
     server.backend.newLoginMethods.resendNotices();
@@ -409,7 +412,7 @@ describe('the notice about a new login method', () => {
   });
 });
 
-describe('calls are rejected', () => {
+describe('API calls of a user are rejected', () => {
   const callAs = (token: string) => server.client(User, token).getProfile({});
 
   test('with the reason of a ban, until the ban ends', async () => {
@@ -436,7 +439,7 @@ describe('calls are rejected', () => {
   });
 });
 
-test('a logout doesn’t make the user appear online, because an offline phone sends it later', async () => {
+test('a logout that arrives late doesn’t make the user appear online', async () => {
   const { id, token } = server.createUser();
   await server.client(User, token).getProfile({});
   const lastPresence = server.backend.users.presence(id);
@@ -445,7 +448,7 @@ test('a logout doesn’t make the user appear online, because an offline phone s
   expect(server.backend.users.presence(id)).toEqual(lastPresence);
 });
 
-test('the phone number of a deleted account can register again', async () => {
+test('a phone number can register again after its account was deleted', async () => {
   const { id, token } = server.createUser({ phone });
   await server.client(User, token).deregister({ reason: 'x' });
   const { userId } = await server.client(Login).loginBySms({ phone, code: await requestSmsCode(phone) });

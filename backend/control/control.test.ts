@@ -27,7 +27,7 @@ async function publishPost(author: { token: string }): Promise<number> {
   return postId;
 }
 
-describe('/control', () => {
+describe('the developer control', () => {
   test.each([
     ['an unknown control', 'dance', {}, 'There is no control "dance"'],
     ['an unknown user', 'visit', { from: 999_999 }, 'There is no user 999999'],
@@ -43,7 +43,7 @@ describe('/control', () => {
     expect(list).toEqual([expect.objectContaining({ userId: anna.id, isByShadow: true, isUnread: true })]);
   });
 
-  test('follow: follows and notifies a user', async () => {
+  test('follow: makes one user follow another one, who is notified', async () => {
     await server.control('follow', { from: anna.id, to: ben.id });
     expect(server.backend.relations.follows.has(anna.id, ben.id)).toBe(true);
     expect(server.noticesTo(ben.id, systemAccounts.followers)).toEqual([
@@ -67,7 +67,7 @@ describe('/control', () => {
       { content: { type: LocationContent.type, location: { lat: 1.5, lng: 2.5 } } },
       { type: LocationContent.type, location: { lat: 1.5, lng: 2.5 } },
     ],
-  ])('say: sends %s', async (_, message, expected) => {
+  ])('say: sends a message with %s', async (_, message, expected) => {
     await server.control('say', { from: anna.id, to: ben.id, ...message });
     const received = server.chatOf(ben.id, imUidOf(anna.id));
     expect(received.map(({ content }) => JSON.parse(content))).toEqual([expected]);
@@ -78,7 +78,7 @@ describe('/control', () => {
     expect((await server.client(Product, anna.token).getCoin({})).coin).toBe(5);
   });
 
-  test('member, end: start and end a membership', async () => {
+  test('member, end: start and end a user’s membership', async () => {
     const isMember = async () => (await server.client(Product, anna.token).getMemberInfo({})).valid;
     await server.control('member', { userId: anna.id, months: 1 });
     expect(await isMember()).toBe(true);
@@ -93,7 +93,7 @@ describe('/control', () => {
     });
   });
 
-  test('review: approves or rejects something that waits for a review', async () => {
+  test('review: approves or rejects what waits for a review', async () => {
     const { postId } = await server.client(Post, anna.token).publish({ content: 'Hi' });
     const readAsBen = () => server.client(Post, ben.token).getDetail({ postId });
     await server.control('review', { kind: 'post', id: postId, approved: true });

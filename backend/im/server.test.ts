@@ -46,7 +46,7 @@ function createGroup(id: string, members: { uid: string }[]): void {
   server.backend.messenger.chats.groups.put({ id, name: 'Hikers', logo: '', members: uids });
 }
 
-describe('a connection', () => {
+describe('a connection to the chat server', () => {
   test.each<[string, () => Login]>([
     ['another user’s token', () => ({ ...anna, token: ben.token })],
     ['no token', () => ({ ...anna, token: '' })],
@@ -82,7 +82,7 @@ describe('a connection', () => {
     ],
     ['an invalid packet', Uint8Array.of(0)],
     ['an oversized CONNECT', Uint8Array.of(0x10, 0xff, 0xff, 0x7f, ...new Uint8Array(5000))],
-  ])('that starts with %s is closed', async (_, bytes) => {
+  ])('is closed if it starts with %s', async (_, bytes) => {
     const [host, port] = server.address.split(':');
     const socket = connect(Number(port), host);
     socket.on('error', () => {});
@@ -138,7 +138,7 @@ describe('a connection', () => {
 });
 
 describe('a message', () => {
-  test('gets the next number in its chat, no matter which of the two users sends it', async () => {
+  test('gets the next number in its chat, whichever of the two users sends it', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('one'));
@@ -149,7 +149,7 @@ describe('a message', () => {
     expect(second.messageId).not.toBe(first.messageId);
   });
 
-  test('gets the next number even after a restart of the server', async () => {
+  test('gets the next number in its chat even after a restart of the server', async () => {
     const before = await server.join(anna);
     before.send(ben.uid, textContent('one'));
     await before.next(PacketType.sendack);
@@ -177,7 +177,7 @@ describe('a message', () => {
     expect(textsOf(await bensClient.settled())).toEqual(['once']);
   });
 
-  test('is recognised as sent before even after a restart of the server', async () => {
+  test('is stored once even if the server restarts before the client sends it again', async () => {
     const before = await server.join(anna);
     before.send(ben.uid, textContent('once'), 'number-1');
     const first = await before.next(PacketType.sendack);
@@ -189,7 +189,7 @@ describe('a message', () => {
     expect(await after.next(PacketType.sendack)).toEqual(first);
   });
 
-  test('may have the same `clientMsgNo` as a message of another user', async () => {
+  test('is stored even if another user’s message has the same client message number', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('Anna’s'), 'number-1');
@@ -251,7 +251,7 @@ const withPrivacy = (privacy: { onlyAcceptVerifiedUserMsg?: boolean; onlyOneMsgF
     },
   });
 
-describe('a user can’t send', () => {
+describe('the chat server rejects', () => {
   test.each<[string, JsonObject | []]>([
     ['an operation card', { type: OperationContent.type }],
     ['a system text', { type: SysTextContent.type }],
@@ -264,12 +264,12 @@ describe('a user can’t send', () => {
     expect(await reasonFor(content as JsonObject, ben.uid)).toBe(againstPolicy);
   });
 
-  test('a message with an overlong `clientMsgNo`', async () => {
+  test('a message with an overlong client message number', async () => {
     expect(await reasonFor(hello, ben.uid, anna, '1'.repeat(60_000))).toBe(againstPolicy);
   });
 });
 
-describe('the server', () => {
+describe('the chat server', () => {
   test('accepts a text of a thousand Chinese characters', async () => {
     expect(await reasonFor(textContent('字'.repeat(1000)), ben.uid)).toBe(accepted);
   });
@@ -283,7 +283,7 @@ describe('the server', () => {
     ['an object as id', { id: { toString: 1 } }],
     ['a list as id', { exchange: { id: [null] } }],
     ['no data', { exchange: null }],
-  ])('delivers a malformed photo swap without an error: %s', async (_, content) => {
+  ])('delivers a photo swap with malformed data without an error: %s', async (_, content) => {
     expect(await reasonFor({ type: ExchangeContent.type, ...content }, ben.uid)).toBe(accepted);
   });
 
@@ -298,7 +298,7 @@ describe('the server', () => {
     expect(await reasonFor(hello, ben.uid)).toBe(againstPolicy);
   });
 
-  test('rejects unverified senders if the receiver wants that', async () => {
+  test('rejects messages from unverified users if the receiver wants that', async () => {
     const receiver = withPrivacy({ onlyAcceptVerifiedUserMsg: true });
     const verified = server.createUser({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
     expect(await reasonFor(hello, receiver.uid, anna)).toBe(refusedByReceiver);
@@ -326,7 +326,7 @@ describe('a user who accepts only one message from strangers', () => {
 });
 
 describe('a device', () => {
-  test('is disconnected when the user connects another device of the same kind', async () => {
+  test('is disconnected when the user logs in on another device of the same kind', async () => {
     const oldPhone = await server.join({ ...anna, deviceID: 'old', deviceFlag: PHONE });
     const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: COMPUTER });
     await server.join({ ...anna, deviceID: 'new', deviceFlag: PHONE });
@@ -335,7 +335,7 @@ describe('a device', () => {
     expect(await computer.settled()).toEqual([]);
   });
 
-  test('is disconnected when the app connects in a second window', async () => {
+  test('is disconnected when the user opens the app in a second window', async () => {
     const login = { ...anna, deviceID: 'desk', deviceFlag: COMPUTER };
     const firstWindow = await server.join(login);
     await server.join(login);
@@ -369,7 +369,7 @@ describe('a device', () => {
     expect(textsOf(await reconnected.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
-  test('can reconnect after too many long messages have waited for it', async () => {
+  test('gets new messages after a reconnect even if too many long messages were waiting', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     bensClient.socket.destroy();
@@ -384,14 +384,14 @@ describe('a device', () => {
   });
 });
 
-describe('a phone that the user no longer uses', () => {
+describe('a phone that was replaced by another one', () => {
   /** Opening the app starts a new session. */
   const openApp = (deviceID: string): Login => {
     server.clockOffset += SECOND;
     return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
   };
 
-  test('can’t disconnect the one in use by reconnecting automatically', async () => {
+  test('doesn’t disconnect the new phone when it reconnects automatically', async () => {
     const oldPhone = openApp('old');
     await server.join(oldPhone);
     const phoneInUse = await server.join(openApp('new'));
@@ -400,13 +400,13 @@ describe('a phone that the user no longer uses', () => {
     expect(await phoneInUse.settled()).toEqual([]);
   });
 
-  test('can be used again by opening the app on it', async () => {
+  test('is connected again when the user opens the app on it', async () => {
     const phoneInUse = await server.join(openApp('new'));
     await server.join(openApp('old'));
     expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
   });
 
-  test('can reconnect once the session on the other device has ended', async () => {
+  test('can reconnect once the session on the new phone has ended', async () => {
     const oldPhone = openApp('old');
     const newPhone = openApp('new');
     await server.join(newPhone);
@@ -416,7 +416,7 @@ describe('a phone that the user no longer uses', () => {
   });
 });
 
-describe('a command', () => {
+describe('a command from the server to the app', () => {
   test('reaches all connected devices of a user immediately', async () => {
     const devices = [
       await server.join(anna),
@@ -430,7 +430,7 @@ describe('a command', () => {
     }
   });
 
-  test('makes a device that was offline fetch its missed commands when it reconnects', async () => {
+  test('is fetched when a device that was offline reconnects', async () => {
     server.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
     await server.restart();
     const device = await server.join(anna);
@@ -493,7 +493,7 @@ describe('a demo user', () => {
     expect(await answerTypeFor('group-1', textContent('hello'))).toBe(TextContent.type);
   });
 
-  test('doesn’t answer while somebody uses the account', async () => {
+  test('doesn’t answer while a real person is logged in to the account', async () => {
     await server.join(mira);
     expect(await answerTypeFor(mira.uid, textContent('hello'))).toBeUndefined();
   });

@@ -97,7 +97,7 @@ async function latestContentFor(reader: TestUser, partner: TestUser): Promise<Js
 const numbersFrom = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
-describe('a page of the history', () => {
+describe('a page of the message history', () => {
   const { PullModeDown: older, PullModeUp: newer } = PullMode;
 
   test('contains up to 20 messages in the requested direction, oldest first', async () => {
@@ -122,14 +122,14 @@ describe('a page of the history', () => {
     expect(await numbersFor(newer, 10, 15)).toEqual(numbersFrom(10, 14));
   });
 
-  test('doesn’t contain messages that the user has cleared', async () => {
+  test('leaves out messages that the user has cleared', async () => {
     await sendTexts(anna, ben, 'one', 'two', 'three');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     expect((await historyOf(ben, anna.uid)).map(({ messageSeq }) => messageSeq)).toEqual([3n]);
     expect(await historyOf(anna, ben.uid)).toHaveLength(3);
   });
 
-  test('keeps deleted messages without their text, so that the numbers have no gaps', async () => {
+  test('contains deleted messages without their text, so that the numbers have no gaps', async () => {
     const [first] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [first!] });
     const messages = await historyOf(ben, anna.uid);
@@ -142,7 +142,7 @@ describe('a page of the history', () => {
   });
 });
 
-describe('a user outside a chat', () => {
+describe('a user who isn’t a member of a chat', () => {
   test('can’t read, recall or mark its messages', async () => {
     const messageId = await send(anna, ben, 'private');
     const outsider = await createUser();
@@ -162,7 +162,7 @@ describe('a user outside a chat', () => {
   });
 });
 
-describe('a sync of conversations', () => {
+describe('a device that syncs its conversations', () => {
   /** The key tells the server the number of the latest message that the device has in a chat. */
   const syncKey = (partner: TestUser, latestSeq: number) =>
     `${partner.uid}:${ChannelType.ChannelTypePerson}:${latestSeq}`;
@@ -178,7 +178,7 @@ describe('a sync of conversations', () => {
     }));
   }
 
-  test('returns only messages that are newer than the device’s latest one', async () => {
+  test('gets only messages that are newer than its latest one', async () => {
     await sendTexts(anna, ben, 'one', 'two', 'three');
     await send(ben, anna, 'four');
     const conversation = { channelId: anna.uid, unread: 3, lastMsgSeq: 4 };
@@ -186,7 +186,7 @@ describe('a sync of conversations', () => {
     expect(await conversationsOf(ben, syncKey(anna, 2))).toEqual([{ ...conversation, messages: [3, 4] }]);
   });
 
-  test('returns a conversation without new messages, in case another device has read it', async () => {
+  test('learns that a conversation was read on another device', async () => {
     await send(anna, ben, 'one');
     await ben.conversation.clearUnread({ channelId: anna.uid });
     expect(await conversationsOf(ben, syncKey(anna, 1))).toEqual([
@@ -194,7 +194,7 @@ describe('a sync of conversations', () => {
     ]);
   });
 
-  test('doesn’t count group messages from a blocked user as unread', async () => {
+  test('gets an unread count without group messages from a blocked user', async () => {
     const carl = await createUser();
     createGroup(anna, ben, carl);
     server.backend.relations.blocks.add(ben.id, anna.id);
@@ -212,7 +212,7 @@ describe('a sync of conversations', () => {
     expect(await unreadFor(carl)).toEqual({ inPacket: true, inConversation: 1, inMessage: 1 });
   });
 
-  test('leaves out older messages if all of them together are too long', async () => {
+  test('doesn’t get the oldest messages if all of them together are too long', async () => {
     const others = [await createUser(), await createUser(), await createUser()];
     const now = Date.now() / 1000;
     const content = JSON.stringify(textContent('a'.repeat(32_000)));
@@ -233,7 +233,7 @@ describe('a sync of conversations', () => {
     expect(counts[2]).toBeLessThan(150);
   });
 
-  test('leaves out the huge texts that earlier versions of the server accepted', async () => {
+  test('doesn’t get the huge texts that earlier versions of the server accepted', async () => {
     const content = JSON.stringify(textContent('a'.repeat(950_000)));
     const message = { to: ben.uid, clientMsgNo: '', content };
     server.backend.messenger.chats.sendUnchecked(anna.uid, message);
@@ -241,7 +241,7 @@ describe('a sync of conversations', () => {
     expect(list[0]!.messages).toMatchObject([{ payloadJson: JSON.stringify({ type: TextContent.type }) }]);
   });
 
-  test('returns chats that another device has cleared, so that this one clears them, too', async () => {
+  test('learns which chats another device has cleared', async () => {
     await sendTexts(anna, ben, 'one', 'two');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     expect(await conversationsOf(ben)).toEqual([]);
@@ -249,7 +249,7 @@ describe('a sync of conversations', () => {
     expect(await conversationsOf(ben, syncKey(anna, 0))).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
   });
 
-  test('leaves out a removed conversation until the next message', async () => {
+  test('doesn’t get a removed conversation until its next message', async () => {
     await send(anna, ben, 'one');
     await ben.conversation.delete({ channelId: anna.uid });
     expect(await conversationsOf(ben)).toEqual([]);
@@ -257,14 +257,14 @@ describe('a sync of conversations', () => {
     expect(await conversationsOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
   });
 
-  test('never returns a deleted message as the last one, or the app would remove the chat', async () => {
+  test('never gets a deleted message as the last one of a chat', async () => {
     const [, second] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
     expect(await conversationsOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);
   });
 });
 
-test('reading a chat updates the unread count on the user’s other devices', async () => {
+test('reading a chat on one device updates the unread count on the others', async () => {
   await send(anna, ben, 'one');
   await ben.conversation.clearUnread({ channelId: anna.uid });
   expect(await newCommandsFor(ben)).toContainEqual({
@@ -273,7 +273,7 @@ test('reading a chat updates the unread count on the user’s other devices', as
   });
 });
 
-describe('a quote', () => {
+describe('a quoted message', () => {
   /** Ben answers Anna, and claims that she has written something else. */
   async function sendForgedQuote(messageId: string, from = ben, to = anna): Promise<void> {
     const reply = {
@@ -285,7 +285,7 @@ describe('a quote', () => {
     await send(from, to, { ...textContent('You said it'), reply });
   }
 
-  test('shows what the quoted message really says', async () => {
+  test('has the text of the original, even if the sender’s app sends another one', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     const realQuote = { message_id: messageId, from_uid: anna.uid, payload: textContent('Maybe') };
@@ -294,14 +294,14 @@ describe('a quote', () => {
     expect(JSON.parse(livePacket.payload)).toMatchObject({ reply: realQuote });
   });
 
-  test('is empty once the quoted message is recalled', async () => {
+  test('is empty after the original was recalled', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     await anna.message.revoke({ channelId: ben.uid, messageId });
     expect(JSON.stringify(await latestContentFor(ben, anna))).not.toContain('Maybe');
   });
 
-  test('can’t contain a message from another chat', async () => {
+  test('can’t come from another chat', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     const stranger = await createUser();
     await sendForgedQuote(messageId, stranger, ben);
@@ -316,8 +316,8 @@ test('the server removes the processing parameters from the URL of a sent pictur
   expect(await latestContentFor(ben, anna)).toMatchObject({ image: { url, width: 9 } });
 });
 
-describe('a card', () => {
-  test('of a user shows the real name and badges', async () => {
+describe('a shared card', () => {
+  test('of a user shows their real name and badges, even if the sender’s app sends others', async () => {
     server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await send(anna, ben, { type: ShareUserContent.type, shareUser });
@@ -326,7 +326,7 @@ describe('a card', () => {
     });
   });
 
-  test('of a contact shows the name that belongs to its icon', async () => {
+  test('of a contact is named after its icon, even if the sender’s app sends another name', async () => {
     const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
     await send(anna, ben, { type: ContactContent.type, contact });
     expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });
@@ -380,14 +380,14 @@ describe('a recalled message', () => {
 });
 
 describe('recalling a message', () => {
-  test('is possible only for its sender', async () => {
+  test('is allowed only to its sender', async () => {
     const messageId = await send(anna, ben, 'mine');
     await expect(ben.message.revoke({ channelId: anna.uid, messageId })).rejects.toMatchObject({
       code: Code.PermissionDenied,
     });
   });
 
-  test('is possible only within two minutes', async () => {
+  test('is allowed only within two minutes', async () => {
     const messageId = await send(anna, ben, 'too late');
     server.clockOffset += 3 * MINUTE;
     await expect(anna.message.revoke({ channelId: ben.uid, messageId })).rejects.toMatchObject({
@@ -395,7 +395,7 @@ describe('recalling a message', () => {
     });
   });
 
-  test('can be repeated much later, in case the response got lost', async () => {
+  test('succeeds again much later if the app repeats the request', async () => {
     const request = { channelId: ben.uid, messageId: await send(anna, ben, 'oops') };
     await anna.message.revoke(request);
     server.clockOffset += 3 * MINUTE;
@@ -404,7 +404,7 @@ describe('recalling a message', () => {
 });
 
 describe('a read receipt', () => {
-  test('covers all earlier messages, and is sent once', async () => {
+  test('marks all earlier messages as read, and is sent once', async () => {
     const ids = await sendTexts(anna, ben, 'one', 'two', 'three');
     await ben.message.read({ channelId: anna.uid, messageId: ids[2]! });
     await ben.message.read({ channelId: anna.uid, messageId: ids[1]! });
@@ -416,7 +416,7 @@ describe('a read receipt', () => {
     expect(readIds.sort()).toEqual(ids);
   });
 
-  test('isn’t returned again to a device that already has it', async () => {
+  test('isn’t sent again to a device that already has it', async () => {
     const messageId = await send(anna, ben, 'one');
     await ben.message.read({ channelId: anna.uid, messageId });
     const [receipt] = (await anna.message.syncExtra({ channelId: ben.uid })).extras;
@@ -424,7 +424,7 @@ describe('a read receipt', () => {
     expect(later.extras).toEqual([]);
   });
 
-  test('is hidden from strangers if the reader wants that', async () => {
+  test('isn’t sent to strangers if the reader wants that', async () => {
     const { users, memberships, relations } = server.backend;
     const { privacy } = users.getExisting(ben.id);
     users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
@@ -438,7 +438,7 @@ describe('a read receipt', () => {
     expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);
   });
 
-  test('is hidden from a blocked sender', async () => {
+  test('isn’t sent to a blocked user', async () => {
     const messageId = await send(anna, ben, 'still there?');
     server.backend.relations.blocks.add(ben.id, anna.id);
     await ben.message.read({ channelId: anna.uid, messageId });
@@ -551,7 +551,7 @@ describe('a photo swap', () => {
   });
 });
 
-describe('missed commands', () => {
+describe('the commands that a device missed while it was offline', () => {
   const { SyncFollow, SyncUnFollow, NewUser, NewVisitor } = CmdType;
   const sendToAnna = (...commands: CmdType[]) => {
     for (const command of commands)
@@ -559,17 +559,17 @@ describe('missed commands', () => {
   };
   const fetchMissed = async (version = 0) => (await anna.message.syncCmd({ version, limit: 500 })).list;
 
-  test('arrive in order, and a repeated command only once', async () => {
+  test('arrive in order, and a repeated one only once', async () => {
     sendToAnna(SyncFollow, SyncUnFollow, SyncFollow);
     expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([SyncUnFollow, SyncFollow]);
   });
 
-  test('contain each new visitor, because the app counts them', async () => {
+  test('contain every new visitor, so that the app counts them all', async () => {
     sendToAnna(NewVisitor, NewVisitor);
     expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([NewVisitor, NewVisitor]);
   });
 
-  test('don’t contain commands that only matter immediately, or are for others', async () => {
+  test('don’t contain outdated commands or those for other users', async () => {
     sendToAnna(NewUser);
     server.backend.messenger.command(ben.id, CmdType.Avatar);
     expect(await fetchMissed()).toEqual([]);
@@ -582,8 +582,8 @@ describe('missed commands', () => {
   });
 });
 
-describe('the info of a chat', () => {
-  test('contains the user’s settings for it and the relation to the other user', async () => {
+describe('the info about a chat', () => {
+  test('contains the user’s settings for the chat and the relation to the other user', async () => {
     await ben.user.setMute({ toUid: anna.uid, mute: true });
     await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
     await ben.user.addBlacklist({ toUid: anna.uid });
@@ -601,7 +601,7 @@ describe('the info of a chat', () => {
     });
   });
 
-  test('doesn’t exist for an unknown user', async () => {
+  test('can’t be loaded if the other user doesn’t exist', async () => {
     await expect(ben.channel.getInfo({ channelId: 'quon-999' })).rejects.toMatchObject({
       code: Code.NotFound,
     });

@@ -93,7 +93,7 @@ async function widthOf(url: string): Promise<number | undefined> {
 const signedUrl = async (user: TestUser, objectKey: string, bucketName = '', width = 0): Promise<string> =>
   (await server.client(Oss, user.token).getSignedURL({ objectKey, bucketName, width })).signedUrl;
 
-describe('an upload', () => {
+describe('a file upload', () => {
   const path = `${uploadBucket}/ui/2026-05/1_2_3.jpg`;
 
   test.each<[string, (request: UploadRequest) => void]>([
@@ -139,7 +139,7 @@ describe('an upload', () => {
     expect(await upload(anna, path, picture, letCredentialExpire)).toBe(403);
   });
 
-  test('can be repeated, in case the response got lost', async () => {
+  test('can be repeated by the app with the same result', async () => {
     expect(await upload(anna, path)).toBe(200);
     expect(await upload(anna, path)).toBe(200);
   });
@@ -153,11 +153,11 @@ describe('an upload', () => {
     expect(Buffer.from(await stored.arrayBuffer())).toEqual(picture);
   });
 
-  test('can’t leave the folder for uploads', async () => {
+  test('can’t write a file outside the folder for uploads', async () => {
     expect(await upload(anna, `${uploadBucket}/..%2f..%2fjournal.jsonl`)).toBe(400);
   });
 
-  test('is rejected if a small file contains a huge picture', async () => {
+  test('is rejected if a small file decompresses to a huge picture', async () => {
     const bomb = blackPng(16_000);
     expect(bomb.length).toBeLessThan(40_000);
     expect(await upload(anna, `${chatBucket}/media/20260514/bomb.jpg`, bomb)).toBe(413);
@@ -220,7 +220,7 @@ describe('an avatar', () => {
     expect(await statusOf(oldUrl)).toBe(403);
   });
 
-  test('stays public if the change of the profile is rejected', async () => {
+  test('stays public if another change of the profile is rejected', async () => {
     server.approve('picture', path);
     const nextPath = `${uploadBucket}/ui/2026-05/next.jpg`;
     await upload(anna, nextPath);
@@ -336,7 +336,7 @@ describe('a snap', () => {
     expect(await statusOf(url)).toBe(404);
   });
 
-  test('expires two minutes after its download, even if the app never reports that it was seen', async () => {
+  test('expires two minutes after its download, even if the app doesn’t report that it was seen', async () => {
     send(anna, ben);
     const url = await requestUrl(ben);
     expect(await statusOf(url)).toBe(200);
@@ -361,7 +361,7 @@ describe('a snap', () => {
   });
 });
 
-test('a photo in a swap can be opened once the other photo has been sent', async () => {
+test('a photo in a photo swap can be opened once the other user has sent theirs', async () => {
   const { messenger } = server.backend;
   const swapId = messenger.swaps.start(imUidOf(anna.id), imUidOf(ben.id));
   const sendPhoto = async (from: TestUser, to: TestUser, key: string) => {
@@ -389,14 +389,14 @@ describe('a private album', () => {
   const unlockForBen = () =>
     server.client(AlbumPermission, anna.token).addAllowedUser({ allowedUserId: ben.id });
 
-  test('is blurred for others', async () => {
+  test('shows others only blurred pictures', async () => {
     const url = await albumUrlFor(ben);
     expect(url).not.toContain('album_1');
     expect(await widthOf(url)).toBeLessThan(200);
     expect(await statusOf(`https://cdn.quon.test/${key}`)).toBe(403);
   });
 
-  test('doesn’t reveal the original of a blurred picture', async () => {
+  test('doesn’t reveal the original of a picture through the URL of its blurred version', async () => {
     const blurredUrl = await albumUrlFor(ben);
     await expect(
       server.client(User, ben.token).updateBackground({ backgroundImage: blurredUrl }),
@@ -407,21 +407,21 @@ describe('a private album', () => {
     }
   });
 
-  test('opens for a user whom the owner allows to see it, and for nobody else', async () => {
+  test('is shown to a user whom the owner has allowed to see it, and to nobody else', async () => {
     await unlockForBen();
     const url = await albumUrlFor(ben);
     expect(await statusOf(url)).toBe(200);
     expect(await statusOf(url.replace(`viewer=${ben.id}`, `viewer=${anna.id}`))).toBe(403);
   });
 
-  test('closes when the owner withdraws the permission', async () => {
+  test('is blurred again when the owner withdraws the permission', async () => {
     await unlockForBen();
     const url = await albumUrlFor(ben);
     await server.client(AlbumPermission, anna.token).deleteAllowedUser({ allowedUserId: ben.id });
     expect(await statusOf(url)).toBe(403);
   });
 
-  test('closes for good when the owner blocks the user', async () => {
+  test('stays blurred for a blocked user even after the block ends', async () => {
     const blurredUrl = await albumUrlFor(ben);
     await unlockForBen();
     const url = await albumUrlFor(ben);
@@ -432,7 +432,7 @@ describe('a private album', () => {
     expect(await albumUrlFor(ben)).toBe(blurredUrl);
   });
 
-  test('can be saved with the signed URLs that the app has received', async () => {
+  test('can be saved with the signed picture URLs that the app has received', async () => {
     const displayedUrl = await albumUrlFor(anna);
     await server.client(User, anna.token).updateAlbum({ privateAlbum: [displayedUrl] });
     expect(server.backend.users.getExisting(anna.id).profile.privateAlbum).toEqual([path]);
@@ -443,7 +443,7 @@ describe('a private album', () => {
     ['the URL of another user’s picture', `https://cdn.quon.test/${key}`],
     ['a malformed URL', 'https://cdn.quon.test/%'],
     ['a path outside the demo files', `seed/../../data/objects/${path}`],
-  ])('can’t contain %s', async (_, reference) => {
+  ])('can’t be saved with %s', async (_, reference) => {
     await expect(
       server.client(User, ben.token).updateAlbum({ privateAlbum: [reference] }),
     ).rejects.toMatchObject({ code: Code.InvalidArgument });

@@ -48,7 +48,7 @@ describe('an avatar', () => {
 
   const ownProfile = () => server.client(User, token).getProfile({});
 
-  test('is verified after a successful face check, until the user chooses another one', async () => {
+  test('is marked as verified after a successful face check, until the user chooses another one', async () => {
     expect((await ownProfile()).isVerified).toBe(true);
     await setAvatar(token, uploadPicture(id, 'next'));
     expect((await ownProfile()).isVerified).toBe(false);
@@ -72,19 +72,19 @@ describe('an avatar', () => {
     await expect(setAvatar(token, rejected)).rejects.toMatchObject({ code: Code.InvalidArgument });
   });
 
-  test('disappears if it is rejected after its approval, for example because of a complaint', async () => {
+  test('disappears if it is rejected after its approval', async () => {
     server.reject('picture', approvedAvatar);
     expect((await ownProfile()).avatar).toBe('');
   });
 
-  test('isn’t verified after a failed face check', async () => {
+  test('isn’t marked as verified after a failed face check', async () => {
     server.reject('face', id);
     expect((await ownProfile()).isVerified).toBe(false);
     expect(noticesTo(id)).toEqual([expect.stringContaining('Face verification failed')]);
   });
 });
 
-describe('users nearby', () => {
+describe('users near a new user', () => {
   let newcomer: TestUser;
   let sendCommand: MockInstance<Messenger['command']>;
   let neighbour: { id: number };
@@ -105,7 +105,7 @@ describe('users nearby', () => {
   const commandsForNeighbour = () =>
     sendCommand.mock.calls.filter(([userId]) => userId === neighbour.id).map(([, command]) => command);
 
-  test('are notified of a new user when the first avatar is approved, but not of later avatars', async () => {
+  test('are notified when the first avatar is approved, but not of later avatars', async () => {
     await getAvatarApproved('first');
     await getAvatarApproved('second');
     expect(commandsForNeighbour()).toEqual([CmdType.NewUser]);
@@ -113,7 +113,7 @@ describe('users nearby', () => {
 
   const hidingSettings = ['hiddenMap', 'hiddenNearby'];
   test.each(hidingSettings)(
-    'aren’t notified of a new user who hides with the setting "%s"',
+    'aren’t notified if the new user hides with the setting "%s"',
     async (setting) => {
       await server.client(UserSetting, newcomer.token).updateUserSetting({ [setting]: true });
       await getAvatarApproved('first');
@@ -163,7 +163,7 @@ describe('a post', () => {
   test.each([
     ['still under review', false],
     ['already approved', true],
-  ])('that is %s is hidden from others when its picture is rejected', async (_, isApproved) => {
+  ])('that is %s is hidden from others if its picture is rejected', async (_, isApproved) => {
     const { id, token } = server.createUser();
     const picture = uploadPicture(id, 'picture');
     const { postId } = await server
@@ -196,7 +196,7 @@ describe('a post', () => {
   });
 });
 
-test('a user who reports somebody twice gets a single answer, after the review', async () => {
+test('a user who reports somebody twice gets one answer after the review', async () => {
   const reporter = server.createUser();
   const reported = server.createUser();
   const report = { sourceId: reported.id, category: 'Spam' };
@@ -208,7 +208,7 @@ test('a user who reports somebody twice gets a single answer, after the review',
   expect(noticesTo(reported.id)).toEqual([]);
 });
 
-describe('an approved place', () => {
+describe('an approved place on the map', () => {
   let owner: TestUser;
   let clubId: number;
   let form: { name: string; placeCategory: PlaceCategory; lat: number; lng: number };
@@ -231,14 +231,14 @@ describe('an approved place', () => {
     coverUrl: expect.stringMatching(/^https:\/\/cdn/),
   };
 
-  test('stays as it is when a change to it is rejected', async () => {
+  test('keeps its old data if a change to it is rejected', async () => {
     await server.client(Club, owner.token).updateClub({ ...form, clubId, name: 'Free money' });
     server.reject('place', clubId);
     expect(await seenByOthers()).toMatchObject(original);
     expect(noticesTo(owner.id).at(-1)).toContain('Your changes to “Harbour” weren’t approved');
   });
 
-  test('stays on the map with its pictures when its owner deletes the account', async () => {
+  test('keeps its pictures when its owner deletes the account', async () => {
     await server.client(User, owner.token).deregister({});
     expect(await seenByOthers()).toMatchObject(original);
   });

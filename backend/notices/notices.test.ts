@@ -61,7 +61,7 @@ function visibleNotices({ id }: TestUser, channel: SystemAccount): string[] {
 }
 
 describe('a notice', () => {
-  test('says who has followed the user, and liked or answered their post', async () => {
+  test('names the user who has followed the receiver, or liked or answered their post', async () => {
     const postId = await publish(author);
     await follow(fan, author);
     await likePost(fan, postId);
@@ -71,7 +71,7 @@ describe('a notice', () => {
     expect(visibleNotices(author, replies)).toEqual(['Fan replied to you: [Image]']);
   });
 
-  test('calls users by the alias that the receiver has given them', async () => {
+  test('contains the alias that the receiver has given to the other user', async () => {
     server.backend.relations.setRemark(author.id, fan.id, 'Landlord');
     await follow(fan, author);
     expect(visibleNotices(author, followers)).toEqual(['Landlord followed you']);
@@ -99,8 +99,8 @@ describe('a notice', () => {
   });
 });
 
-describe('blocking a user', () => {
-  test('removes the notices about their actions, and no others', async () => {
+describe('when a user blocks another one, the server', () => {
+  test('removes the notices about the blocked user’s actions, and no others', async () => {
     const friend = createUser('Friend');
     const postId = await publish(author);
     for (const user of [friend, fan]) {
@@ -120,7 +120,7 @@ describe('blocking a user', () => {
     expect(visibleNotices(author, admin)).toEqual([]);
   });
 
-  test('makes the app reload each of the changed lists of notices once', async () => {
+  test('tells the app once per changed list of notices to reload it', async () => {
     await likePost(fan, await publish(author));
     await likePost(fan, await publish(author, { content: 'Hi again' }));
     await follow(fan, author);
@@ -134,7 +134,7 @@ describe('blocking a user', () => {
     expect(channels.sort()).toEqual([followers, likes].sort());
   });
 
-  test('stops notices to the blocked user about mentions on the blocker’s posts', async () => {
+  test('no longer notifies the blocked user about mentions on the blocker’s posts', async () => {
     const postId = await publish(author);
     const friend = createUser('Friend');
     const mentions = { Fan: fan.id };
@@ -155,15 +155,18 @@ const lists = [
   },
 ];
 
-describe('the lists of likes and replies', () => {
-  test.each(lists)('mark $list as unread when they are loaded for the first time', async ({ act, load }) => {
-    const postId = await publish(author);
-    await act(fan, postId);
-    expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
-    expect((await load(author)).list).toMatchObject([{ isUnread: false }]);
-  });
+describe('the server', () => {
+  test.each(lists)(
+    'marks $list as unread when the app loads them for the first time',
+    async ({ act, load }) => {
+      const postId = await publish(author);
+      await act(fan, postId);
+      expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
+      expect((await load(author)).list).toMatchObject([{ isUnread: false }]);
+    },
+  );
 
-  test.each(lists)('mark new $list as unread on all pages', async ({ act, load }) => {
+  test.each(lists)('marks new $list as unread, even if they fill several pages', async ({ act, load }) => {
     const postId = await publish(author);
     await act(fan, postId);
     await load(author);
@@ -198,7 +201,7 @@ test('the number of likes on a profile matches the list of received likes', asyn
 describe('a user who is mentioned in a post', () => {
   const post = () => ({ content: '@Fan Coming?', mentions: { Fan: fan.id } });
 
-  test('is notified, and finds the post among their replies', async () => {
+  test('gets a notice, and the post appears in their list of replies', async () => {
     const postId = await publish(author, post());
     expect(visibleNotices(fan, replies)).toEqual(['Author mentioned you in a post']);
     const entry = { userId: author.id, postId, commentId: 0, ...post() };
@@ -207,13 +210,13 @@ describe('a user who is mentioned in a post', () => {
     expect((await repliesTo(fan)).list).toMatchObject([{ isLiking: true }]);
   });
 
-  test('learns nothing of it if the post is private', async () => {
+  test('gets no notice if the post is private', async () => {
     await publish(author, { ...post(), visible: PostVisible.PRIVATE });
     expect((await repliesTo(fan)).list).toEqual([]);
     expect(visibleNotices(fan, replies)).toEqual([]);
   });
 
-  test('no longer finds it when the post is deleted', async () => {
+  test('no longer has the post in their list of replies after it was deleted', async () => {
     const postId = await publish(author, post());
     await server.client(Post, author.token).deletePost({ postId });
     expect((await repliesTo(fan)).list).toEqual([]);
@@ -290,7 +293,7 @@ describe('a name or comment that looks like markup', () => {
   });
 });
 
-describe('a lost follower', () => {
+describe('the loss of a follower', () => {
   test.each<[string, () => Promise<unknown>]>([
     ['the follower unfollows', () => unfollow(fan, author)],
     [
@@ -307,7 +310,7 @@ describe('a lost follower', () => {
   });
 });
 
-describe('the notice for members about a lost follower', () => {
+describe('a member’s notice about a lost follower', () => {
   beforeEach(async () => {
     server.backend.memberships.extend(author.id, 1, 1, '');
     // Notices about unfollowing don't depend on those about following.

@@ -69,7 +69,7 @@ describe('an order', () => {
   });
 
   test.each([newcomerPlan, ...plans, ...packages])(
-    'for $product costs what the app shows',
+    'for $product costs the price that the app shows',
     async ({ product, price }) => {
       const { token } = server.createUser();
       const { orderInfo } = await server.client(Ali, token).appPay({ productIdentity: product });
@@ -81,7 +81,7 @@ describe('an order', () => {
 });
 
 describe('a membership', () => {
-  test('includes Sparks and a VIP level', async () => {
+  test('comes with Sparks, the app’s currency, and a VIP level', async () => {
     const { token } = server.createUser();
     await buy(token, THREE_MONTHS);
     expect(await membershipOf(token)).toMatchObject({ valid: true, vipLevel: 2 });
@@ -89,7 +89,7 @@ describe('a membership', () => {
     expect(await sparksOf(token)).toBe(42);
   });
 
-  test('ends with its VIP level', async () => {
+  test('ends together with its VIP level', async () => {
     const { token } = server.createUser();
     await buy(token, THREE_MONTHS);
     server.clockOffset += 95 * DAY;
@@ -97,7 +97,7 @@ describe('a membership', () => {
     expect((await server.client(User, token).getProfile({})).vipLevel).toBe(0);
   });
 
-  test('lasts until the end of the day that the app shows', async () => {
+  test('lasts until the end of the day that the app shows as its last one', async () => {
     const { token } = server.createUser();
     const setTime = (time: string) => {
       server.clockOffset += Date.parse(time) - server.backend.now();
@@ -113,7 +113,7 @@ describe('a membership', () => {
   });
 });
 
-describe('the special offer for new users', () => {
+describe('the special membership offer for new users', () => {
   const offersFor = async (token: string) => {
     const { list } = await server.client(Product, token).getActivityList({});
     return list.map(({ productIdentity }) => productIdentity);
@@ -130,19 +130,19 @@ describe('the special offer for new users', () => {
     await expectNoOffer(token);
   });
 
-  test('stays available after buying Sparks', async () => {
+  test('stays available after the user has bought Sparks', async () => {
     const { token } = server.createUser();
     await buy(token, 'quon_coin_1');
     expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
   });
 
-  test('can be bought once', async () => {
+  test('can be bought only once', async () => {
     const { token } = server.createUser();
     await buy(token, NEW_USER_OFFER);
     await expectNoOffer(token);
   });
 
-  test('can’t be bought again with the phone number of a deleted account', async () => {
+  test('can’t be bought again with a new account for the same phone number', async () => {
     const phone = '13912340001';
     const { token } = server.createUser({ phone });
     await buy(token, NEW_USER_OFFER);
@@ -166,7 +166,7 @@ describe('settings for members', () => {
     ).rejects.toMatchObject({ code: Code.PermissionDenied });
   });
 
-  test('have no effect after the membership, and return with the next one', async () => {
+  test('have no effect after the membership has ended, and return with the next one', async () => {
     const { id, token } = server.createUser();
     const settings = server.client(UserSetting, token);
     const privacy = server.client(Setting, token);
@@ -202,7 +202,7 @@ describe('settings for members', () => {
   });
 });
 
-test('changing one setting leaves the others as they are', async () => {
+test('changing one privacy setting leaves the others as they are', async () => {
   const settings = server.client(UserSetting, server.createUser().token);
   await settings.updateUserSetting({ pushFollow: false });
   await settings.updateUserSetting({ pushLike: false });
@@ -213,7 +213,7 @@ test('changing one setting leaves the others as they are', async () => {
   });
 });
 
-describe('a pin', () => {
+describe('a pin on the map', () => {
   const reykjavik = { lat: 64.14, lng: -21.94 };
   const area = { latMin: 64, latMax: 64.3, lngMin: -22.2, lngMax: -21.6 };
 
@@ -234,7 +234,7 @@ describe('a pin', () => {
   const usersOnMap = async (visibleArea = area) =>
     (await server.client(Search, server.createUser().token).queryMapHome(visibleArea)).userList;
 
-  test('shows its owner on the map there, while it is turned on', async () => {
+  test('shows its owner at its position while it is turned on', async () => {
     const { id, token } = server.createUser();
     const shadowNumber = await placePin(token);
     expect(await usersOnMap()).toEqual([
@@ -244,7 +244,7 @@ describe('a pin', () => {
     expect(await usersOnMap()).toEqual([]);
   });
 
-  test('is found after scrolling the map once around the world', async () => {
+  test('is still found when the user has scrolled the map once around the world', async () => {
     await placePin(server.createUser().token);
     const sameArea = { ...area, lngMin: area.lngMin + 360, lngMax: area.lngMax + 360 };
     expect(await usersOnMap(sameArea)).toHaveLength(1);
@@ -268,13 +268,13 @@ describe('a pin', () => {
     });
   });
 
-  test('can’t be ordered by a user who has five pins', async () => {
+  test('can’t be ordered by a user who already has five pins', async () => {
     const { token } = server.createUser();
     for (let n = 0; n < 5; n++) await buy(token, PIN);
     await expect(order(token, PIN)).rejects.toMatchObject({ code: Code.FailedPrecondition });
   });
 
-  test('isn’t delivered if the user has got five pins since ordering it', async () => {
+  test('isn’t delivered if the user has got a fifth pin since ordering it', async () => {
     const { token } = server.createUser();
     const orders = [];
     for (let n = 0; n < 6; n++) orders.push(await order(token, PIN));
@@ -285,7 +285,7 @@ describe('a pin', () => {
   });
 });
 
-describe('a Sparkle', () => {
+describe('a Sparkle (a paid boost of a user’s visibility)', () => {
   let id: number;
   let token: string;
   beforeEach(() => {
@@ -304,14 +304,14 @@ describe('a Sparkle', () => {
   const visitProfile = (visitor: { token: string }) =>
     server.client(User, visitor.token).getHomepage({ sourceId: id });
 
-  test('needs enough Sparks', async () => {
+  test('can’t be started without enough Sparks', async () => {
     const poorUser = server.createUser();
     const start = server.client(Call, poorUser.token).startCall({ type: CallDuration.HalfHour, bizId: 'a' });
     // The app recognises this error by its text.
     await expect(start).rejects.toMatchObject({ rawMessage: '扣费失败' });
   });
 
-  test('is charged once if the app repeats the request', async () => {
+  test('is paid for only once if the app repeats the request', async () => {
     await startSparkle();
     await startSparkle();
     expect(await sparksOf(token)).toBe(4);
@@ -330,7 +330,7 @@ describe('a Sparkle', () => {
     expect((await currentSparkle()).hasCalling).toBe(false);
   });
 
-  test('counts each viewer and visitor once, and nobody after its end', async () => {
+  test('counts each viewer and each visitor once, until it ends', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const result = () => server.client(Call, token).getCallResult({ callId });
@@ -347,7 +347,7 @@ describe('a Sparkle', () => {
     expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
   });
 
-  test('reports by how much it has multiplied the number of visitors', async () => {
+  test('reports how many times more visitors its owner had than without it', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const multiple = async () => (await server.client(Call, token).getCallResult({ callId })).multiple;
@@ -360,7 +360,7 @@ describe('a Sparkle', () => {
     expect(await multiple()).toBe(3);
   });
 
-  test('is highlighted if it lasts a day, whether or not its owner is a member', async () => {
+  test('is highlighted in the list if it lasts a day, even if its owner isn’t a member', async () => {
     const member = server.createUser();
     const other = server.createUser();
     server.backend.memberships.extend(member.id, 1, 1, '');

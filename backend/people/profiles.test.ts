@@ -10,7 +10,7 @@ afterAll(() => server.end());
 
 const tooMany = '浏览太频繁';
 
-test('a user can read 500 profiles an hour, and their own at any time', async () => {
+test('a user can load at most 500 profiles of other users an hour', async () => {
   const reader = server.createUser();
   const other = server.createUser();
   const { getHomepage, shareUser } = server.client(User, reader.token);
@@ -20,7 +20,7 @@ test('a user can read 500 profiles an hour, and their own at any time', async ()
   await expect(getHomepage({ sourceId: reader.id })).resolves.toBeDefined();
 });
 
-test('a user can read 10,000 names an hour', async () => {
+test('a user can load at most 10,000 names an hour', async () => {
   const { getMetaByImUids } = server.client(User, server.createUser().token);
   const imUids = Array.from({ length: 1000 }, (_, index) => `quon-${index}`);
   await Promise.all(Array.from({ length: 10 }, () => getMetaByImUids({ imUids })));

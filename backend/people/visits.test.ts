@@ -28,8 +28,8 @@ const visit = (visitor: TestUser, owner = host) =>
 const visitorsOf = async (owner: TestUser, headers: Record<string, string> = {}) =>
   (await server.client(Visit, owner.token, headers).getVisitorList({ size: 20 })).list;
 
-describe('the list of visitors', () => {
-  test('contains who has opened the profile, except for its owner', async () => {
+describe('the list of visitors to a profile', () => {
+  test('contains everybody who has opened the profile, except its owner', async () => {
     const guest = server.createUser();
     await visit(guest);
     await visit(host);
@@ -45,7 +45,7 @@ describe('the list of visitors', () => {
 });
 
 describe('the notification about a visitor', () => {
-  test('is sent once, until the host has seen the list of visitors', async () => {
+  test('is sent once, until the profile’s owner has opened the list of visitors', async () => {
     const guest = server.createUser();
     const sendCommand = vi.spyOn(server.backend.messenger, 'command');
     await visit(guest);
@@ -56,7 +56,7 @@ describe('the notification about a visitor', () => {
     expect(sendCommand).toHaveBeenCalledTimes(2);
   });
 
-  test('isn’t sent to other devices once the host has seen the list', async () => {
+  test('isn’t sent to other devices once the profile’s owner has opened the list of visitors', async () => {
     const missedCommands = async () => (await server.client(Message, host.token).syncCmd({ limit: 20 })).list;
     await visit(server.createUser());
     expect(await missedCommands()).toHaveLength(1);
@@ -66,7 +66,7 @@ describe('the notification about a visitor', () => {
 });
 
 describe('an incognito visit', () => {
-  test('doesn’t show who the visitor is', async () => {
+  test('appears in the list of visitors without the visitor’s identity', async () => {
     const guest = server.createUser();
     server.backend.users.patchProfile(guest.id, { nickname: 'Mystery' });
     goIncognito(guest);
@@ -76,7 +76,7 @@ describe('an incognito visit', () => {
     expect(JSON.stringify(visitors)).not.toContain('Mystery');
   });
 
-  test('has nothing in common with other incognito visits of the same user', async () => {
+  test('can’t be linked to the same user’s incognito visits to other profiles', async () => {
     const guest = server.createUser();
     const otherHost = server.createUser();
     goIncognito(guest);
@@ -96,7 +96,7 @@ describe('an incognito visit', () => {
     expect(visitorIds.sort()).toEqual([0, guest.id]);
   });
 
-  test('can’t be attributed to a user by blocking users, or by searching from invented places', async () => {
+  test('can’t be traced to a visitor by blocking users, or by searching from false positions', async () => {
     const guests = [2, 3, 4].map((km) => {
       const guest = server.createUser();
       const lat = shanghai.lat + km / KM_PER_DEGREE;

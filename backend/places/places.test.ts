@@ -26,7 +26,7 @@ test.each([
   expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName: city });
 });
 
-describe('a place', () => {
+describe('a place that a user has created', () => {
   const form = { name: 'Bar', placeCategory: PlaceCategory.BAR, lat: shanghai.lat, lng: shanghai.lng };
   let ownersClient: ReturnType<typeof clientFor>;
   let guest: TestUser;
@@ -58,7 +58,7 @@ describe('a place', () => {
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Bar');
   });
 
-  test('isn’t shown below a post before its approval', async () => {
+  test('isn’t shown on a post before its approval', async () => {
     // A modified app could send the id of any place.
     const { postId } = await server.client(Post, guest.token).publish({ content: '?', clubId });
     const placeInPost = async () =>
@@ -68,7 +68,7 @@ describe('a place', () => {
     expect(await placeInPost()).toBe('Bar');
   });
 
-  test('has no angle brackets in its name, because notices contain the name in a text with markup', async () => {
+  test('has no angle brackets in its name, because notices show the name as markup', async () => {
     await ownersClient.updateClub({ ...form, clubId, name: '<b>Bar' });
     expect((await detailFor(ownersClient)).name).toBe('bBar');
   });
@@ -87,7 +87,7 @@ describe('a place', () => {
   });
 
   test.each(['its owner', 'another user'])(
-    'isn’t reviewed again when %s submits the form without changes',
+    'isn’t reviewed again if %s submits the form without changes',
     async (user) => {
       server.approve('place', clubId);
       const client = user === 'its owner' ? ownersClient : clientFor(guest);
@@ -102,7 +102,7 @@ describe('a place', () => {
     await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
   }
 
-  test('is shown as under review to a user who has suggested a correction', async () => {
+  test('is shown as under review to another user who has suggested a correction', async () => {
     await suggestCorrection();
     expect(await detailFor(clientFor(guest))).toMatchObject({
       description: '',
@@ -110,7 +110,7 @@ describe('a place', () => {
     });
   });
 
-  test('keeps newer changes of its owner when another user’s correction is approved', async () => {
+  test('keeps its owner’s newer changes when another user’s correction is approved', async () => {
     await suggestCorrection();
     await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
     server.approve('place', clubId);

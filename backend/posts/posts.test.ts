@@ -79,13 +79,13 @@ describe('a feed', () => {
     },
   );
 
-  test('is sorted by time, even if the ids have another order', async () => {
+  test('is sorted by time, even if the post ids have another order', async () => {
     const [first, second] = await publishMany(2);
     server.backend.posts.all.patch(second!, { at: 1 });
     expect(await readFeed(ben)).toEqual([first, second]);
   });
 
-  test('has no gaps or duplicates if posts are published and deleted while a user reads it', async () => {
+  test('has no gaps or duplicates if posts are added and deleted while a user scrolls through it', async () => {
     const ids = (await publishMany(45)).reverse();
     const publishAndDelete = async () => {
       await publish(anna);
@@ -95,11 +95,11 @@ describe('a feed', () => {
   });
 });
 
-describe('the comments on a post', () => {
+describe('the list of comments on a post', () => {
   const texts = (comments: { content: string }[]) => comments.map(({ content }) => content);
   const numbersUpTo = (count: number) => Array.from({ length: count }, (_, index) => String(index));
 
-  test('are returned page by page, newest first', async () => {
+  test('is loaded page by page, newest first', async () => {
     const postId = await publish(anna);
     const contents = numbersUpTo(25);
     for (const content of contents) await comment(ben, postId, content);
@@ -109,7 +109,7 @@ describe('the comments on a post', () => {
     expect(second.last).toBe(0);
   });
 
-  test('contain the first two replies, and the others page by page, oldest first', async () => {
+  test('contains two replies to each comment, and loads the others page by page, oldest first', async () => {
     const postId = await publish(anna);
     const commentId = await comment(ben, postId, 'First');
     const contents = numbersUpTo(12);
@@ -137,7 +137,7 @@ describe('a post', () => {
     { audience: 'everybody', visible: PostVisible.PUBLIC, forFollower: true, forStranger: true },
     { audience: 'followers', visible: PostVisible.ONLY_FOLLOWERS, forFollower: true, forStranger: false },
     { audience: 'the author', visible: PostVisible.PRIVATE, forFollower: false, forStranger: false },
-  ])('can be limited to $audience', async ({ visible, forFollower, forStranger }) => {
+  ])('is visible to $audience if the author chooses that', async ({ visible, forFollower, forStranger }) => {
     const postId = await publish(anna, { visible });
     const isListedFor = async (reader: TestUser) => {
       const { list } = await postsAs(reader).getListByUser({ sourceId: anna.id, size: 20 });
@@ -159,14 +159,14 @@ describe('a post', () => {
     expect(await canOpen(follower, postId)).toBe(false);
   });
 
-  test('can’t be shared or forwarded by followers if only they can see it', async () => {
+  test('can’t be shared or forwarded by followers if it is only for followers', async () => {
     const postId = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
     const refusal = { code: Code.PermissionDenied };
     await expect(postsAs(follower).sharePost({ postId })).rejects.toMatchObject(refusal);
     await expect(postsAs(follower).forward({ originalPostId: postId })).rejects.toMatchObject(refusal);
   });
 
-  test('reveals only its author and its visibility to others if it is private', async () => {
+  test('doesn’t reveal its content to others if it is private', async () => {
     const postId = await publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
     await comment(anna, postId, 'A note to myself');
     expect(await postsAs(follower).getDetail({ postId })).toMatchObject({
@@ -179,7 +179,7 @@ describe('a post', () => {
     expect((await server.client(Search, follower.token).queryUsersByTags(topic)).list).toEqual([]);
   });
 
-  test('is rejected as empty if it has only invisible characters', async () => {
+  test('is rejected as empty if it consists of invisible characters', async () => {
     const content = ' \u200b\u3164\u2800';
     await expect(postsAs(anna).publish({ content })).rejects.toMatchObject({ code: Code.InvalidArgument });
     await expect(comment(anna, await publish(anna), content)).rejects.toMatchObject({
@@ -237,8 +237,8 @@ describe('the position of a post', () => {
   });
 });
 
-describe('a forward', () => {
-  test('shows the content of the forwarded post under an id of its own', async () => {
+describe('a forwarded post', () => {
+  test('has an id of its own and the content of the original', async () => {
     const source = await publish(anna, { content: 'Worth passing on' });
     const { postId } = await postsAs(ben).forward({ originalPostId: source });
     const { list } = await postsAs(anna).getListByUser({ sourceId: ben.id, size: 20 });
@@ -254,7 +254,7 @@ describe('a forward', () => {
     ]);
   });
 
-  test('disappears when the forwarded post is deleted', async () => {
+  test('disappears when the original is deleted', async () => {
     const source = await publish(anna);
     await postsAs(ben).forward({ originalPostId: source });
     await postsAs(anna).deletePost({ postId: source });
@@ -370,18 +370,21 @@ describe('comments on a post', () => {
       forFollowed: true,
     },
     { allowed: 'the author', replyPerm: PostReplyPerm.FOR_SELF, forFollower: false, forFollowed: false },
-  ])('can be limited to $allowed', async ({ replyPerm, forFollower, forFollowed }) => {
-    const follower = server.createUser();
-    const followed = server.createUser();
-    await follow(follower, anna);
-    await follow(anna, followed);
-    const postId = await publish(anna, { replyPerm });
-    expect(await canComment(anna, postId)).toBe(true);
-    expect(await canComment(follower, postId)).toBe(forFollower);
-    expect(await canComment(followed, postId)).toBe(forFollowed);
-  });
+  ])(
+    'are accepted from $allowed if the post’s author chooses that',
+    async ({ replyPerm, forFollower, forFollowed }) => {
+      const follower = server.createUser();
+      const followed = server.createUser();
+      await follow(follower, anna);
+      await follow(anna, followed);
+      const postId = await publish(anna, { replyPerm });
+      expect(await canComment(anna, postId)).toBe(true);
+      expect(await canComment(follower, postId)).toBe(forFollower);
+      expect(await canComment(followed, postId)).toBe(forFollowed);
+    },
+  );
 
-  test('can be deleted by their author and the post’s author, but not by others', async () => {
+  test('can be deleted by their author and by the post’s author, but not by others', async () => {
     const postId = await publish(anna);
     const first = await comment(ben, postId, 'one');
     const second = await comment(ben, postId, 'two');
@@ -394,7 +397,7 @@ describe('comments on a post', () => {
     expect(await commentsFor(ben, postId)).toEqual([]);
   });
 
-  test('can’t be answered below another post', async () => {
+  test('can’t be answered under the id of another post', async () => {
     const commentId = await comment(anna, await publish(anna), 'Look');
     const otherPost = await publish(anna);
     await expect(comment(ben, otherPost, 'Where?', commentId)).rejects.toMatchObject({
@@ -424,7 +427,7 @@ describe('comments on a post', () => {
 });
 
 describe('if the app repeats a request', () => {
-  test('a post is published once', async () => {
+  test('a post is published only once', async () => {
     const request = { content: 'Did this arrive?' };
     const first = await postsAs(anna).publish(request);
     expect(await postsAs(anna).publish(request)).toEqual(first);
@@ -437,13 +440,13 @@ describe('if the app repeats a request', () => {
     expect((await postsAs(anna).publish(request)).postId).not.toBe(postId);
   });
 
-  test('a comment is published once', async () => {
+  test('a comment is published only once', async () => {
     const postId = await publish(anna);
     const first = await comment(ben, postId, 'Yes');
     expect(await comment(ben, postId, 'Yes')).toBe(first);
   });
 
-  test('a like counts once', async () => {
+  test('a like is counted only once', async () => {
     const postId = await publish(anna);
     await postsAs(ben).likePost({ postId });
     await postsAs(ben).likePost({ postId });

@@ -53,7 +53,7 @@ describe('the list of nearby users', () => {
     expect((await findNearby()).map(({ nickname }) => nickname)).toEqual(['1 km', '2 km', '3 km']);
   });
 
-  test('can be read page by page', async () => {
+  test('is complete when it is loaded page by page', async () => {
     for (const km of [1, 2, 3]) createUserAt(km);
     const namesOn = async (page: number) =>
       (await findNearby({ page, pageSize: 2 })).map(({ nickname }) => nickname);
@@ -62,7 +62,7 @@ describe('the list of nearby users', () => {
     expect(await namesOn(3)).toEqual([]);
   });
 
-  test('leaves out users who hide from it or block the searcher', async () => {
+  test('leaves out users who hide from it or have blocked the searching user', async () => {
     const visible = createUserAt(1);
     const hidden = createUserAt(2);
     const blocker = createUserAt(3);
@@ -82,8 +82,8 @@ describe('the list of nearby users', () => {
   });
 });
 
-describe('a user’s position', () => {
-  test('stays approximate, even if somebody searches from many invented places', async () => {
+describe('the position of a user', () => {
+  test('can’t be calculated exactly by searching from many invented places', async () => {
     const target = createUserAt(4);
     // The order of two users in a list would reveal which of them is nearer.
     const landmark = createUserAt(4.1);
@@ -115,7 +115,7 @@ describe('a user’s position', () => {
     expect(await searchFromManyPlaces()).toEqual(before);
   });
 
-  test('is hidden on the map and in lists if the user wants that, including their pins', async () => {
+  test('is hidden on the map and in lists if the user wants that, and so are their pins', async () => {
     const hidden = createUserAt(1);
     const visible = createUserAt(2);
     const { pins } = server.backend;
@@ -126,7 +126,7 @@ describe('a user’s position', () => {
     expect((await findNearby()).at(-1)).toMatchObject({ userId: hidden.id, distance: '' });
   });
 
-  test('is deleted when the user’s phone no longer shares it', async () => {
+  test('is deleted when the phone no longer sends it', async () => {
     const other = createUserAt(1);
     expect((await findNearby())[0]).toMatchObject({
       userId: other.id,
@@ -180,7 +180,7 @@ const nameSearches = [
 
 describe('a search for names', () => {
   test.each(nameSearches)(
-    'finds nicknames and the searcher’s own aliases, but no others: $search',
+    'finds nicknames and the aliases that the searching user has given: $search',
     async ({ find }) => {
       const friend = createUserAt(1, { nickname: '顾夏' });
       server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
@@ -224,14 +224,14 @@ describe('the list of a city’s users', () => {
   const onlineUsersIn = async ({ adminCode }: { adminCode: string }) =>
     idsOf((await searchAs(searcher).queryActiveUserByCode({ adminCode })).list);
 
-  test('begins with those who were online last', async () => {
+  test('begins with the users who were online last', async () => {
     const early = createUserIn(berlin, 30);
     const late = createUserIn(berlin, 1);
     expect(await usersIn(berlin)).toEqual([late.id, early.id]);
     expect(await onlineUsersIn(berlin)).toEqual([]);
   });
 
-  test('begins with verified users among those who are online', async () => {
+  test('begins with verified users among those who are online now', async () => {
     const other = createUserIn(paris);
     const verified = createUserIn(paris);
     const faceStatus = FaceAuthStatus.FaceAuthStatus_Success;

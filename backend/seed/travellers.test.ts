@@ -17,13 +17,13 @@ afterEach(() => server.end());
 const callerIn = (position: { lat: number; lng: number }) =>
   ({ userId: user.id, token: user.token, language: 'en', position }) as const;
 
-describe('a user without anybody nearby', () => {
+describe('a user who is far from all others', () => {
   const findNearby = async () => {
     const request = { ...berlin, page: 1, pageSize: 30 };
     return (await server.client(Search, user.token).queryNearbyUser(request)).list;
   };
 
-  test('gets demo users and places there', async () => {
+  test('gets demo users and places nearby', async () => {
     await populateNearby(server.backend)(callerIn(berlin));
     expect(await findNearby()).toHaveLength(14);
     const request = { ...berlin, adminCode: '276', page: 1, pageSize: 10 };
@@ -38,7 +38,7 @@ describe('a user without anybody nearby', () => {
   });
 });
 
-test('creating demo places leaves the existing places as they are', async () => {
+test('creating demo places doesn’t change the existing places', async () => {
   const form = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
   await server.client(Club, user.token).applyClub(form);
   const [café] = [...server.backend.clubs.all.values()];

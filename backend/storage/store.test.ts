@@ -34,7 +34,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 const openPosts = () => new Store(folder).collection<Post>('posts');
 
 describe('Store', () => {
-  test('restores all changes after a crash', () => {
+  test('restores all changes from its journal after a crash', () => {
     const posts = openPosts();
     posts.put(1, { author: 1, text: 'first' });
     posts.put(2, { author: 2, text: 'second' });
@@ -44,14 +44,14 @@ describe('Store', () => {
     expect([...openPosts().entries()]).toEqual([['1', { author: 1, text: 'first, edited' }]]);
   });
 
-  test('ignores a line that a crash cut off, and continues after it', () => {
+  test('ignores an incomplete last line in its journal after a crash, and appends after it', () => {
     openPosts().put(1, { author: 1, text: 'before' });
     appendFileSync(journal, '{"in":"posts","key":"2","val');
     openPosts().put(3, { author: 1, text: 'after' });
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
   });
 
-  test('can be read after a full disk cut off a change', () => {
+  test('ignores an incomplete line in its journal after the disk was full', () => {
     const posts = openPosts();
     posts.put(1, { author: 1, text: 'before' });
     vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {
@@ -63,7 +63,7 @@ describe('Store', () => {
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
   });
 
-  test('rejects changes after it was closed, even if another file has got its descriptor', () => {
+  test('rejects changes after it was closed, and never writes them to another file', () => {
     const store = new Store(folder);
     const posts = store.collection<Post>('posts');
     store.close();
@@ -74,7 +74,7 @@ describe('Store', () => {
     expect(readFileSync(otherFile, 'utf8')).toBe('');
   });
 
-  test('never uses a number again, not even after deletions and restarts', () => {
+  test('never assigns the same number twice, even after deletions and restarts', () => {
     const store = new Store(folder);
     const posts = store.collection<Post>('posts');
     const first = store.nextNumber('post', 100);
@@ -92,13 +92,13 @@ describe('Store', () => {
   });
 });
 
-describe('an index', () => {
+describe('an index of a collection', () => {
   const textsBy = (posts: ReturnType<typeof openPosts>) => {
     const byAuthor = posts.indexBy((post) => post.author);
     return (author: number) => byAuthor.of(author).map(({ text }) => text);
   };
 
-  test('contains records that existed before it, and new ones', () => {
+  test('contains existing and new records', () => {
     const posts = openPosts();
     posts.put('a', { author: 1, text: 'old' });
     const textsOf = textsBy(posts);
@@ -106,7 +106,7 @@ describe('an index', () => {
     expect(textsOf(1)).toEqual(['old', 'new']);
   });
 
-  test('follows records that are changed, moved to another group or deleted', () => {
+  test('is updated when a record is changed, moved to another group or deleted', () => {
     const posts = openPosts();
     const textsOf = textsBy(posts);
     posts.put('a', { author: 1, text: 'a' });
@@ -120,13 +120,13 @@ describe('an index', () => {
   });
 });
 
-describe('lockFolder', () => {
-  test('rejects a second back end with the same data', async () => {
+describe('the lock of the data folder', () => {
+  test('prevents a second back end from using the same data', async () => {
     await lockFolder(folder);
     await expect(lockFolder(folder)).rejects.toThrow('another back end');
   });
 
-  test('takes over the lock that a killed back end left behind', async () => {
+  test('can be taken over if the back end that held it was killed', async () => {
     writeFileSync(lockPath(folder), '');
     await expect(lockFolder(folder)).resolves.toBeUndefined();
   });

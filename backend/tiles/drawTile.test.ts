@@ -47,13 +47,16 @@ describe('drawTile', () => {
   it.each([
     { language: 'zh' as const, shown: '上海', absent: 'Shanghai' },
     { language: 'en' as const, shown: 'Shanghai', absent: '上海' },
-  ])('writes the name of a city as $shown if the language is $language', ({ language, shown, absent }) => {
-    const svg = drawTile({ style: 'light', z: 6, x: 53, y: 26, language, pixelRatio: 1 });
-    expect(svg).toContain(lettersOf(shown));
-    expect(svg).not.toContain(lettersOf(absent));
-  });
+  ])(
+    'writes the name of a city as $shown if the map’s language is $language',
+    ({ language, shown, absent }) => {
+      const svg = drawTile({ style: 'light', z: 6, x: 53, y: 26, language, pixelRatio: 1 });
+      expect(svg).toContain(lettersOf(shown));
+      expect(svg).not.toContain(lettersOf(absent));
+    },
+  );
 
-  it('names quarters in the outskirts of a city, because markers hide the centre', () => {
+  it('writes the names of quarters at the edge of a city, where no markers hide them', () => {
     const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', pixelRatio: 1 });
     const colourOfQuarterNames = '#56647d';
     expect(outskirts).toContain(colourOfQuarterNames);

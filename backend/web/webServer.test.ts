@@ -25,7 +25,7 @@ describe('a map tile', () => {
     return Buffer.from(await response.arrayBuffer());
   }
 
-  test('continues the streets of the neighbouring tile', { timeout }, async () => {
+  test('continues the streets of the tile next to it', { timeout }, async () => {
     const readColumn = async (tile: Buffer, left: number) =>
       sharp(tile).extract({ left, top: 0, width: 1, height: 256 }).greyscale().raw().toBuffer();
     const rightEdge = await readColumn(await loadTile(LIGHT, '14/13720/6694'), 255);
@@ -44,14 +44,18 @@ describe('a map tile', () => {
   test.each([
     { header: 'zh-CN', language: 'zh' as const },
     { header: 'en', language: 'en' as const },
-  ])('has names in the language of the request: $header', { timeout }, async ({ header, language }) => {
-    const loaded = await loadTile(DARK, '14/13719/6693', header);
-    const tile = { style: 'dark' as const, z: 14, x: 13719, y: 6693, pixelRatio: 1 as const };
-    const expected = await drawInWorker({ ...tile, language });
-    expect(loaded.equals(expected)).toBe(true);
-  });
+  ])(
+    'has names in the language that the request’s header asks for: $header',
+    { timeout },
+    async ({ header, language }) => {
+      const loaded = await loadTile(DARK, '14/13719/6693', header);
+      const tile = { style: 'dark' as const, z: 14, x: 13719, y: 6693, pixelRatio: 1 as const };
+      const expected = await drawInWorker({ ...tile, language });
+      expect(loaded.equals(expected)).toBe(true);
+    },
+  );
 
-  test('exists at the highest zoom level', { timeout }, async () => {
+  test('can be loaded at the highest zoom level', { timeout }, async () => {
     expect(await sharp(await loadTile(DARK, '20/878048/428384')).metadata()).toMatchObject({ width: 256 });
   });
 });
@@ -68,7 +72,7 @@ describe('the place search for China', () => {
     expect(first).toMatchObject({ name: '深圳', lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/) });
   });
 
-  test('returns places nearby for the word "门", which the app uses for this', async () => {
+  test('returns places near the user for "门", the app’s default search word', async () => {
     expect(await search('门')).toHaveLength(10);
   });
 });
@@ -90,7 +94,7 @@ describe('the place search for other countries', () => {
     expect((await search('são pau'))[0]).toMatchObject({ displayName: { text: 'São Paulo' } });
   });
 
-  test('returns places nearby for the word "door", which the app uses for this', async () => {
+  test('returns places near the user for "door", the app’s default search word', async () => {
     const places = await search('door');
     expect(places).toHaveLength(10);
     for (const { location } of places) expect(location.latitude).toBeCloseTo(51.5, 1);
@@ -129,7 +133,7 @@ describe('the web page of a shared user', () => {
     return readSharedPage(url);
   }
 
-  test('contains the user’s name and text without interpreting HTML in them', async () => {
+  test('shows the user’s name and text, but doesn’t run HTML in them', async () => {
     const { id } = createUser('<script>alert(1)</script>', '"><img src=x>');
     const html = await shareUser(id);
     expect(html).toContain('alert(1)');
@@ -167,13 +171,13 @@ describe('the web page of a shared post', () => {
     expect(html).toMatch(/<p>Good morning<\/p>\s*<p>Everybody<\/p>/);
   });
 
-  test('has a preview that doesn’t cut an emoji in two', async () => {
+  test('has a preview text that doesn’t end in the middle of an emoji', async () => {
     const beginning = `Good morning\n\n${'a'.repeat(44)}`;
     const { preview } = await sharePost({ content: `${beginning}🇹🇷!` });
     expect(preview).toBe(beginning);
   });
 
-  test('opens a video as a video in the app', async () => {
+  test('has a link that opens a video post in the app’s video page', async () => {
     const video = {
       videoUrl: 'seed/videos/brook.mp4',
       coverUrl: 'seed/photos/brook-cover.jpg',
@@ -184,7 +188,7 @@ describe('the web page of a shared post', () => {
   });
 });
 
-describe('the controls for developers', () => {
+describe('the developer controls of the web server', () => {
   /** Sends a request with headers that `fetch` doesn't allow. */
   const statusWith = (headers: Record<string, string>) =>
     new Promise<number | undefined>((resolve, reject) => {
