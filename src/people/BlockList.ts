@@ -1,7 +1,8 @@
-import { observable, reaction, runInAction } from 'mobx';
+import { observable, runInAction } from 'mobx';
 import { SnsBlacklist } from '@/api/client/sns';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
+import { onReconnect } from '@/app/session/onReconnect';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -32,13 +33,7 @@ export class BlockList {
       const others = this.stored.filter((other) => other !== imUid);
       this.save(isBlocking ? [...others, imUid] : others);
     });
-    // After a reconnect, the user may have blocked people on another device. The first sync is skipped,
-    // because the app has just requested the list when it started.
-    reaction(
-      () => services.im.syncCount,
-      (count) => count > 1 && this.refresh().catch(services.reportError),
-      { signal },
-    );
+    onReconnect(services, signal, () => void this.refresh().catch(services.reportError));
   }
 
   includes(imUid: string): boolean {

@@ -27,12 +27,16 @@ export class FootprintsController implements PageController {
   }
 
   async ready(): Promise<void> {
-    const [storedUsers, storedPosts, places] = await Promise.all([
+    const [users, posts, places] = await Promise.all([
       restoreVisitedPeople(this.services),
       readFootprints(this.services, 'post'),
       readFootprints(this.services, 'club'),
     ]);
-    runInAction(() => Object.assign(this, { storedUsers, storedPosts, places }));
+    runInAction(() => {
+      this.storedUsers = users;
+      this.storedPosts = posts;
+      this.places = places;
+    });
   }
 
   get users(): readonly Footprint<'user'>[] | undefined {

@@ -36,8 +36,8 @@ export class UserHomeController implements PageController {
   /** The ids of the user's latest posts. The posts themselves are in `posts`. */
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
-  /** False while only a photo covers this page. Closing a photo must not count as another visit. */
-  private isCoveredByPage = false;
+  /** What covers this page now. Closing a photo must not count as another visit. */
+  private coveredBy?: 'page' | 'photo' = undefined;
   private readonly people: People;
   private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
@@ -76,7 +76,7 @@ export class UserHomeController implements PageController {
       this.profile.end,
       this.cover.ready(),
       this.album.onUnlocked(() => {
-        if (!this.isCoveredByPage) this.album.refresh();
+        if (this.coveredBy !== 'page') this.album.refresh();
       }),
       updateForFans(this.services, this.profile, this.postList),
       ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
@@ -99,11 +99,11 @@ export class UserHomeController implements PageController {
   onVisible(): Disposer {
     // `onReopen` has already started a visit if a link led back to this page.
     const isVisiting = this.visiting.isRunning;
-    if (this.isCoveredByPage && !isVisiting) this.album.refresh();
-    this.isCoveredByPage = false;
+    if (this.coveredBy === 'page' && !isVisiting) this.album.refresh();
+    this.coveredBy = undefined;
     return () => {
       const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');
-      this.isCoveredByPage = cover?.kind !== 'viewer';
+      this.coveredBy = cover?.kind === 'viewer' ? 'photo' : 'page';
     };
   }
 

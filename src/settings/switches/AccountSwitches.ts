@@ -3,6 +3,7 @@ import { Backoff } from '@/api/client/Backoff';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
+import { onReconnect } from '@/app/session/onReconnect';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { MUTATION_DEBOUNCE_MS, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { membersOnly } from './membersOnly';
@@ -24,12 +25,7 @@ export class AccountSwitches {
     // Another device may have changed a switch before a page shows it, or while this device was offline.
     const refresh = () => void this.refresh();
     this.groups = switchSources.map((source) => new SwitchGroup(services, source, refresh));
-    // The first sync is skipped, because the switches have just been requested at the start of the app.
-    reaction(
-      () => services.im.syncCount,
-      (count) => count > 1 && refresh(),
-      { signal },
-    );
+    onReconnect(services, signal, refresh);
     // The server turns members-only switches off when the membership ends, and on again when it is renewed.
     reaction(() => services.currentUser.isVip, refresh, { signal });
   }
