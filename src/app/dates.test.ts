@@ -7,7 +7,7 @@ describe('formatDate', () => {
     ['yy/M/d H:m:s', '24/3/5 9:7:3'],
     ['yyyy年MM月dd日 HH:mm', '2024年03月05日 09:07'],
     ['SSS', '05'],
-  ])('pads a number only if the pattern repeats its letter: %s', (pattern, expected) => {
+  ])('pads a number with zeros only if the pattern repeats its letter: %s', (pattern, expected) => {
     expect(formatDate(new Date(2024, 2, 5, 9, 7, 3, 5), pattern)).toBe(expected);
   });
 
@@ -25,7 +25,7 @@ describe('isWithinPastWeek', () => {
     [true, 'exactly 7 days before', new Date(2024, 1, 27, 12)],
     [false, 'just over 7 days before', new Date(2024, 1, 27, 11, 59)],
     [false, 'a missing date', new Date(0)],
-  ])('returns %s on a Tuesday for %s', (expected, _, date) => {
+  ])('on a Tuesday, returns %s for %s', (expected, _, date) => {
     expect(isWithinPastWeek(date.getTime(), tuesday.getTime())).toBe(expected);
   });
 });

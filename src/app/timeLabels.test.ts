@@ -26,18 +26,21 @@ describe('the time of a message', () => {
     ['last Thursday', new Date(2026, 6, 9, 9, 5), '9 Jul', '9 Jul 09:05'],
     ['before the service opened', new Date(2026, 3, 1, 9, 5), '', '1 Apr 09:05'],
     ['at a missing time', new Date(0), '', expect.stringMatching(/^(1 Jan 1970|31 Dec 1969) /)],
-  ])('is formatted for the conversation list and for the chat: sent %s', async (_, date, inList, inChat) => {
-    await texts.use('en');
-    expect(labelInConversationList(date)).toBe(inList);
-    expect(formatChatTime(date.getTime())).toEqual(inChat);
-  });
+  ])(
+    'has the right format in the conversation list and in the chat: sent %s',
+    async (_, date, inList, inChat) => {
+      await texts.use('en');
+      expect(labelInConversationList(date)).toBe(inList);
+      expect(formatChatTime(date.getTime())).toEqual(inChat);
+    },
+  );
 
-  it('has a weekday in the app’s language', async () => {
+  it('shows the weekday in the app’s language', async () => {
     await texts.use('zh');
     expect(labelInConversationList(new Date(2026, 6, 13))).toBe('星期一');
   });
 
-  it('has the year if it was sent last year', async () => {
+  it('includes the year if the message was sent last year', async () => {
     await texts.use('zh');
     vi.setSystemTime(new Date(2027, 0, 1));
     expect(labelInConversationList(new Date(2026, 11, 24))).toBe('2026年12月24日');
@@ -86,7 +89,7 @@ describe('a visible time label', () => {
     expect(relativeLabel).toEqual(['11 hr ago', '22 hr ago']);
   });
 
-  it('follows the server’s clock if the phone’s clock is wrong', () => {
+  it('is correct even if the phone’s clock is wrong', () => {
     const serverTime = new Date(2026, 6, 15, 20, 26);
     vi.setSystemTime(new Date(2026, 6, 14, 20, 26));
     const shown = showLabel(() => labelInConversationList(new Date(2026, 6, 15, 20, 0)));

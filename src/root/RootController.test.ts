@@ -37,8 +37,8 @@ async function openRoot(options: TestAppOptions = {}) {
   return { ...app, root, tabEvents };
 }
 
-describe('the root screen’s tabs', () => {
-  it('call onSelected when the user switches to them, but not when they are tapped again', async () => {
+describe('a tab of the root screen', () => {
+  it('calls onSelected when the user switches to it, but not when they tap it again', async () => {
     const { root, tabEvents } = await openRoot();
     root.onTabTapped('map');
     root.onTabTapped('chat');
@@ -48,7 +48,7 @@ describe('the root screen’s tabs', () => {
     expect(root.shownTab).toBe('chat');
   });
 
-  it('call onDoubleTap after two quick taps, but not again after the third', async () => {
+  it('calls onDoubleTap after two quick taps, but not again after the third', async () => {
     const { root, tabEvents } = await openRoot();
     root.showTab('chat');
     tabEvents.length = 0;
@@ -64,7 +64,7 @@ describe('the root screen’s tabs', () => {
     expect(tabEvents).toEqual(['chat double-tapped', 'chat double-tapped']);
   });
 
-  it('call onAppResumed when the user returns to the app, if they are selected', async () => {
+  it('calls onAppResumed when the user returns to the app, if the tab is selected', async () => {
     const { root, tabEvents, enterState } = await openRoot();
     root.showTab('chat');
     const disposers = root.ready();
@@ -74,7 +74,7 @@ describe('the root screen’s tabs', () => {
     for (const dispose of disposers) dispose();
   });
 
-  it('can’t be changed in teen mode, and a dialog says why', async () => {
+  it('can’t be opened in teen mode, and a dialog says why', async () => {
     const { root, services } = await openRoot();
     services.store.setBool('teenage_mode', true);
     root.onTabTapped('post');
@@ -82,7 +82,7 @@ describe('the root screen’s tabs', () => {
     expect(navigator.top?.props.title).toBe('青少年模式');
   });
 
-  it('close the drawer when a page switches to one of them', async () => {
+  it('closes the drawer when a page switches to the tab', async () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.showTab('map');
@@ -90,7 +90,7 @@ describe('the root screen’s tabs', () => {
   });
 });
 
-it('reports that the user is online when they switch tabs, but at most every 2 minutes', async () => {
+it('reports the user as online when they switch tabs, but at most every 2 minutes', async () => {
   const { root, calls, services } = await openRoot({
     preferences: { token: 'token-7', save_data_time: 'not a time' },
   });
@@ -108,7 +108,7 @@ it('reports that the user is online when they switch tabs, but at most every 2 m
   expect(countReports()).toBe(2);
 });
 
-it('shows a guide on its own tab until the user dismisses it', async () => {
+it('shows the guide of a tab only on that tab, until the user dismisses it', async () => {
   const { root, services } = await openRoot();
   const shown: string[] = [];
   const stop = autorun(() => shown.push(root.shownGuides.join()));
@@ -123,7 +123,7 @@ it('shows a guide on its own tab until the user dismisses it', async () => {
 });
 
 describe('the back button', () => {
-  it('closes the drawer first', async () => {
+  it('closes an open drawer first', async () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.back();
@@ -143,7 +143,7 @@ describe('the back button', () => {
     expect(calls).toContain('left');
   });
 
-  it('doesn’t close the app after a longer pause in which the phone’s clock was set back', async () => {
+  it('doesn’t close the app after a longer pause, even if the phone’s clock was set back', async () => {
     const { root, calls } = await openRoot();
     root.back();
     vi.setSystemTime(Date.now() - 60_000);

@@ -13,7 +13,7 @@ describe('when the user returns to the app', () => {
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   };
 
-  it('an expired membership ends', async () => {
+  it('a membership that has expired meanwhile ends', async () => {
     const { services, enterState } = await startTestApp({
       ...signedIn,
       replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
@@ -26,7 +26,7 @@ describe('when the user returns to the app', () => {
     await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
   });
 
-  it('the membership isn’t requested for a user without one', async () => {
+  it('the app requests no membership for a user without one', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     onTestFinished(trackLifecycle(services));
     enterState('hidden');
@@ -35,7 +35,7 @@ describe('when the user returns to the app', () => {
     expect(calls).not.toContain('GetMemberInfo');
   });
 
-  it('the IM connection is paused and resumed once, although the phone reports several states', async () => {
+  it('the chat connection is paused and resumed only once, although the phone reports several states', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     const stopTracking = trackLifecycle(services);
     const onAppPaused = vi.spyOn(services.im, 'onAppPaused');
@@ -56,7 +56,7 @@ describe('when the user returns to the app', () => {
   });
 });
 
-it('connects the next account to the IM server after a logout in the background', async () => {
+it('after a logout in the background, the next account is connected to the chat server', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
@@ -76,9 +76,9 @@ it('connects the next account to the IM server after a logout in the background'
 });
 
 it.each([
-  ['locates a returning user who has agreed to it', true],
-  ['doesn’t locate a returning user who hasn’t agreed to it', false],
-])('%s', async (_, hasAgreed) => {
+  ['locates them if they have allowed it', true],
+  ['doesn’t locate them if they haven’t allowed it', false],
+])('when the user returns to the app, it %s', async (_, hasAgreed) => {
   const { services, calls, enterState } = await startTestApp({
     preferences: { permission_location: hasAgreed },
   });
@@ -92,7 +92,7 @@ it.each([
   expect(services.location.position).toEqual(hasAgreed ? position : undefined);
 });
 
-it('sends no position after the user has moved on to another device', async () => {
+it('a phone that the user has replaced by another device no longer sends its position', async () => {
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
   const ann = world.person('安');

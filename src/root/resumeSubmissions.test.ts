@@ -164,47 +164,50 @@ const faultySubmissions = Object.keys(submit).flatMap((kind) =>
   faults.map((fault) => [kind, fault] as const),
 );
 
-it.each(faultySubmissions)('creates a %s exactly once despite this fault: %s', async (kind, fault) => {
-  const phoneStorage = new PhoneStorage();
-  const killed = createDeferred();
-  const onFault = () => {
-    waitOneMinute();
-    if (fault.startsWith('killed')) killed.resolve();
-  };
-  const { services } = await world.openApp(ben, { phoneStorage, interceptors: [faultOnce(fault, onFault)] });
-  await Promise.race([submit[kind]!(services), killed.promise]);
+it.each(faultySubmissions)(
+  'creates a %s exactly once even if its first request fails like this: %s',
+  async (kind, fault) => {
+    const phoneStorage = new PhoneStorage();
+    const killed = createDeferred();
+    const onFault = () => {
+      waitOneMinute();
+      if (fault.startsWith('killed')) killed.resolve();
+    };
+    const { services } = await world.openApp(ben, {
+      phoneStorage,
+      interceptors: [faultOnce(fault, onFault)],
+    });
+    await Promise.race([submit[kind]!(services), killed.promise]);
 
-  const restarted = await world.openApp(ben, { phoneStorage });
-  await resumeSubmissions(restarted.services);
-  expect(countCreatedByBen()).toBe(1);
-  expect(submissionsOf(restarted.services).hasPending).toBe(false);
-});
+    const restarted = await world.openApp(ben, { phoneStorage });
+    await resumeSubmissions(restarted.services);
+    expect(countCreatedByBen()).toBe(1);
+    expect(submissionsOf(restarted.services).hasPending).toBe(false);
+  },
+);
 
 it.each([
   ['post', '发布失败：内容已存为草稿'],
   ['comment', '评论没有发出，还在输入框里'],
   ['place', '地点可能没有提交成功，填写的内容还在'],
-])(
-  'tells the user days later that a %s was never sent because the app was closed, and restores it',
-  async (kind, toast) => {
-    const phoneStorage = new PhoneStorage();
-    const killed = createDeferred();
-    const interceptors = [faultOnce('killed before sending', killed.resolve)];
-    const firstRun = await world.openApp(ben, { phoneStorage, interceptors });
-    void submit[kind]!(firstRun.services);
-    await killed.promise;
+])('days later, the app says that a %s was never sent, and restores it', async (kind, toast) => {
+  const phoneStorage = new PhoneStorage();
+  const killed = createDeferred();
+  const interceptors = [faultOnce('killed before sending', killed.resolve)];
+  const firstRun = await world.openApp(ben, { phoneStorage, interceptors });
+  void submit[kind]!(firstRun.services);
+  await killed.promise;
 
-    vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000);
-    const { services } = await world.openApp(ben, { phoneStorage });
-    await resumeSubmissions(services);
-    expect(countCreatedByBen()).toBe(0);
-    expect(overlay.toast?.text).toBe(toast);
-    expect(postDraftsOf(services).latest?.text).toBe(kind === 'post' ? draft.text : undefined);
-  },
-);
+  vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000);
+  const { services } = await world.openApp(ben, { phoneStorage });
+  await resumeSubmissions(services);
+  expect(countCreatedByBen()).toBe(0);
+  expect(overlay.toast?.text).toBe(toast);
+  expect(postDraftsOf(services).latest?.text).toBe(kind === 'post' ? draft.text : undefined);
+});
 
 it.each(Object.keys(submitPicture))(
-  'creates a new %s with a picture although an earlier one with another picture exists',
+  'creates a second %s if only its picture differs from the first one',
   async (kind) => {
     const { postId } = createCommentedPost();
     const first = await world.openApp(ben);
@@ -245,7 +248,7 @@ const outcomes = [
 const fieldNames = ['comment', 'fast reply'] as const;
 const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, ...outcome] as const));
 
-it.each(fieldOutcomes)('after a restart, a pending %s that %s %s', async (kind, outcome, effect) => {
+it.each(fieldOutcomes)('after a restart, the text of a %s that %s %s', async (kind, outcome, effect) => {
   const scene = createCommentedPost();
   const phoneStorage = new PhoneStorage();
   const first = await world.openApp(ben, { phoneStorage });

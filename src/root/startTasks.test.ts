@@ -14,7 +14,7 @@ async function startWorld(): Promise<AppWorld> {
   return world;
 }
 
-it('runs the other start tasks even if one of them fails', async () => {
+it('the other start tasks run even if one of them fails', async () => {
   const { services, calls } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -40,19 +40,19 @@ async function saveRefusedName() {
   return { services, typed };
 }
 
-it('restores the old name if the server refuses the new one', async () => {
+it('the user’s old name is restored if the server refuses the new one', async () => {
   const { services } = await saveRefusedName();
   await eventually(() => expect(services.currentUser.profile.nickname).toBe('安'));
 });
 
-it('puts a refused profile back into the editor', async () => {
+it('the profile editor contains the changes that the server has refused', async () => {
   const { services, typed } = await saveRefusedName();
   const { controller: editor } = openController(() => new ProfileEditController(services, () => {}));
   await eventually(() => expect(editor.profile).toMatchObject(typed));
   expect(editor.hasChanges).toBe(true);
 });
 
-it('shows a name that was saved offline after a restart', async () => {
+it('a name that was saved offline is still shown after a restart', async () => {
   const world = await startWorld();
   const ann = world.person('安');
   const phoneStorage = new PhoneStorage();
@@ -63,7 +63,7 @@ it('shows a name that was saved offline after a restart', async () => {
   await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));
 });
 
-it('fetches the account’s settings once per start', async () => {
+it('the account’s settings are loaded only once per start', async () => {
   const calls: string[] = [];
   const recordCalls: Interceptor = (next) => (call) => {
     calls.push(call.method.name);

@@ -25,7 +25,7 @@ const readers: Record<string, (services: Services) => unknown> = {
   open_order: async (services) => (await purchasesOf(services).refresh())[0],
 };
 
-it('starts and connects although all stored JSON is damaged', async () => {
+it('the app starts and connects even if everything in the phone’s storage is damaged', async () => {
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
   const ann = world.person();

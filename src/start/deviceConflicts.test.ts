@@ -122,7 +122,7 @@ const conflicts: Record<string, Conflict> = {
 };
 
 it.each(Object.entries(conflicts))(
-  'after changes on two devices, one of them offline: %s',
+  'a phone that was offline during a change on another device %s',
   async (_, conflict) => {
     const { world, ann } = scene;
     const phoneStorage = new PhoneStorage();

@@ -51,7 +51,7 @@ async function actWithFault(fault: NetworkFault, { act, readState, expected }: A
 const faults: NetworkFault[] = ['killed', 'offline', 'replies lost', 'replies delayed'];
 
 describe.each(Object.entries<Action>(actions))('%s', (_, action) => {
-  it.each(faults)('takes effect on all phones despite this fault: %s', async (fault) => {
+  it.each(faults)('takes effect on all of the user’s devices despite this fault: %s', async (fault) => {
     const { world, ann, ben } = scene;
     // Another phone of the user, which has cached the state from before the action.
     const phoneStorage = new PhoneStorage();

@@ -35,7 +35,7 @@ const openInApp = (text: string, isVip = false) => {
   return navigator.top;
 };
 
-describe('openAppLink', () => {
+describe('an app link', () => {
   it.each<[link: string, name: RouteName, props: object]>([
     ['quonapp://post/video?id=12', '/community_post_video', { postId: 12 }],
     ['quonapp://post?id=12', '/community_post_image', { postId: 12 }],
@@ -62,12 +62,12 @@ describe('openAppLink', () => {
     expect(openInApp(link)?.name).toBe('/');
   });
 
-  it('opens the VIP centre for members, and the membership offer for all others', () => {
+  it('to the membership page opens the VIP centre for members, and the offer for all others', () => {
     expect(openInApp('quonapp://setting/vip', true)?.name).toBe('/me_vip_center');
     expect(openInApp('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
   });
 
-  it('replaces an open profile with the profile of another user', () => {
+  it('to a user replaces an open profile of another user', () => {
     openInApp('quonapp://user?id=5');
     openInApp('quonapp://user?id=6');
     expect(navigator.openLayers.map(({ props }) => props.userId)).toEqual([undefined, 6]);
@@ -112,8 +112,8 @@ describe('a link from another app or a website', () => {
   );
 });
 
-describe('AppLinks', () => {
-  it('opens only the latest link when the root screen appears', async () => {
+describe('the app', () => {
+  it('opens only the latest link if several arrive before the root screen appears', async () => {
     const { services, openLink } = await startTestApp();
     openLink('quonapp://user?id=5');
     services.links.handlePushClick({ data: '{"link":"quonapp://user?id=6"}' });
@@ -123,7 +123,7 @@ describe('AppLinks', () => {
     expect(navigator.top?.props).toEqual({ userId: 6 });
   });
 
-  it('ignores notifications with a damaged payload', async () => {
+  it('ignores a notification with damaged data', async () => {
     const { services } = await startTestApp();
     services.links.onRootOpened();
     services.links.handlePushClick({ data: 'not JSON' });
@@ -142,7 +142,7 @@ describe('AppLinks', () => {
     expect(navigator.top?.props).toEqual({ userId: 6 });
   });
 
-  it('ignores notifications for another account', async () => {
+  it('ignores a notification for another account', async () => {
     const { services } = await startTestApp({
       preferences: { token: 'token-7' },
       replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -161,7 +161,7 @@ describe('AppLinks', () => {
 describe('a link to the form of a new place', () => {
   const openForm = () => openAppLink(parseAppLink('quonapp://club/create?id=3')!, false);
 
-  it('opens the form with what the server knows about the place', async () => {
+  it('opens the form with the data of the place on the server', async () => {
     await startTestApp({
       backEnd: (router) => router.service(Club, { getClubDetail: () => ({ name: '蓝' }) }),
     });

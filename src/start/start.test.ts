@@ -8,14 +8,14 @@ const ADS_WITHOUT_POSITION = 'ads for guid-1 at 0, 0';
 
 const consented = { first_open: true, token: 'token-7' };
 
-describe('start-up', () => {
-  it('neither reads the phone’s identity nor starts an SDK before the privacy consent', async () => {
+describe('at its start, the app', () => {
+  it('doesn’t read the phone’s identity or start other companies’ SDKs before the user’s consent', async () => {
     const { calls, tables } = await startTestApp({ preferences: { token: 'token-7' } });
     expect(calls).toEqual([]);
     expect(await tables.preferences.keys()).toEqual([]);
   });
 
-  it('starts the SDKs when the user agrees', async () => {
+  it('starts the SDKs of other companies when the user agrees', async () => {
     const { services, calls } = await startTestApp({ preferences: { token: 'token-7' } });
     await recordConsentAccepted(services.store);
     await startAfterConsent(services);
@@ -23,7 +23,7 @@ describe('start-up', () => {
     expect(services.store.getInt('download_time')).toBeGreaterThan(0);
   });
 
-  it('starts the SDKs immediately if the user has agreed earlier', async () => {
+  it('starts the SDKs of other companies at once if the user has agreed earlier', async () => {
     const { services, calls } = await startTestApp({
       preferences: { ...consented, location_latitude: 31.2, location_longtitude: 121.4 },
     });
@@ -38,7 +38,7 @@ describe('start-up', () => {
     await expect.poll(() => services.ads.adReady).toBe(true);
   });
 
-  it('reads the phone’s model, but keeps the stored memory level', async () => {
+  it('reads the phone’s model again, but keeps the stored memory size', async () => {
     const { services } = await startTestApp({ preferences: { ...consented, device_memory_level: 2 } });
     expect(services.store.getString('device_model')).toBe('One');
     expect(services.store.getDouble('device_memory_level')).toBe(2);
@@ -60,7 +60,7 @@ describe('start-up', () => {
 });
 
 describe('the theme and the language', () => {
-  it('follow the phone until the user chooses others', async () => {
+  it('follow the phone’s settings until the user chooses others', async () => {
     const { services, turnDark } = await startTestApp({ language: 'en-GB', isDark: true });
     const { settings } = services;
     expect(settings.isDark).toBe(true);
@@ -75,7 +75,7 @@ describe('the theme and the language', () => {
     expect(texts.language).toBe('zh');
   });
 
-  it('follow the phone again when the user removes their choice', async () => {
+  it('follow the phone’s settings again when the user removes their choice', async () => {
     const { services, turnDark } = await startTestApp({
       preferences: { theme_code: '1', language_code: 'zh' },
       language: 'en-GB',

@@ -30,7 +30,7 @@ const listsOf = (length: number) => (router: ConnectRouter) => {
   router.service(Online, { getAdminCodeByGeo: () => ({ adminCode: length ? '310000' : '' }) });
 };
 
-describe('so that a page can show it when it opens again, the API client caches', () => {
+describe('the API client caches', () => {
   it.each<[title: string, itemCount: number, call: () => Promise<unknown>, key: string]>([
     ['the first page of the Follow feed', 20, () => FeedPost.getListByFollow(0), '7_follow_post_list'],
     ['an empty Follow feed', 0, () => FeedPost.getListByFollow(0), '7_follow_post_list'],
@@ -83,7 +83,7 @@ it('cachedReply returns the cached reply of the same request without sending it'
   expect(app.calls).toHaveLength(1);
 });
 
-it('stores a balance and a block count even if they are 0', async () => {
+it('caches the user’s balance and number of blocked users even if they are 0', async () => {
   const app = fakeApi(({ service }) => {
     service(ProductService, { getCoin: () => ({ coin: 0 }) });
     service(Blacklist, { getCount: () => ({ count: 0 }) });

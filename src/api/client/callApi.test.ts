@@ -35,7 +35,7 @@ const failWith = (message: string, code: Code) => () => {
 const neverReply = () => new Promise<object>(() => {});
 
 describe('callApi', () => {
-  it('sends the phone’s data and the session’s token in ASCII headers', async () => {
+  it('sends the phone’s data and the session’s token in the headers, in ASCII', async () => {
     const app = fakeApi(postServer(() => ({})));
     app.stored.set('device_model', '小米 Mi 9').set('location_latitude', 31.25);
     await FeedPost.likePost(1);
@@ -49,7 +49,7 @@ describe('callApi', () => {
     });
   });
 
-  it('sends no token while nobody is logged in', async () => {
+  it('sends no token if nobody is logged in', async () => {
     const app = fakeApi(({ service }) => service(Login, { checkRiskByPhone: () => ({}) }));
     app.session.token = '';
     await UserLogin.checkRiskByPhone('1');
@@ -58,7 +58,7 @@ describe('callApi', () => {
     expect(headers.has('x-guid')).toBe(true);
   });
 
-  it('sends neither the token nor the phone’s data with a WeChat login', async () => {
+  it('sends neither the token nor the phone’s data when the user logs in with WeChat', async () => {
     const app = fakeApi(({ service }) => service(Login, { loginByWechat: () => ({}) }));
     await UserLogin.loginByWechat('code');
     const headers = app.calls[0]!.headers;
@@ -66,7 +66,7 @@ describe('callApi', () => {
     expect(headers.has('x-guid')).toBe(false);
   });
 
-  it('retries after a broken connection with the current token', async () => {
+  it('retries after a lost connection, with the current token', async () => {
     const app = fakeApi(
       postServer(() => {
         app.session.token = `token-${app.calls.length + 1}`;
@@ -79,7 +79,7 @@ describe('callApi', () => {
     expect(tokens).toEqual(['Bearer token-1', 'Bearer token-2', 'Bearer token-3']);
   });
 
-  it('doesn’t retry after another user has logged in', async () => {
+  it('doesn’t retry if another user has logged in meanwhile', async () => {
     const app = fakeApi(
       postServer(() => {
         Object.assign(app.session, { token: 'token-2', userId: 8 });
@@ -91,14 +91,14 @@ describe('callApi', () => {
     expect(app.toasts).toEqual([]);
   });
 
-  it('shows the server’s error and resolves with false if the server refuses a change', async () => {
+  it('shows the server’s message and returns false if the server refuses a change', async () => {
     const app = fakeApi(postServer(failWith('点赞太快', Code.FailedPrecondition)));
     expect(await finish(FeedPost.likePost(1))).toBe(false);
     expect(app.toasts).toEqual(['点赞太快']);
     expect(app.calls).toHaveLength(1);
   });
 
-  it('shows one error and resolves with undefined if all three attempts fail', async () => {
+  it('shows one error and returns undefined if all three attempts fail', async () => {
     const app = fakeApi(({ service }) =>
       service(Post, { getDetail: failWith('Connection reset', Code.Unavailable) }),
     );
@@ -108,7 +108,7 @@ describe('callApi', () => {
     expect(app.calls).toHaveLength(3);
   });
 
-  it('repeats a call after a timeout if it sets a state', async () => {
+  it('retries after a timeout if repeating the call does no harm', async () => {
     const initPwd = vi.fn(() => ({})).mockImplementationOnce(neverReply as () => object);
     const app = fakeApi(({ service }) => service(UserService, { initPwd }));
     expect(await finish(User.initPwd('secret'), 20_000)).toMatchObject({ status: 0 });
@@ -116,7 +116,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual([]);
   });
 
-  it('shows a timeout to the user only if they have changed something', async () => {
+  it('reports a timeout if the call changes something, but not if it only loads data', async () => {
     const app = fakeApi(({ service }) => {
       service(Post, { getDetail: neverReply });
       service(Call, { startCall: neverReply });
@@ -132,7 +132,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
-  it('rejects if the callback for the reply throws an error', async () => {
+  it('passes on an error that the caller’s callback throws', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {
       throw new TypeError('no such thing');
@@ -155,7 +155,7 @@ describe('callApi', () => {
     expect(app.cached.size).toBe(0);
   });
 
-  it('ignores an expired session if another user has logged in meanwhile', async () => {
+  it('doesn’t log out the current user if the previous user’s session has expired', async () => {
     const app = fakeApi(({ service }) =>
       service(Post, {
         getDetail: () => {
@@ -170,7 +170,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual([]);
   });
 
-  it('makes only one attempt with the option “fail without retry”', async () => {
+  it('makes only one attempt if the caller has turned off retries', async () => {
     const app = fakeApi(({ service }) =>
       service(SystemService, { getCooperationData: failWith('Connection refused', Code.Unavailable) }),
     );
@@ -178,7 +178,7 @@ describe('callApi', () => {
     expect(app.calls).toHaveLength(1);
   });
 
-  it('passes an expected error to the caller instead of showing it', async () => {
+  it('leaves an error that the caller expects to the caller, without a message to the user', async () => {
     const app = fakeApi(({ service }) =>
       service(Call, { startCall: failWith('扣费失败', Code.FailedPrecondition) }),
     );
@@ -199,7 +199,7 @@ describe('callApi', () => {
   });
 });
 
-describe('a throttled method', () => {
+describe('an API method with a limited rate', () => {
   const INTERVAL_MS = 3000;
 
   /** Calls are throttled per session, so each test needs its own session. */
@@ -210,7 +210,7 @@ describe('a throttled method', () => {
     return app;
   }
 
-  it('is called once in 3 s, even if the call fails', async () => {
+  it('is called only once in 3 s, even if the call fails', async () => {
     const getBanInfoList = vi.fn(failWith('坏了', Code.Internal));
     startSession(({ service }) => service(UserService, { getBanInfoList }));
     await User.getBanInfoList();
@@ -222,7 +222,7 @@ describe('a throttled method', () => {
     expect(getBanInfoList).toHaveBeenCalledTimes(2);
   });
 
-  it('is called immediately in a new session', async () => {
+  it('is called immediately after a new login', async () => {
     const getBanInfoList = vi.fn(() => ({}));
     const app = startSession(({ service }) => service(UserService, { getBanInfoList }));
     await User.getBanInfoList();

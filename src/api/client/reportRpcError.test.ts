@@ -19,20 +19,20 @@ it.each([
   [Code.Unimplemented, 'x', 'featureUnavailable'],
   [Code.Unavailable, 'x', undefined],
   [Code.DataLoss, 'x', 'x'],
-])('shows the status %i with the message "%s" to an inactive user as: %s', (code, message, shown) => {
+])('if the user isn’t waiting for anything, the error %i "%s" is shown as: %s', (code, message, shown) => {
   const app = fakeApi(() => {});
   report(message, code);
   expect(app.toasts).toEqual(shown ? [shown] : []);
 });
 
-it('shows no errors during a logout', () => {
+it('shows no errors while the user is being logged out', () => {
   const app = fakeApi(() => {});
   app.session.loggingOut = true;
   report('动态不存在', Code.NotFound);
   expect(app.toasts).toEqual([]);
 });
 
-it('reports outages and timeouts to a user who is waiting', () => {
+it('shows outages and timeouts to a user who is waiting for a reply', () => {
   const app = fakeApi(() => {});
   app.ui.isWaiting = true;
   report('x', Code.Unavailable);
@@ -41,7 +41,7 @@ it('reports outages and timeouts to a user who is waiting', () => {
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
-it('reports an outage once to a user who has just tapped, and again after the server has answered', () => {
+it('shows an outage once after a tap, and shows the next outage, too', () => {
   const app = fakeApi(() => {});
   report('x', Code.Unavailable);
   app.ui.hasJustTapped = true;
@@ -53,7 +53,7 @@ it('reports an outage once to a user who has just tapped, and again after the se
   expect(app.toasts).toHaveLength(2);
 });
 
-it('shows the same error only once while a page retries by itself', () => {
+it('shows an error only once if a page retries by itself', () => {
   const app = fakeApi(() => {});
   for (let retry = 0; retry < 3; retry++) {
     report('服务器开小差了', Code.Internal);
@@ -62,7 +62,7 @@ it('shows the same error only once while a page retries by itself', () => {
   expect(app.toasts).toEqual(['服务器开小差了']);
 });
 
-it('shows the same error again after each of the user’s own actions', () => {
+it('shows an error again if another action of the user fails in the same way', () => {
   const app = fakeApi(() => {});
   const error = new ConnectError('服务器太忙了', Code.Internal);
   reportRpcError(error);
@@ -73,7 +73,7 @@ it('shows the same error again after each of the user’s own actions', () => {
   expect(app.toasts).toHaveLength(3);
 });
 
-it('shows the same error again after a tap, even if the server answers long after the tap', async () => {
+it('shows an error again after a tap, even if the server takes long to answer', async () => {
   const app = fakeApi(({ service }) => {
     service(User, {
       checkPhone() {
@@ -92,7 +92,7 @@ it('shows the same error again after a tap, even if the server answers long afte
   expect(app.toasts).toHaveLength(2);
 });
 
-it('logs the user out once per expired session, although all open calls fail', () => {
+it('logs the user out only once if several calls report that the session has expired', () => {
   const app = fakeApi(() => {});
   const failTwoCalls = () => {
     report('', Code.Unauthenticated);
@@ -108,7 +108,7 @@ it('logs the user out once per expired session, although all open calls fail', (
   expect(app.session.logouts).toEqual(['loginExpired', 'loginExpired']);
 });
 
-it('ignores an expired session while nobody is logged in', () => {
+it('ignores an expired session if nobody is logged in', () => {
   const app = fakeApi(() => {});
   app.session.token = '';
   report('', Code.Unauthenticated);
@@ -116,10 +116,10 @@ it('ignores an expired session while nobody is logged in', () => {
   expect(app.toasts).toEqual([]);
 });
 
-describe('a ban', () => {
+describe('a ban of the user’s account', () => {
   const BANNED = '账号已禁止使用';
 
-  it('logs the user out, with the reason on the login page', () => {
+  it('logs the user out, and the login page shows the reason', () => {
     const app = fakeApi(() => {});
     app.session.token = 'of a banned user';
     report(BANNED, Code.Unknown);

@@ -26,12 +26,15 @@ beforeEach(() => {
 
 const requests = () => app.calls.map(({ request }) => request);
 
-it.each(['1844674407370955161', '-5'])('sends the 64-bit message id %s unchanged', async (messageId) => {
-  expect(await ImMessage.read('quon-9', messageId)).toBe(true);
-  expect(requests()).toMatchObject([{ messageId, channelType: 1 }]);
-});
+it.each(['1844674407370955161', '-5'])(
+  'sends the 64-bit message id %s without changing it',
+  async (messageId) => {
+    expect(await ImMessage.read('quon-9', messageId)).toBe(true);
+    expect(requests()).toMatchObject([{ messageId, channelType: 1 }]);
+  },
+);
 
-it('leaves out invalid ids when it deletes several messages', async () => {
+it('leaves out invalid message ids when it deletes several messages', async () => {
   const aboveInt64 = '99999999999999999999';
   expect(await ImMessage.delete('quon-9', ['1', 'x', '', aboveInt64, '3'])).toBe(true);
   expect(requests()).toMatchObject([{ messageIds: ['1', '3'] }]);
@@ -46,7 +49,7 @@ it.each([
   expect(requests()).toEqual([]);
 });
 
-it('sends sequence numbers as 64-bit integers', async () => {
+it('sends the 64-bit sequence numbers of messages as integers', async () => {
   await ImChannel.syncMsg({ channelId: 'a', startMessageSeq: 2, endMessageSeq: 40, limit: 20, pullMode: 1 });
   expect(requests()).toMatchObject([{ startMessageSeq: 2n, endMessageSeq: 40n, limit: 20, pullMode: 1 }]);
 });
@@ -54,7 +57,7 @@ it('sends sequence numbers as 64-bit integers', async () => {
 it.each([
   ['beyond a pole', { latMin: 95, latMax: 100, lngMin: 0, lngMax: 10 }],
   ['beyond the date line', { latMin: 0, latMax: 100, lngMin: -200, lngMax: -180 }],
-])('finds nobody in a map region %s, without a request', async (_, region) => {
+])('finds nobody in a map region %s, without asking the server', async (_, region) => {
   expect(await Search.queryMapHome(region)).toMatchObject({ userList: [] });
   expect(requests()).toEqual([]);
 });
@@ -64,7 +67,7 @@ it('rounds the bounds of a map region to a metre', async () => {
   expect(requests()).toMatchObject([{ latMin: 1.12346, latMax: 95, isVip: true }]);
 });
 
-it('adds the last known position to requests that need one', async () => {
+it('adds the user’s last known position to requests that need one', async () => {
   app.stored.set('location_latitude', 31.2).set('location_longtitude', 121.4);
   await TrackOnline.getAdminCodeByGeo(30);
   await ClubClub.getClubDetail(5);
@@ -77,13 +80,16 @@ it('adds the last known position to requests that need one', async () => {
 it.each([
   ['right', { latitude: 31.2, longitude: 121.4 }],
   ['wrong', { latitude: 121.4, longitude: 31.2 }],
-])('registers with the right position if it was stored in the %s order', async (_, stored) => {
-  app.stored.set('location_latitude', stored.latitude).set('location_longtitude', stored.longitude);
-  await User.initComplete();
-  expect(requests()).toMatchObject([{ Lat: 31.2, Lng: 121.4 }]);
-});
+])(
+  'registers a user with the right position if the phone has stored it in the %s order',
+  async (_, stored) => {
+    app.stored.set('location_latitude', stored.latitude).set('location_longtitude', stored.longitude);
+    await User.initComplete();
+    expect(requests()).toMatchObject([{ Lat: 31.2, Lng: 121.4 }]);
+  },
+);
 
-it('saves a profile without changing the private album', async () => {
+it('doesn’t change the private album when it saves the rest of the profile', async () => {
   await User.updateInfo({ nickname: 'Lin', privateAlbum: ['a.jpg'] });
   expect(requests()).toMatchObject([{ nickname: 'Lin', privateAlbum: [] }]);
 });
@@ -91,7 +97,7 @@ it('saves a profile without changing the private album', async () => {
 it.each([
   ['https://im.example/chat/2024/a%20b.jpg?width=80', 'chat/2024/a%20b.jpg'],
   ['chat/a.jpg', 'chat/a.jpg'],
-])('sends only the path of the picture %s when it has to be checked', async (imageUrl, objectKey) => {
+])('sends only the path of the chat picture %s to the content check', async (imageUrl, objectKey) => {
   await ImriskText.checkChatImage({ channelId: 'c', channelType: 5, detectId: 'd', imageUrl });
   expect(requests()).toMatchObject([{ objectKey, channelType: 0 }]);
 });

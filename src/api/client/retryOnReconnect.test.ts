@@ -17,7 +17,7 @@ afterAll(() => {
   vi.unstubAllGlobals();
 });
 
-describe('retryOnReconnect', () => {
+describe('a failed request', () => {
   let isGatewayDown = false;
   beforeEach(async () => {
     isGatewayDown = false;
@@ -33,7 +33,7 @@ describe('retryOnReconnect', () => {
     await vi.advanceTimersByTimeAsync(10 * 60_000);
   });
 
-  it('retries when the gateway answers again', async () => {
+  it('is retried when the server can be reached again', async () => {
     isGatewayDown = true;
     const retry = vi.fn();
     retryOnReconnect(retry);
@@ -44,7 +44,7 @@ describe('retryOnReconnect', () => {
     expect(retry).toHaveBeenCalledTimes(1);
   });
 
-  it('waits longer before the next retry if the last one has failed although the gateway answers', async () => {
+  it('is retried after a longer pause if it fails although the server can be reached', async () => {
     const retry = vi.fn();
     retryOnReconnect(retry);
     await vi.advanceTimersByTimeAsync(10_000);
@@ -56,14 +56,14 @@ describe('retryOnReconnect', () => {
     expect(retry).toHaveBeenCalledTimes(2);
   });
 
-  it('retries immediately when the phone is online again', () => {
+  it('is retried immediately when the phone is online again', () => {
     const retry = vi.fn();
     retryOnReconnect(retry);
     network.dispatchEvent(new Event('online'));
     expect(retry).toHaveBeenCalledTimes(1);
   });
 
-  it('doesn’t retry after it was cancelled', async () => {
+  it('isn’t retried after it was cancelled', async () => {
     const retry = vi.fn();
     const cancel = retryOnReconnect(retry);
     cancel();

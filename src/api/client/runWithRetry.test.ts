@@ -14,7 +14,7 @@ it.each([
   ['a refusal by the server', new ConnectError('不可以', Code.PermissionDenied), 1],
   ['a broken socket', new Error('Broken pipe'), 3],
   ['an error in the app’s own code', new TypeError('undefined is not a function'), 1],
-])('retries only after connection errors: %s', async (_, error, attempts) => {
+])('retries a request only after connection errors: %s', async (_, error, attempts) => {
   vi.useFakeTimers();
   const call = vi.fn(() => Promise.reject(error));
   const result = expect(runWithRetry(call)).rejects.toBe(error);

@@ -48,11 +48,11 @@ it.each([
   ['an explicit false', bytes(UpdateUserSettingReqSchema, { pushLike: false }), '5000'],
   ['an explicit 0', bytes(GetHomepageReqSchema, { sourceId: 1, shadowNumber: 0 }), '08011000'],
   ['a missing optional number', bytes(GetHomepageReqSchema, { sourceId: 1 }), '0801'],
-])('encodes %s as the protocol requires', (_, actual, expected) => {
+])('encodes %s as the server expects', (_, actual, expected) => {
   expect(actual).toBe(expected);
 });
 
-it('preserves 64-bit integers above 2^53 in binary form and in JSON', () => {
+it('keeps 64-bit integers above 2^53 exact, both in binary form and in JSON', () => {
   const message = create(MessageInfoSchema, {
     messageId: '9007199254740993',
     messageSeq: 9007199254740995n,
@@ -68,7 +68,7 @@ it('preserves 64-bit integers above 2^53 in binary form and in JSON', () => {
   expect(mergeProto3Json(MessageInfoSchema, create(MessageInfoSchema), json)).toEqual(message);
 });
 
-it('writes JSON with the same field names as the replies that phones have cached', () => {
+it('writes JSON with the field names that older versions of the app have cached', () => {
   const privacy = create(GetUserPrivacySettingResponseSchema, { StealthMode: true });
   expect(messageToJsonMap(GetUserPrivacySettingResponseSchema, privacy)).toEqual({ StealthMode: true });
 
@@ -87,15 +87,15 @@ describe('JSON with unknown fields', () => {
   const parse = (options?: { ignoreUnknownFields: boolean }) =>
     mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json, options);
 
-  it('is parsed without these fields if `ignoreUnknownFields` is set', () => {
+  it('can be parsed if `ignoreUnknownFields` is set', () => {
     expect(parse({ ignoreUnknownFields: true })).toMatchObject({ name: 'Bar', status: 0 });
   });
 
-  it('throws an error by default', () => {
+  it('can’t be parsed by default', () => {
     expect(() => parse()).toThrow('stars');
   });
 });
 
-it('spells the method shareClub in lower case, as the gateway does', () => {
+it('calls the server’s method shareClub by its lower-case name', () => {
   expect(Club.method.shareClub.name).toBe('shareClub');
 });

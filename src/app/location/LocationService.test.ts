@@ -22,7 +22,7 @@ async function startLocation(preferences = {}) {
   return { location: services.location, store: services.store, phone };
 }
 
-describe('the position', () => {
+describe('the user’s position', () => {
   it('is requested from the phone at most once in 15 seconds', async () => {
     const { location, phone } = await startLocation();
     await Promise.all([location.locate(), location.locate()]);
@@ -35,20 +35,20 @@ describe('the position', () => {
     expect(phone.locate).toHaveBeenCalledTimes(2);
   });
 
-  it('is rounded and stored', async () => {
+  it('is rounded before it is stored', async () => {
     const { location, store } = await startLocation();
     expect(await location.locate()).toEqual({ latitude: 39.123457, longitude: 117.765432 });
     expect(store.getDouble('location_latitude')).toBe(39.123457);
     expect(store.getDouble('location_longtitude')).toBe(117.765432);
   });
 
-  it('is the last known one if the phone can’t be located', async () => {
+  it('is the last known one if the phone doesn’t find a new one', async () => {
     const { location, phone } = await startLocation(storedPreferences);
     phone.locate.mockResolvedValue(undefined);
     expect(await location.locate()).toEqual(storedPosition);
   });
 
-  it('is the last known one if locating takes longer than two seconds', async () => {
+  it('is the last known one if the phone needs more than two seconds to find a new one', async () => {
     const { location, phone } = await startLocation(storedPreferences);
     phone.locate.mockReturnValue(createDeferred<undefined>().promise);
     const position = location.locateWithTimeout();
@@ -56,11 +56,11 @@ describe('the position', () => {
     expect(await position).toEqual(storedPosition);
   });
 
-  it('is undefined if the phone has never been located', async () => {
+  it('is undefined if the phone has never found one', async () => {
     expect((await startLocation()).location.position).toBeUndefined();
   });
 
-  it('is forgotten at a logout', async () => {
+  it('is deleted at a logout', async () => {
     const { location, store, phone } = await startLocation(storedPreferences);
     phone.locate.mockResolvedValue(undefined);
     await store.removeExcept((key) => deviceKeys.has(key));
@@ -68,7 +68,7 @@ describe('the position', () => {
   });
 });
 
-describe('reports to the server', () => {
+describe('the data that the app sends to the server', () => {
   /** Starts the app with a stored position. `reportPosition` returns what the server then receives. */
   async function startReporting({ isLocatable }: { isLocatable: boolean }) {
     const received: object[] = [];
@@ -92,7 +92,7 @@ describe('reports to the server', () => {
   }
   const withoutPosition = { lat: 0, lng: 0, headers: { lat: '0.0', lng: '0.0' } };
 
-  it('contain the position only until the user revokes the permission', async () => {
+  it('contains the position only until the user revokes the permission', async () => {
     const { services, reportPosition } = await startReporting({ isLocatable: true });
     const withPosition = { lat: 31.2, lng: 121.4, headers: { lat: '31.2', lng: '121.4' } };
     expect(await reportPosition()).toEqual(withPosition);
@@ -102,20 +102,20 @@ describe('reports to the server', () => {
     expect(await reportPosition()).toEqual(withoutPosition);
   });
 
-  it('contain no position after a one-time permission has ended', async () => {
+  it('contains no position after a one-time permission has ended', async () => {
     const { services, reportPosition } = await startReporting({ isLocatable: true });
     Object.assign(services.device.positioning, { isAllowed: async () => undefined });
     expect(await services.location.checkPermission({ mayAsk: false })).toBe(false);
     expect(await reportPosition()).toEqual(withoutPosition);
   });
 
-  it('contain no position if the user has revoked the permission before the start', async () => {
+  it('contains no position if the user has revoked the permission while the app was closed', async () => {
     const { reportPosition } = await startReporting({ isLocatable: false });
     expect(await reportPosition()).toEqual(withoutPosition);
   });
 });
 
-describe('the permission dialog', () => {
+describe('the dialog that asks for the location permission', () => {
   /** The user has agreed to the app's own notice, but refuses in the phone's dialog. */
   async function startWithRefusal() {
     const { location, phone } = await startLocation({ permission_location: true });
@@ -125,7 +125,7 @@ describe('the permission dialog', () => {
     return { location, refuse, showPermissionDialog };
   }
 
-  it('is shown after a one-time permission has ended, but only when a position is needed', async () => {
+  it('appears again after a one-time permission has ended, once a position is needed', async () => {
     const { location, refuse, showPermissionDialog } = await startWithRefusal();
     await location.checkPermission();
     refuse();
@@ -138,7 +138,7 @@ describe('the permission dialog', () => {
     expect(location.isAllowed).toBe(false);
   });
 
-  it('is shown again after a refusal only if the user wants to share their position', async () => {
+  it('appears again after a refusal only if the user wants to share their position', async () => {
     const { location, refuse, showPermissionDialog } = await startWithRefusal();
     refuse();
     await location.locate();

@@ -26,25 +26,25 @@ const openChat = (channelID: string, clientMsgNo?: string) =>
 const openUser = (userId: number) => navigator.openPage('/user_user_home', { userId });
 
 describe('openPage', () => {
-  it('passes the arguments and the route’s default values to the page', () => {
+  it('passes its arguments and the route’s default values to the page', () => {
     void navigator.openPage('/other_common_website', { url: 'a' });
     expect(navigator.top?.props).toEqual({ title: '', url: 'a' });
   });
 
-  it('resolves with the page’s result', async () => {
+  it('returns the page’s result', async () => {
     const result = navigator.openPage('/other_common_website');
     navigator.close(undefined, 'place');
     expect(await result).toBe('place');
   });
 
-  it('resolves with undefined if the user presses back', async () => {
+  it('returns undefined if the user leaves the page with the back button', async () => {
     const result = navigator.openPage('/other_common_website');
     navigator.back();
     expect(await result).toBeUndefined();
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('closes a page whose code can’t be loaded', async () => {
+  it('closes the page again if its code can’t be loaded', async () => {
     navigator.pages.register([
       { name: '/other_common_website', load: () => Promise.reject(new Error('offline')) },
     ]);
@@ -63,7 +63,7 @@ describe('opening a page that is already open', () => {
     return { chat, onReopen };
   }
 
-  it('returns to it and closes the pages above it', async () => {
+  it('returns to that page and closes the pages above it', async () => {
     const { chat, onReopen } = openBensChat();
     const userPage = openUser(2);
     void openUser(3);
@@ -74,7 +74,7 @@ describe('opening a page that is already open', () => {
     expect(await userPage).toBeUndefined();
   });
 
-  it('asks the user first if a page above it has unsaved input', async () => {
+  it('asks for confirmation if a page above it has unsaved input', async () => {
     const { chat, onReopen } = openBensChat();
     void navigator.openLayer({ kind: 'page', view });
     const form = navigator.top!;
@@ -86,7 +86,7 @@ describe('opening a page that is already open', () => {
     expect(onReopen).not.toHaveBeenCalled();
   });
 
-  it('returns to it once the user has agreed to leave each page with unsaved input', async () => {
+  it('returns to that page once the user has confirmed to leave all pages with unsaved input', async () => {
     const { chat, onReopen } = openBensChat();
     const confirmLeave = vi.fn(async () => navigator.close());
     for (const userId of [4, 5]) {
@@ -99,7 +99,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(chat);
   });
 
-  it('opens another map for another place', () => {
+  it('opens a second map if it is for another place', () => {
     const showPlace = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
     void showPlace(30.1);
     const firstMap = navigator.top;
@@ -109,7 +109,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(firstMap);
   });
 
-  it('opens another location picker for another chat, and returns each result to its own chat', async () => {
+  it('opens a second location picker for another chat, and each chat gets its own result', async () => {
     void openChat('ben');
     const placeForBen = navigator.openPage('/other_common_map_choose');
     void openChat('cem');
@@ -123,7 +123,7 @@ describe('opening a page that is already open', () => {
     expect(await placeForBen).toBe('tower');
   });
 
-  it('opens only one location picker after a double tap', async () => {
+  it('opens only one location picker when the user taps twice', async () => {
     void navigator.openPage('/other_common_map_choose');
     expect(await navigator.openPage('/other_common_map_choose')).toBeUndefined();
     expect(navigator.openLayers).toHaveLength(2);
@@ -149,7 +149,7 @@ describe('the back button', () => {
     expect(navigator.openLayers).toHaveLength(2);
   });
 
-  it('calls only the newest back handler until it is removed', () => {
+  it('calls only the handler that was added last, until it is removed', () => {
     const calls: string[] = [];
     navigator.top!.addBackHandler(() => calls.push('page'));
     const removeDrawerHandler = navigator.top!.addBackHandler(() => calls.push('drawer'));
@@ -171,7 +171,7 @@ describe('the Escape key', () => {
     expect(navigator.top).toBe(page);
   });
 
-  it('closes a panel inside a page, but doesn’t ask the user to leave the page', () => {
+  it('closes a panel inside a page, but doesn’t leave the page', () => {
     const page = navigator.top!;
     const confirmLeave = vi.fn();
     page.confirmLeave = confirmLeave;
@@ -188,8 +188,8 @@ describe('the Escape key', () => {
   });
 });
 
-describe('layers whose code loads on demand', () => {
-  it('openLazy adds the layer before its code has loaded, so that a double tap opens only one', async () => {
+describe('a page or sheet whose code loads on demand', () => {
+  it('opens only once after a double tap, if openLazy opens it', async () => {
     const code = createDeferred<LoadedCode>();
     const photo = navigator.openLazy({ kind: 'page' }, () => code.promise);
     expect(navigator.openLayers).toHaveLength(2);
@@ -199,7 +199,7 @@ describe('layers whose code loads on demand', () => {
     expect(await photo).toBe('photo');
   });
 
-  it('loadThenOpen opens one layer after a double tap', async () => {
+  it('opens only once after a double tap, if loadThenOpen opens it', async () => {
     const code = createDeferred();
     const tap = () =>
       navigator.loadThenOpen(
@@ -212,7 +212,7 @@ describe('layers whose code loads on demand', () => {
     expect(navigator.openLayers).toHaveLength(2);
   });
 
-  it('loadThenOpen opens nothing if the user has opened another page meanwhile', async () => {
+  it('doesn’t open if the user has opened another page while the code was loading', async () => {
     const code = createDeferred();
     const open = vi.fn();
     const opening = navigator.loadThenOpen(() => code.promise, open);
@@ -224,7 +224,7 @@ describe('layers whose code loads on demand', () => {
 });
 
 describe('a page’s controller', () => {
-  it('is created and started once, even if its view is rendered again', async () => {
+  it('is created and started only once, even if the page is rendered again', async () => {
     const ready = vi.fn();
     const create = vi.fn(() => ({ ready }));
     const page = navigator.top!;
@@ -238,7 +238,7 @@ describe('a page’s controller', () => {
     expect(ready).toHaveBeenCalledTimes(1);
   });
 
-  it('is closed after its listeners were removed', async () => {
+  it('is closed only after its listeners were removed', async () => {
     const calls: string[] = [];
     void navigator.openPage('/other_common_website');
     const page = navigator.top!;
@@ -252,7 +252,7 @@ describe('a page’s controller', () => {
     expect(navigator.layers.map(({ name }) => name)).toEqual(['/other_splash']);
   });
 
-  it('is notified when the page becomes visible, and when it is covered or closed', () => {
+  it('is notified when the page appears, is covered or closes', () => {
     const calls: string[] = [];
     const onVisible = () => {
       calls.push('visible');
@@ -270,7 +270,7 @@ describe('a page’s controller', () => {
   });
 });
 
-it('a page counts as settled only after all drags have ended', () => {
+it('the animation of a page counts as finished only after all drags have ended', () => {
   const page = navigator.top!;
   page.startDrag();
   page.settle();
@@ -282,7 +282,7 @@ it('a page counts as settled only after all drags have ended', () => {
   expect(page.isSettled).toBe(true);
 });
 
-describe('replaceAll', () => {
+describe('replacing all open pages', () => {
   /** Makes the root screen's code load until the test ends it. */
   function loadRootSlowly() {
     const code = createDeferred<LoadedCode>();
@@ -295,7 +295,7 @@ describe('replaceAll', () => {
     navigator.showOpenFailure = vi.fn();
   });
 
-  it('reports that the page’s code can’t be loaded', async () => {
+  it('fails with a message if the new page’s code can’t be loaded', async () => {
     const code = loadRootSlowly();
     const opening = navigator.replaceAll('/');
     code.reject(new Error('offline'));
@@ -304,14 +304,17 @@ describe('replaceAll', () => {
   });
 
   const outcomes = ['loads', 'fails to load'] as const;
-  it.each(outcomes)('ignores a page whose code %s after a later call', async (outcome) => {
-    const code = loadRootSlowly();
-    const outdated = navigator.replaceAll('/').catch(() => {});
-    await navigator.replaceAll('/other_splash');
-    if (outcome === 'loads') code.resolve({ default: view });
-    else code.reject(new Error('offline'));
-    await outdated;
-    expect(navigator.currentRouteName).toBe('/other_splash');
-    expect(navigator.showOpenFailure).not.toHaveBeenCalled();
-  });
+  it.each(outcomes)(
+    'has no effect if the new page’s code %s after another page has replaced it',
+    async (outcome) => {
+      const code = loadRootSlowly();
+      const outdated = navigator.replaceAll('/').catch(() => {});
+      await navigator.replaceAll('/other_splash');
+      if (outcome === 'loads') code.resolve({ default: view });
+      else code.reject(new Error('offline'));
+      await outdated;
+      expect(navigator.currentRouteName).toBe('/other_splash');
+      expect(navigator.showOpenFailure).not.toHaveBeenCalled();
+    },
+  );
 });

@@ -10,8 +10,8 @@ afterEach(() => {
 });
 
 it.each([
-  ['stops showing notifications itself once the push service can reach the phone', 'push-token', false],
-  ['keeps showing notifications itself if the phone has no push service', '', true],
+  ['leaves notifications to the push service once that can reach the phone', 'push-token', false],
+  ['shows notifications itself if the phone has no push service', '', true],
 ])('the app %s', async (_, token, needsLocalNotifications) => {
   const { services } = await startTestApp({
     backEnd: (router) => router.service(Online, { reportPushToken: () => ({}) }),

@@ -25,12 +25,12 @@ async function openBans(cached: object[], getBanInfoList: () => object | Promise
   return services.bans;
 }
 
-it('a user without a cached ban doesn’t wait for the server', async () => {
+it('a user who wasn’t banned at the last start can chat without waiting for the server', async () => {
   const bans = await openBans([], () => new Promise(() => {}));
   expect((await bans.checkImBan()).isBan).toBe(false);
 });
 
-it('a cached ban is fetched again, because the server may have lifted it', async () => {
+it('a banned user can chat again as soon as the server has lifted the ban', async () => {
   let list = [ban];
   const bans = await openBans([ban], () => ({ list }));
   expect((await bans.checkImBan()).isBan).toBe(true);
@@ -42,10 +42,13 @@ it('a cached ban is fetched again, because the server may have lifted it', async
 it.each([
   ['2026-01-01 12:00', false],
   ['2099-01-01 12:00', true],
-])('offline, a ban that ends at %s is active: %s', async (endTime, isActive) => {
-  vi.setSystemTime(new Date(2027, 0, 1));
-  const bans = await openBans([{ ...ban, endTime }], () => {
-    throw new ConnectError('no network', Code.Unavailable);
-  });
-  expect((await bans.checkImBan()).isBan).toBe(isActive);
-});
+])(
+  'on 1 January 2027, a phone without a network treats a ban until %s as active: %s',
+  async (endTime, isActive) => {
+    vi.setSystemTime(new Date(2027, 0, 1));
+    const bans = await openBans([{ ...ban, endTime }], () => {
+      throw new ConnectError('no network', Code.Unavailable);
+    });
+    expect((await bans.checkImBan()).isBan).toBe(isActive);
+  },
+);

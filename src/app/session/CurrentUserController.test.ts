@@ -47,8 +47,8 @@ async function readTable(table: App['tables']['preferences']): Promise<Record<st
   return Object.fromEntries(entries);
 }
 
-describe('CurrentUserController', () => {
-  it('restores the profile and the membership after a restart', async () => {
+describe('the current user', () => {
+  it('is logged in after a restart, with their profile and membership', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     expect(currentUser).toMatchObject({
       loggedIn: true,
@@ -57,7 +57,7 @@ describe('CurrentUserController', () => {
     });
   });
 
-  it('knows the user id after a restart even if the profile has never loaded', async () => {
+  it('is known by their id after a restart, even if their profile has never loaded', async () => {
     const { services, tables } = await startTestApp();
     await services.currentUser.setUserId(7);
     await services.currentUser.setToken('token-7');
@@ -68,7 +68,7 @@ describe('CurrentUserController', () => {
     expect(restarted.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
   });
 
-  it('doesn’t count a user without an IM account as logged in', async () => {
+  it('doesn’t count as logged in without an account on the chat server', async () => {
     const { services } = await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } });
     expect(services.currentUser.loggedIn).toBe(false);
   });
@@ -77,7 +77,7 @@ describe('CurrentUserController', () => {
     ['was bought', { vipLevel: 2, valid: true }, 2],
     ['has ended', { vipLevel: 2, valid: false }, 0],
   ])(
-    'updates the VIP level and caches it for the next start when a membership %s',
+    'has the right VIP level at once and after a restart when a membership %s',
     async (_, reply, vipLevel) => {
       const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => reply });
       const { services, tables } = await startTestApp({ ...signedIn, backEnd });
@@ -90,7 +90,7 @@ describe('CurrentUserController', () => {
     },
   );
 
-  it('ignores a profile that arrives after the logout', async () => {
+  it('isn’t changed by a profile that arrives after the logout', async () => {
     const reply = createDeferred<object>();
     const backEnd = (router: ConnectRouter) => {
       router.service(User, { getProfile: () => reply.promise });
@@ -105,7 +105,7 @@ describe('CurrentUserController', () => {
   });
 });
 
-describe('logout', () => {
+describe('a logout', () => {
   const backEnd = (router: ConnectRouter) => {
     router.service(User, {
       logout: () => ({}),
@@ -117,7 +117,7 @@ describe('logout', () => {
     });
   };
 
-  it('runs once if it is called twice, and opens the login page with the first message', async () => {
+  it('runs only once if it is started twice, and the login page shows the first reason', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser } = services;
     await Promise.all([
@@ -131,7 +131,7 @@ describe('logout', () => {
     ]);
   });
 
-  it('shows a loading indicator for 2 s, but no errors of pages that are still open', async () => {
+  it('shows a loading indicator for 2 s, and hides errors of pages that are still open', async () => {
     const { services } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ message: SESSION_EXPIRED });
     expect(overlay.isBlocking).toBe(true);
@@ -145,7 +145,7 @@ describe('logout', () => {
     expect(navigator.currentRouteName).toBe('/login_login_main');
   });
 
-  it('removes all data of a deleted account from the phone', async () => {
+  it('removes all data of the account from the phone if the account was deleted', async () => {
     const { services, tables } = await startTestApp({
       preferences: {
         ...signedIn.preferences,
@@ -179,7 +179,7 @@ describe('logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
-  it('keeps the unsent data of other accounts when an account is deleted', async () => {
+  it('keeps the unsent data of other accounts if the account was deleted', async () => {
     const { services, tables } = await startTestApp({
       preferences: {
         ...signedIn.preferences,
@@ -212,7 +212,7 @@ describe('logout', () => {
     return { ...app, attached, unused };
   }
 
-  it('keeps drafts and the files that they need', async () => {
+  it('keeps the user’s drafts and their pictures', async () => {
     const { services, tables, attached, unused } = await startWithDrafts();
     await services.currentUser.logout();
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
@@ -221,7 +221,7 @@ describe('logout', () => {
     expect(await services.device.files.find(unused.path)).toBeUndefined();
   });
 
-  it('removes the browsing history and the search filters if the user has requested it', async () => {
+  it('removes the browsing history and the search filters if the user has chosen that', async () => {
     const { services, tables } = await startWithDrafts();
     await services.currentUser.logout();
     const remaining = await tables.api_cache.keys();
@@ -242,7 +242,7 @@ describe('logout', () => {
   it.each([
     ['logs out', { isAccountDeleted: false }],
     ['deletes their account', { isAccountDeleted: true }],
-  ])('keeps only the drafts of an expired session when the next user %s', async (_, options) => {
+  ])('keeps an expired session’s drafts, but no other data, when the next user %s', async (_, options) => {
     const { services, tables, attached } = await startWithDrafts();
     const { currentUser, cache, device } = services;
     await currentUser.logout({ message: SESSION_EXPIRED });
@@ -256,7 +256,7 @@ describe('logout', () => {
     expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
   });
 
-  it('doesn’t cache replies that arrive between the logout and the next login', async () => {
+  it('stops the caching of replies until the next login', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { cache, currentUser } = services;
     const cacheReply = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
@@ -295,7 +295,7 @@ describe('logout', () => {
     expect(restarted.calls).toContain('files removed');
   });
 
-  it('reaches the server after a restart if the phone was offline, even if another user has logged in', async () => {
+  it('reaches the server after a restart if the phone was offline, even if another user is logged in', async () => {
     const failOffline = () => {
       throw new ConnectError('no network', Code.Unavailable);
     };
@@ -324,13 +324,13 @@ describe('logout', () => {
     expect(restarted.services.currentUser.token).toBe('token-8');
   });
 
-  it('sends no request if the account was deleted', async () => {
+  it('isn’t sent to the server if the account was deleted', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ isAccountDeleted: true });
     expect(calls).not.toContain('Logout');
   });
 
-  it('ends the session on the phone even if a logout callback fails', async () => {
+  it('succeeds even if one of its callbacks fails', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     services.currentUser.onLogout(() => Promise.reject(new Error('database is closed')));
     await services.currentUser.logout();
@@ -339,8 +339,8 @@ describe('logout', () => {
   });
 });
 
-describe('sessionScoped', () => {
-  it('creates one instance per login, and ends it while API calls still work', async () => {
+describe('a login session', () => {
+  it('has one instance of a session-scoped object, which can still call the API when it ends', async () => {
     const { services } = await startTestApp(signedIn);
     const { currentUser } = services;
     const tokensAtEnd: string[] = [];
@@ -353,7 +353,7 @@ describe('sessionScoped', () => {
     expect(instanceOf(services)).not.toBe(instance);
   });
 
-  it('starts a new session if another user logs in although the previous one hasn’t logged out', async () => {
+  it('ends when another user logs in, even without a logout before', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     const { session } = currentUser;
     await currentUser.setUserId(8);

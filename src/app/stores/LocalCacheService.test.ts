@@ -10,7 +10,7 @@ import { referencedFiles } from './referencedFiles';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-describe('LocalCacheService', () => {
+describe('the cache of server replies', () => {
   it.each([
     ['keeps the user’s own profile', 'profile', true],
     ['keeps the user’s own information', '7_user_info', true],
@@ -25,7 +25,7 @@ describe('LocalCacheService', () => {
     expect(await tables.api_cache.keys()).toEqual(isKept ? [key] : []);
   });
 
-  it('treats damaged entries as missing', async () => {
+  it('treats a damaged entry as missing', async () => {
     const { services, tables } = await startTestApp();
     await tables.api_cache.write(new Map([['broken', '{"a":']]));
     await tables.im_user.write(new Map([['quon-1', '{"userId":"x"}']]));
@@ -33,7 +33,7 @@ describe('LocalCacheService', () => {
     expect(await services.cache.readImUser('quon-1')).toBeUndefined();
   });
 
-  it('treats entries of another type as missing', async () => {
+  it('treats an entry of another type as missing', async () => {
     const { cache } = (await startTestApp({ replies: { list: [1], map: { a: 1 } } })).services;
     expect(await cache.readCachedList('list')).toEqual([1]);
     expect(await cache.readMap('list')).toBeUndefined();
@@ -41,7 +41,7 @@ describe('LocalCacheService', () => {
     expect(await cache.readCachedList('map')).toBeUndefined();
   });
 
-  it('returns the IM users that were written', async () => {
+  it('returns the data of chat users that was written to it', async () => {
     const { cache } = (await startTestApp()).services;
     const user = create(UserMetaExtendedSchema, { userId: 2, nickname: '林屿' });
     await cache.writeImUsers(new Map([['quon-2', user]]));
@@ -49,7 +49,7 @@ describe('LocalCacheService', () => {
   });
 });
 
-describe('over time, the cache', () => {
+describe('the cache of server replies, over time,', () => {
   beforeEach(() => {
     vi.useFakeTimers();
   });
@@ -57,7 +57,7 @@ describe('over time, the cache', () => {
     vi.useRealTimers();
   });
 
-  it('evicts public data that hasn’t been loaded for a month, but no data of an account', async () => {
+  it('removes public data after a month without use, but no data of an account', async () => {
     const { services, tables } = await startTestApp({ replies: { '7_place_draft': {} } });
     const { cache } = services;
     await cache.cacheReplyJson('userhome_1', {});
@@ -71,7 +71,7 @@ describe('over time, the cache', () => {
     expect(remaining).toEqual(expect.arrayContaining(['userhome_2', '7_place_draft']));
   });
 
-  it('saves at most once a minute on which days pages were loaded', async () => {
+  it('saves the usage times of its entries at most once a minute', async () => {
     const { services, tables } = await startTestApp();
     const write = vi.spyOn(tables.api_cache, 'write');
     const savedDays = () => write.mock.calls.flatMap(([entries]) => entries.get('written') ?? []);
@@ -84,7 +84,7 @@ describe('over time, the cache', () => {
     expect(Object.keys(JSON.parse(savedDays()[0]!))).toEqual(['userhome_1', 'userposts_1', 'userhome_2']);
   });
 
-  it('updates relative times in a cached reply, even if the language has changed', async () => {
+  it('returns up-to-date relative times, even if the language has changed', async () => {
     const times = ['刚刚', '50分钟前', '3小时前', '07-08'];
     const backEnd = (router: ConnectRouter) =>
       router.service(Visit, {
@@ -104,7 +104,7 @@ describe('over time, the cache', () => {
 });
 
 describe('referencedFiles', () => {
-  it('finds the files of all accounts’ drafts, but ignores cached pages of other users', async () => {
+  it('finds the files in the drafts of all accounts, but none in cached pages of other users', async () => {
     const { services } = await startTestApp({
       replies: {
         '7_place_draft': { logo: 'local:logo' },

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { startTestApp } from '@/start/startTestApp';
 import { addFootprint, readFootprints } from './footprints';
 
-it('stores the latest 100 footprints without duplicates, even if several are added at the same time', async () => {
+it('keeps the latest 100 entries of the browsing history, without duplicates', async () => {
   const { services } = await startTestApp({
     replies: { profile: { userId: 7 }, '7_history_user': ['damaged'] },
   });

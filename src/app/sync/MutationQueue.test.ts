@@ -81,14 +81,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('sends one request after several quick taps', async () => {
+it('sends only one request after several quick taps', async () => {
   const { tapLike, calls } = start();
   for (const like of [true, false, true]) tapLike(like);
   await pass(DEBOUNCE_MS);
   expect(calls).toEqual(['like']);
 });
 
-it('sends nothing if the last of several quick taps restores the first value', async () => {
+it('sends nothing if several quick taps end with the original value', async () => {
   const { tapLike, calls, stored } = start();
   for (const like of [true, false]) tapLike(like);
   await pass(DEBOUNCE_MS);
@@ -96,7 +96,7 @@ it('sends nothing if the last of several quick taps restores the first value', a
   expect(stored.pending).toBe('[]');
 });
 
-it('shows and sends a change after a restart if the app was killed right after the tap', async () => {
+it('sends a change after a restart if the app was killed right after the tap', async () => {
   const { tapLike, restart, calls } = start();
   tapLike(true);
   vi.clearAllTimers();
@@ -106,7 +106,7 @@ it('shows and sends a change after a restart if the app was killed right after t
   expect(calls).toEqual(['like']);
 });
 
-it('rolls a change back if the server refuses it', async () => {
+it('restores the old value if the server refuses a change', async () => {
   const { tapLike, shownLikes, restart, toasts } = start('refuse');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -115,7 +115,7 @@ it('rolls a change back if the server refuses it', async () => {
   expect(restart().shownLikes).toEqual([]);
 });
 
-it('needs only two writes to store that a thousand chats were read at once', async () => {
+it('writes to the phone’s storage only twice when a thousand chats are marked as read', async () => {
   start();
   const save = vi.fn<(pending: unknown[]) => void>();
   const mutationQueue = new MutationQueue({ initialValue: [], save });
@@ -127,7 +127,7 @@ it('needs only two writes to store that a thousand chats were read at once', asy
   expect(savedCounts()).toEqual([1, 1000]);
 });
 
-it('sends the latest value after a lost reply, without an error message', async () => {
+it('sends the latest value after a lost reply, without showing an error', async () => {
   const { tapLike, calls, shownLikes, toasts } = start('lose reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -139,7 +139,7 @@ it('sends the latest value after a lost reply, without an error message', async 
   expect(toasts).toEqual([]);
 });
 
-it('doesn’t mistake its own unconfirmed change for one from another device', async () => {
+it('doesn’t mistake its own change for one from another device', async () => {
   const { mutationQueue } = start();
   const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
   let visible = PUBLIC;
@@ -165,14 +165,14 @@ it('doesn’t mistake its own unconfirmed change for one from another device', a
   expect(mutationQueue.pendingValue('visible', POST)).toBeUndefined();
 });
 
-it('waits longer before each retry if the server is reachable but its replies get lost', async () => {
+it('waits longer before each retry if the server’s replies get lost', async () => {
   const { tapLike, calls } = start(...Array<Answer>(99).fill('lose reply'));
   tapLike(true);
   await pass(10 * 60_000);
   expect(calls.length).toBeLessThan(20);
 });
 
-it('sends a newer value only after the reply to the older one', async () => {
+it('sends a newer value only after the server has answered the older one', async () => {
   const { tapLike, calls, deliverReply } = start('delay reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -184,7 +184,7 @@ it('sends a newer value only after the reply to the older one', async () => {
   expect(calls).toEqual(['like', 'unlike']);
 });
 
-it('restores the older value if the server accepts it but refuses the newer one', async () => {
+it('restores the older value if the server accepts it and refuses the newer one', async () => {
   const { mutationQueue, tapLike, shownLikes, deliverReply } = start('delay reply', 'refuse');
   tapLike(true);
   const requestedAt = nextTimestamp();
@@ -202,7 +202,7 @@ const USER = 3;
 const blocked = { isBlocking: true, imUid: 'quon-3' };
 const notBlocked = { isBlocking: false, imUid: 'quon-3' };
 
-it('repeats all changes about a user in order if the app was killed before the last one was confirmed', async () => {
+it('repeats all changes about a user in order if the app is killed before the last reply', async () => {
   const { mutationQueue, restart, calls } = start('lose reply', 'accept', 'delay reply');
   void mutationQueue.mutate('follow', USER, { isFollowing: true }, { isFollowing: false });
   void mutationQueue.mutate('block', USER, blocked, notBlocked);
@@ -220,7 +220,7 @@ it('rolls back a block if only one of its two requests succeeds', async () => {
   expect(toasts).toEqual([REFUSAL]);
 });
 
-it('sends pending changes after the account’s next login, not after the logout', async () => {
+it('sends pending changes after the next login of the same account', async () => {
   const { logOut, tapLike, restart, calls } = start('lose reply');
   tapLike(true);
   await logOut();
@@ -231,7 +231,7 @@ it('sends pending changes after the account’s next login, not after the logout
   expect(calls).toEqual(['like', 'like']);
 });
 
-describe('after a restart, a confirmed change', () => {
+describe('after a restart, a change that the server has confirmed', () => {
   async function restartAfterLike() {
     const { tapLike, restart } = start();
     tapLike(true);
@@ -239,20 +239,20 @@ describe('after a restart, a confirmed change', () => {
     return restart;
   }
 
-  it('takes precedence over cached replies, but not over new ones', async () => {
+  it('replaces the value in older cached replies, but not in new ones', async () => {
     const { mutationQueue } = (await restartAfterLike())();
     expect(mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(true);
     expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
   });
 
-  it('no longer takes precedence over cached replies after 4 days', async () => {
+  it('no longer replaces the value in cached replies after 4 days', async () => {
     const restart = await restartAfterLike();
     vi.setSystemTime(Date.now() + 4 * DAY_MS);
     expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
   });
 });
 
-it('doesn’t show a user as followed after a restart if they were blocked and unblocked meanwhile', async () => {
+it('doesn’t show a user as followed after a restart if they have been blocked since', async () => {
   const { mutationQueue, restart } = start();
   const restoredFollow = () => restart().mutationQueue.reconcile('follow', USER, undefined, FROM_CACHE);
   await mutationQueue.mutate('follow', USER, { isFollowing: true }, { isFollowing: false });
@@ -262,14 +262,14 @@ it('doesn’t show a user as followed after a restart if they were blocked and u
   expect(restoredFollow()).toEqual({});
 });
 
-it('keeps the other confirmed changes of a profile when a new cover replaces the old one', async () => {
+it('keeps the other confirmed changes of a profile when the cover changes again', async () => {
   const { mutationQueue, restart } = start();
   await mutationQueue.mutate('profile', USER, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
   await mutationQueue.mutate('background', USER, '', undefined);
   expect(restart().mutationQueue.reconcile('profile', USER, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
-it('drops changes that couldn’t be sent for days, except those that protect the user', async () => {
+it('gives up changes that can’t be sent for days, except those that protect the user', async () => {
   const { mutationQueue, logOut, tapLike, restart, calls, toasts } = start(
     ...Array<Answer>(5).fill('lose reply'),
   );
@@ -287,7 +287,7 @@ it('drops changes that couldn’t be sent for days, except those that protect th
   expect(toasts).toEqual([]);
 });
 
-it('ignores stored changes of unknown kinds from a newer version of the app', async () => {
+it('ignores stored changes that only a newer version of the app knows', async () => {
   const { stored, restart, calls } = start();
   stored.pending = JSON.stringify([
     ['unknownKind', USER, true, false],

@@ -17,7 +17,7 @@ async function openSubmissions() {
 const sendWithoutReply = () => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded));
 const findNothing = async (): Promise<string | undefined> => undefined;
 
-it('resume doesn’t send a submission again that is already being sent', async () => {
+it('a submission isn’t sent twice if the app resumes pending ones while it is being sent', async () => {
   const { submissions } = await openSubmissions();
   const send = vi.fn(async () => 'created');
   const kind = { name: 'test', send, findExisting: findNothing };
@@ -27,7 +27,7 @@ it('resume doesn’t send a submission again that is already being sent', async 
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('resume doesn’t handle a submission that the user has sent again meanwhile', async () => {
+it('a submission succeeds only once if the user repeats it while the app resumes it', async () => {
   const { submissions } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', findExisting: findNothing, onSuccess };
@@ -50,7 +50,7 @@ it('resume doesn’t handle a submission that the user has sent again meanwhile'
   expect(submissions.hasPending).toBe(false);
 });
 
-it('a submission stays pending if the user logs out while the app checks whether it has arrived', async () => {
+it('a submission stays pending if the user logs out before the app knows whether it has arrived', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, onSuccess };
@@ -64,7 +64,7 @@ it('a submission stays pending if the user logs out while the app checks whether
   expect(submissions.hasPending).toBe(true);
 });
 
-it('a submission without a reply isn’t sent again after the user has logged out', async () => {
+it('a submission without a reply isn’t repeated if the user has logged out', async () => {
   const { submissions, logOut } = await openSubmissions();
   const send = vi.fn(sendWithoutReply);
   const findExisting = async () => {

@@ -3,27 +3,27 @@ import english from './en.json';
 import { t, texts } from './texts';
 import chinese from './zh.json';
 
-it('both languages have the same text keys', () => {
+it('the Chinese and the English texts have the same keys', () => {
   expect(Object.keys(english)).toEqual(Object.keys(chinese));
 });
 
-describe('t', () => {
+describe('a translated text', () => {
   beforeEach(() => texts.use('en'));
 
-  it('replaces a placeholder that is directly followed by a letter', () => {
+  it('has its value inserted even if a letter directly follows the placeholder', () => {
     expect(t('snapExpiresIn', { x: 10 })).toBe('Expiring in 10s');
   });
 
-  it('inserts up to three values', () => {
+  it('can contain up to three inserted values', () => {
     expect(t('shareLinkMessage', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
   });
 
-  it('ignores values that the text doesn’t use', () => {
+  it('ignores values for which it has no placeholder', () => {
     expect(t('home', { x: 1 })).toBe('Home');
   });
 });
 
-it('uses the language that was chosen last, whichever loads first', async () => {
+it('the app uses the language that the user has chosen last, whichever loads first', async () => {
   await Promise.all([texts.use('en'), texts.use('zh')]);
   expect(t('home')).toBe('首页');
 });
