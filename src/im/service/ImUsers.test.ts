@@ -28,8 +28,7 @@ async function start() {
     });
   const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
   const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
-  /** Creates the object as at a start of the app. */
-  const make = () => {
+  const startSession = () => {
     const people = new People({ userId: 7 });
     const session = new AbortController();
     const { cache, reportError } = services;
@@ -53,7 +52,7 @@ async function start() {
     for (const resolve of pendingReplies.splice(0)) resolve(result);
   };
   const readCached = (uid: string) => services.cache.readImUser(uid);
-  return { requests, reply, make, users: make(), readCached };
+  return { requests, reply, startSession, users: startSession(), readCached };
 }
 
 it('people in many rows of a list are loaded with one request', async () => {
@@ -71,13 +70,13 @@ it('people in many rows of a list are loaded with one request', async () => {
 });
 
 it('people are loaded from the cache after a restart, and refreshed once', async () => {
-  const { requests, reply, make, users } = await start();
+  const { requests, reply, startSession, users } = await start();
   const load = users.load(['a', 'b']);
   await reply();
   await load;
   requests.length = 0;
 
-  const afterRestart = make();
+  const afterRestart = startSession();
   await afterRestart.load(['a', 'b']);
   expect(afterRestart.nameOf('a')).toBe('name of a');
   await reply();

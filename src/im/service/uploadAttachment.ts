@@ -59,12 +59,7 @@ export async function uploadAttachment(
     uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, SNAP_BOUNDS), options);
   switch (body.type) {
     case ImageContent.type: {
-      const { width, height, localPath } = body;
-      const bounds = {
-        width: Math.min(width, MAX_SHORTER_SIDE),
-        height: Math.min(height, MAX_SHORTER_SIDE, Math.round((height * MAX_WIDTH) / width)),
-      };
-      const image = await compressImageToSize(await read(localPath), 1, bounds);
+      const image = await compressImageToSize(await read(body.localPath), 1, photoBounds(body));
       const url = await uploadChatFile.image(image, options);
       // Pictures for the customer service aren't checked.
       if (message.channelId !== systemAccounts.support) checkImage(services, message, url);
@@ -100,6 +95,14 @@ export async function uploadAttachment(
     case BasicVideoContent.type:
       throw new Error(`The app sends no messages of type ${body.type}`);
   }
+}
+
+function photoBounds({ width, height }: { width: number; height: number }) {
+  const heightAtMaxWidth = Math.round((height * MAX_WIDTH) / width);
+  return {
+    width: Math.min(width, MAX_SHORTER_SIDE),
+    height: Math.min(height, MAX_SHORTER_SIDE, heightAtMaxWidth),
+  };
 }
 
 async function readFile({ device }: UploadServices, path: string): Promise<Blob> {
