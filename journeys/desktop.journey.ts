@@ -21,7 +21,7 @@ async function startDrag(page: Page, x: number, y: number, distance: number) {
   await page.mouse.move(x + distance, y, { steps: 8 });
 }
 
-it('dragging a horizontal list with the mouse scrolls it without clicking anything in it', async () => {
+it('dragging a horizontal list with the mouse scrolls it, but presses no button in it', async () => {
   const { page } = await signedInPhone({ ...desktop, language: 'en' });
   await openLink(page, '/me_vip_pop');
   const chip = page.getByRole('button', { name: 'Privacy Protection' });
@@ -50,7 +50,7 @@ it('dragging a horizontal list with the mouse scrolls it without clicking anythi
   expect(await chip.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('dragging the mouse over the text of a post selects it, and does not swipe the page', async () => {
+it('dragging the mouse over the text of a post selects the text instead of swiping the page', async () => {
   const { postId } = await newPost('今晚的风很轻，适合沿着江边走一走');
   const { page } = await signedInPhone(desktop);
   await openLink(page, `quonapp://post?id=${postId}`);
@@ -76,7 +76,7 @@ it('the focus returns to the comment button after a comment is sent with the key
   await expect.poll(() => commentButton.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
-it('Escape closes the comments over a video, but never a page', async () => {
+it('Escape closes the comments over a video, but never closes a page or the app', async () => {
   const { postId } = await findPostWithVideo();
   const { page } = await signedInPhone(desktop);
   // On a phone, pressing the back button twice here closes the app. Escape must not do that.
@@ -93,7 +93,7 @@ it('Escape closes the comments over a video, but never a page', async () => {
   await expectVisible(commentButton);
 });
 
-it('a chat shows each new message once the mouse wheel has scrolled back to the end', async () => {
+it('a chat that was scrolled to its end with the mouse wheel shows each new message', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 40 });
@@ -224,7 +224,7 @@ it('a right click on a chat shows its actions', async () => {
   await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
 });
 
-it('in a low desktop window, the mouse wheel scrolls to the top and bottom of the phone frame', async () => {
+it('the mouse wheel scrolls to the top and bottom of the app in a low window', async () => {
   const windowHeight = 500;
   const viewport = { width: 900, height: windowHeight };
   const { page } = await signedInPhone({ ...desktop, viewport }, await newUser());

@@ -5,7 +5,7 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { storePreferences } from './support/storePreferences';
 
-it('a screen whose code fails to load offers a retry, which restarts the app, and other screens still work', async () => {
+it('a screen whose code fails to load offers a retry, and other screens still work', async () => {
   const { page, errors, restart } = await signedInPhone();
   const startWithout = async (code: RegExp) => {
     await page.route(code, (request) => request.abort());
@@ -53,7 +53,7 @@ it('a screen whose code fails to load offers a retry, which restarts the app, an
   errors.length = 0;
 });
 
-it('a tab whose code or styles fail to load is complete when the user returns to it, without a restart', async () => {
+it('a tab whose code or styles failed to load is complete when the user returns to it', async () => {
   const { page, errors, restart } = await signedInPhone();
   await page.clock.install();
   const [code, styles] = [/tabs-.*\.js/, /meTab.*\.css/];
@@ -76,7 +76,7 @@ it('a tab whose code or styles fail to load is complete when the user returns to
   errors.length = 0;
 });
 
-it('chats appear without a restart after the request for the message database’s code got no answer', async () => {
+it('chats appear without a restart if the code of the message database loads late', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
@@ -94,7 +94,7 @@ it('chats appear without a restart after the request for the message database’
   errors.length = 0;
 });
 
-it('a tab icon that failed to load appears later, even if the phone was never offline', async () => {
+it('a tab icon that failed to load is loaded again, even if the phone was never offline', async () => {
   const { page, errors, restart } = await signedInPhone();
   const screenshot = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');
   const icon = /nav_me_false/;

@@ -32,7 +32,7 @@ const textOf = (field: Locator) =>
       .join(''),
   );
 
-it('a rich text field edits each mention, sticker and emoji as a single unit', async () => {
+it('mentions, stickers and emojis in a text field are deleted, copied and pasted as a whole', async () => {
   const { page, field } = await openTexts();
   await field.tap();
   await page.keyboard.type('hi 👨‍👩‍👧');
@@ -63,7 +63,7 @@ it('a rich text field edits each mention, sticker and emoji as a single unit', a
   expect(await textOf(field)).toBe('hi @林屿 hi @林屿 [微笑]!');
 });
 
-it('a rich text field does not interrupt an input method that composes a Chinese word', async () => {
+it('a Chinese word can be composed with an input method in a rich text field', async () => {
   const { page, field } = await openTexts();
   const keyboard = await page.context().newCDPSession(page);
   const compose = (text: string) =>
@@ -99,7 +99,7 @@ it('a rich text field does not interrupt an input method that composes a Chinese
   expect(await textOf(field)).toBe('见\none\ntwo');
 });
 
-it('text keeps its line breaks when the phone’s keyboard pastes it', async () => {
+it('text that the phone’s keyboard pastes keeps its line breaks', async () => {
   const { page, field } = await openTexts();
   const keyboard = await page.context().newCDPSession(page);
   await field.tap();
@@ -109,7 +109,7 @@ it('text keeps its line breaks when the phone’s keyboard pastes it', async () 
   expect(await textOf(field)).toBe('买：米\n\n油！');
 });
 
-it('a rich text field grows to at most five lines, then scrolls to the last one', async () => {
+it('a rich text field grows to five lines at most, and then scrolls to the line being typed', async () => {
   const { page, field } = await openTexts();
   const height = async () => Math.round((await field.boundingBox())!.height);
   const one = await height();
@@ -124,7 +124,7 @@ it('a rich text field grows to at most five lines, then scrolls to the last one'
   expect(below).toBeLessThan(2);
 });
 
-it('only long texts are collapsed, and a button expands and collapses them', async () => {
+it('long texts are collapsed, and can be expanded and collapsed again', async () => {
   const { page } = await openTexts();
   const texts = page.getByTestId('folded').locator('> span');
   const lines = (index: number) =>
@@ -208,7 +208,7 @@ it('a tap on a link in a text opens its target', async () => {
   await page.getByText('quonapp://setting/verify', { exact: true }).waitFor();
 });
 
-it('a tap on a name shows a Copy button, and a tap elsewhere hides it', async () => {
+it('a tap on a nickname offers to copy it, and a tap elsewhere hides the offer', async () => {
   const { page, field } = await openTexts();
   const name = page.getByRole('button', { name: '林屿', exact: true });
   const copy = page.getByRole('button', { name: '复制', exact: true });

@@ -37,7 +37,7 @@ async function measureUnits(options?: PhoneOptions) {
   };
 }
 
-it('the design units scale with the width and height of the screen', async () => {
+it('sizes scale with the screen, but stop shrinking below a height of 700 pixels', async () => {
   const unitsOnPhone = await measureUnits();
   expect(await unitsOnPhone(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await unitsOnPhone(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
@@ -85,7 +85,7 @@ it.each([
   },
 );
 
-it('a keyboard does not reduce the app’s `--full-height`, but a split screen does', async () => {
+it('`--full-height` stays the same when a keyboard opens, but shrinks in a split screen', async () => {
   const { page, field, resize } = await openResizable();
   const fullHeight = () =>
     page
@@ -112,7 +112,7 @@ async function openList() {
   return { page, list, rows, footer };
 }
 
-it('a list loads a failed page again when the user taps its footer, and then the remaining pages', async () => {
+it('a list whose next page failed to load continues after a tap on its footer', async () => {
   const { rows, footer } = await openList();
   await footer.getByRole('button').tap();
   await rows.nth(39).scrollIntoViewIfNeeded();
@@ -120,7 +120,7 @@ it('a list loads a failed page again when the user taps its footer, and then the
   expect(await rows.count()).toBe(60);
 });
 
-it('a list refreshes when it is pulled down, even if the touched row disappears', async () => {
+it('pulling a list down refreshes it, even if the touched row disappears', async () => {
   const { page, list, rows, footer } = await openList();
   await footer.getByRole('button').tap();
   await expect.poll(() => rows.count()).toBeGreaterThan(20);
@@ -139,7 +139,7 @@ it('a list refreshes when it is pulled down, even if the touched row disappears'
   await expect.poll(() => rows.count()).toBeLessThan(rowsBefore);
 });
 
-it('a toast lets taps through to the button below it, but a modal toast does not', async () => {
+it('a button below a toast can be tapped, unless the toast is modal', async () => {
   const { page, tapButton } = await openGallery();
   const toast = page.getByTestId('toast');
   const sheet = page.getByRole('dialog');
@@ -180,7 +180,7 @@ describe('a sheet', () => {
     await expect.poll(position).toEqual(positionBefore);
   });
 
-  it('no longer follows the mouse after its button was released outside the sheet', async () => {
+  it('stops following the mouse when the mouse button is released outside the sheet', async () => {
     const { page, position } = await openSheet();
     const positionBefore = await position();
     await page.mouse.move(180, 720);
@@ -193,7 +193,7 @@ describe('a sheet', () => {
   });
 });
 
-it('a slow tap outside a sheet closes the sheet without pressing the button below', async () => {
+it('a slow tap outside a sheet closes it without pressing the button at that place', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
@@ -283,7 +283,7 @@ describe('the open drawer', () => {
     await expect.poll(left).toBe(0);
   });
 
-  it('closes on a press of the back button, which leaves the page open', async () => {
+  it('closes on a press of the back button, while its page stays open', async () => {
     const { page, left } = await openDrawer();
     await page.goBack();
     await expect.poll(left).not.toBe(0);

@@ -21,7 +21,7 @@ async function openTerms({ html, ...options }: Parameters<typeof newPhone>[0] & 
   return { ...opened, website: page.getByTestId('website'), content: page.frameLocator('iframe >> nth=-1') };
 }
 
-it('the terms use the app’s language and theme, and the back button returns to the consent screen', async () => {
+it('the terms open in the app’s language and theme, and the back button closes them', async () => {
   const { page, website, content } = await openTerms({ language: 'en', theme: 'dark' });
   await content.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
   await expectVisible(page.locator('iframe'));

@@ -1,7 +1,7 @@
 import { it } from 'vitest';
 import { newPhone } from './support/phone';
 
-it('a second window replaces the first one only after the user has confirmed it', async () => {
+it('a second window takes over the app when the user confirms it, and the first one stops', async () => {
   const { page } = await newPhone();
   await page.getByTestId('consent').waitFor();
   const secondWindow = await page.context().newPage();

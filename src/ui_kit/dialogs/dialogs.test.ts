@@ -22,34 +22,30 @@ describe.each([
   ['showConfirmDialog', (barrierDismissible?: boolean) => showConfirmDialog({ barrierDismissible })],
 ])('%s', (_, showDialog) => {
   it.each([
-    { barrierDismissible: undefined, closedBy: 'only a tap outside', onTapOutside: true, onBack: false },
-    {
-      barrierDismissible: true,
-      closedBy: 'a tap outside and the back button',
-      onTapOutside: true,
-      onBack: true,
-    },
-    {
-      barrierDismissible: false,
-      closedBy: 'neither a tap outside nor the back button',
-      onTapOutside: false,
-      onBack: false,
-    },
-  ])(
-    'with `barrierDismissible: $barrierDismissible`, $closedBy can close the dialog',
-    ({ barrierDismissible, onTapOutside, onBack }) => {
-      void showDialog(barrierDismissible);
-      expect(closesOnTapOutside()).toBe(onTapOutside);
-      expect(closesOnBack()).toBe(onBack);
-    },
-  );
+    [
+      'closes on a tap outside, but not on the back button, by default',
+      { barrierDismissible: undefined, onTapOutside: true, onBack: false },
+    ],
+    [
+      'closes on a tap outside and on the back button if `barrierDismissible` is true',
+      { barrierDismissible: true, onTapOutside: true, onBack: true },
+    ],
+    [
+      'ignores a tap outside and the back button if `barrierDismissible` is false',
+      { barrierDismissible: false, onTapOutside: false, onBack: false },
+    ],
+  ])('%s', (_, { barrierDismissible, onTapOutside, onBack }) => {
+    void showDialog(barrierDismissible);
+    expect(closesOnTapOutside()).toBe(onTapOutside);
+    expect(closesOnBack()).toBe(onBack);
+  });
 });
 
 describe('showConfirmDialog', () => {
   it.each([
-    { button: 'confirm', closeResult: true, isConfirmed: true },
-    { button: 'cancel', closeResult: undefined, isConfirmed: false },
-  ])('resolves to $isConfirmed if the user taps $button', async ({ closeResult, isConfirmed }) => {
+    [true, 'confirms', true],
+    [false, 'cancels', undefined],
+  ])('resolves to %s if the user %s', async (isConfirmed, _, closeResult) => {
     const answer = showConfirmDialog();
     navigator.close(undefined, closeResult);
     expect(await answer).toBe(isConfirmed);
@@ -57,7 +53,7 @@ describe('showConfirmDialog', () => {
 });
 
 describe('showRoundedBottomSheet', () => {
-  it('resolves to the result with which its content closes the sheet', async () => {
+  it('resolves to the user’s choice in the sheet', async () => {
     const picked = showRoundedBottomSheet<string>('a sheet');
     navigator.close(undefined, 'camera');
     expect(await picked).toBe('camera');

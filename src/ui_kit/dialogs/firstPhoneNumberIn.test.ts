@@ -2,16 +2,16 @@ import { expect, it } from 'vitest';
 import { firstPhoneNumberIn } from './firstPhoneNumberIn';
 
 it.each([
-  { rule: 'removes spaces', text: '138 0013 8000', number: '13800138000' },
-  { rule: 'removes full-width brackets and dashes', text: '（010）8888－6666', number: '01088886666' },
-  { rule: 'ignores the words around the number', text: '电话：010—88886666转8', number: '01088886666' },
-  { rule: 'ignores a second number after a space', text: '010-88886666 13900001111', number: '01088886666' },
-  { rule: 'ignores a second number after a semicolon', text: '88886666；13900001111', number: '88886666' },
-  { rule: 'ignores a second number after a slash', text: '13900001111/010-88886666', number: '13900001111' },
-  { rule: 'keeps the country code', text: '+86 13900001111', number: '+8613900001111' },
-  { rule: 'removes the (0) after a country code', text: '+49 (0)30 1234567', number: '+49301234567' },
-  { rule: 'keeps the pause before an extension', text: '(030) 1234567,12', number: '0301234567,12' },
-  { rule: 'returns nothing for a text without a number', text: '微信同号', number: '' },
-])('firstPhoneNumberIn $rule: $text', ({ text, number }) => {
+  ['removes spaces', '138 0013 8000', '13800138000'],
+  ['removes full-width brackets and dashes', '（010）8888－6666', '01088886666'],
+  ['ignores the words around the number', '电话：010—88886666转8', '01088886666'],
+  ['ignores a second number after a space', '010-88886666 13900001111', '01088886666'],
+  ['ignores a second number after a semicolon', '88886666；13900001111', '88886666'],
+  ['ignores a second number after a slash', '13900001111/010-88886666', '13900001111'],
+  ['keeps the country code', '+86 13900001111', '+8613900001111'],
+  ['removes the (0) after a country code', '+49 (0)30 1234567', '+49301234567'],
+  ['keeps the pause before an extension', '(030) 1234567,12', '0301234567,12'],
+  ['returns nothing for a text without a number', '微信同号', ''],
+])('firstPhoneNumberIn %s: %s', (_, text, number) => {
   expect(firstPhoneNumberIn(text)).toBe(number);
 });

@@ -37,7 +37,7 @@ describe('a toast', () => {
     expect(overlay.toast).toBeUndefined();
   });
 
-  it('stays for three seconds after the user returns if it appeared while the app was hidden', () => {
+  it('stays for three seconds after the app is visible again if it appeared in the background', () => {
     overlay.setAppVisible(false);
     showToast('unread');
     vi.advanceTimersByTime(60_000);
@@ -91,7 +91,7 @@ describe('the loading indicator', () => {
     hideLoading();
   });
 
-  it('moves to the middle of the page when that button is removed', () => {
+  it('moves from a button to the middle of the page when the button is removed', () => {
     overlay.loading.handleClick('save', showLoading);
     overlay.loading.forgetButton('save');
     expect(overlay.isButtonBusy('save')).toBe(false);
@@ -99,7 +99,7 @@ describe('the loading indicator', () => {
     hideLoading();
   });
 
-  it('appears in the middle of the page if the action was not started by a button', () => {
+  it('appears in the middle of the page for an action that no button has started', () => {
     overlay.loading.handleClick('open', () => {});
     showLoading();
     expect(overlay.isButtonBusy('open')).toBe(false);

@@ -53,7 +53,7 @@ describe('DragRecognizer', () => {
     expect(handlers.onStart).not.toHaveBeenCalled();
   });
 
-  it('ignores the rest of a drag that `onStart` has declined', () => {
+  it('ignores the rest of a drag if `onStart` returns false', () => {
     const { recognizer, handlers, moveTo } = createRecognizer({ isAccepted: false });
     moveTo(10);
     moveTo(20);

@@ -17,7 +17,7 @@ function createScroller({ scrollTop = 0, canPull = (): boolean => true } = {}) {
 }
 
 describe('addWheelPullListener', () => {
-  it('adds up the steps of a gesture, and reports its end after a pause', () => {
+  it('adds up the wheel events of a gesture, and reports its end after a pause', () => {
     const { handlers, scrollUp } = createScroller();
     scrollUp(30);
     scrollUp(20);
@@ -27,7 +27,7 @@ describe('addWheelPullListener', () => {
     expect(handlers.onRelease).toHaveBeenCalledOnce();
   });
 
-  it('starts the next gesture at zero', () => {
+  it('measures each gesture from zero', () => {
     const { handlers, scrollUp } = createScroller();
     scrollUp(30);
     vi.advanceTimersByTime(PAUSE_MS);
@@ -35,7 +35,7 @@ describe('addWheelPullListener', () => {
     expect(handlers.onPull).toHaveBeenLastCalledWith(10);
   });
 
-  it('ignores the rest of a gesture that has scrolled to the top, but not the next gesture', () => {
+  it('ignores the gesture that scrolls the list to its top, but not the next one', () => {
     const { scroller, handlers, scrollUp } = createScroller({ scrollTop: 40 });
     scrollUp(40);
     scroller.scrollTop = 0;
@@ -53,7 +53,7 @@ describe('addWheelPullListener', () => {
     expect(handlers.onPull).not.toHaveBeenCalled();
   });
 
-  it('reports nothing after it was removed during a gesture', () => {
+  it('does not report the end of a gesture after the listener is removed', () => {
     const { handlers, scrollUp, removeListener } = createScroller();
     scrollUp(30);
     removeListener();

@@ -5,20 +5,18 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  { rule: 'one tap as a single tap', tapTimes: [0], expected: ['single'] },
-  { rule: 'two slow taps as single taps', tapTimes: [0, 400], expected: ['single', 'single'] },
-  { rule: 'two quick taps as a double tap', tapTimes: [0, 150], expected: ['double'] },
-  {
-    rule: 'each further quick tap as another double tap',
-    tapTimes: [0, 150, 300, 450, 600],
-    expected: ['double', 'double', 'double', 'double'],
-  },
-  {
-    rule: 'a slow tap after a double tap as a single tap',
-    tapTimes: [0, 150, 600],
-    expected: ['double', 'single'],
-  },
-])('addTapListener reports $rule', ({ tapTimes, expected }) => {
+  ['one tap as a single tap', { tapTimes: [0], expected: ['single'] }],
+  ['two slow taps as single taps', { tapTimes: [0, 400], expected: ['single', 'single'] }],
+  ['two quick taps as a double tap', { tapTimes: [0, 150], expected: ['double'] }],
+  [
+    'each further quick tap as another double tap',
+    { tapTimes: [0, 150, 300, 450, 600], expected: ['double', 'double', 'double', 'double'] },
+  ],
+  [
+    'a slow tap after a double tap as a single tap',
+    { tapTimes: [0, 150, 600], expected: ['double', 'single'] },
+  ],
+])('addTapListener reports %s', (_, { tapTimes, expected }) => {
   const element = new EventTarget();
   const reported: string[] = [];
   addTapListener(element as HTMLElement, {

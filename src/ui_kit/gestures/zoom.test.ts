@@ -23,10 +23,22 @@ describe('limitZoom', () => {
   const fittedImage = fittedSize(box, { width: 1200, height: 1000 });
 
   it.each([
-    ['returns to the normal size if the image is smaller', { scale: 0.6, x: 30, y: 30 }, UNZOOMED],
+    [
+      'resets an image that the user has made smaller than its normal size',
+      { scale: 0.6, x: 30, y: 30 },
+      UNZOOMED,
+    ],
     ['shrinks the image to the maximum scale', { scale: 3.5, x: 0, y: 0 }, { scale: 3, x: 0, y: 0 }],
-    ['closes a gap at the left edge', { scale: 3, x: 400, y: -10 }, { scale: 3, x: 300, y: -10 }],
-    ['centres an image that is lower than its box', { scale: 2, x: 40, y: -200 }, { scale: 2, x: 40, y: 0 }],
+    [
+      'moves an image back to the left edge of its box',
+      { scale: 3, x: 400, y: -10 },
+      { scale: 3, x: 300, y: -10 },
+    ],
+    [
+      'centres an image vertically if it is lower than its box',
+      { scale: 2, x: 40, y: -200 },
+      { scale: 2, x: 40, y: 0 },
+    ],
   ])('%s', (_, zoom, limited) => {
     expect(limitZoom(zoom, box, fittedImage)).toEqual(limited);
   });

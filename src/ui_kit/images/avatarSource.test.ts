@@ -6,24 +6,16 @@ const newAvatar = 'https://cdn.quon.test/7_new.jpg';
 
 describe('avatarSource', () => {
   it.each([
-    { kind: 'a user without an avatar', avatar: '', source: DEFAULT_AVATAR },
-    {
-      kind: 'the server’s default avatar',
-      avatar: 'https://cdn.quon.test/ui/avatar.jpg',
-      source: DEFAULT_AVATAR,
-    },
-    {
-      kind: 'a system conversation',
-      avatar: 'convo_avatar_cs',
-      source: 'assets/source/convo_avatar_cs.svg',
-    },
-    { kind: 'another user', avatar: oldAvatar, source: oldAvatar },
-    { kind: 'an unknown name', avatar: 'somewhere', source: undefined },
-  ])('returns $source for $kind', ({ avatar, source }) => {
+    [DEFAULT_AVATAR, 'a user without an avatar', ''],
+    [DEFAULT_AVATAR, 'the server’s default avatar', 'https://cdn.quon.test/ui/avatar.jpg'],
+    ['assets/source/convo_avatar_cs.svg', 'a system conversation', 'convo_avatar_cs'],
+    [oldAvatar, 'another user', oldAvatar],
+    [undefined, 'an unknown name', 'somewhere'],
+  ])('returns %s for %s', (source, _, avatar) => {
     expect(avatarSource(avatar)).toBe(source);
   });
 
-  it('returns the newest avatar of the signed-in user', () => {
+  it('returns the signed-in user’s new avatar in place of an old one', () => {
     expect(avatarSource(oldAvatar, newAvatar)).toBe(newAvatar);
   });
 });

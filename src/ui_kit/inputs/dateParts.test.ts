@@ -7,11 +7,11 @@ const firstAndLast = (values: number[]) => `${values[0]} to ${values.at(-1)}`;
 
 describe('choicesFor', () => {
   it.each([
-    { date: new Date(1946, 11, 25), position: 'the first month', months: '12 to 12', days: '20 to 31' },
-    { date: new Date(1996, 1, 3), position: 'a leap year', months: '1 to 12', days: '1 to 29' },
-    { date: new Date(2008, 0, 3), position: 'the last year', months: '1 to 2', days: '1 to 31' },
-    { date: new Date(2008, 1, 3), position: 'the last month', months: '1 to 2', days: '1 to 10' },
-  ])('offers months $months and days $days in $position of the range', ({ date, months, days }) => {
+    ['12 to 12', '20 to 31', 'the first month of the range', new Date(1946, 11, 25)],
+    ['1 to 12', '1 to 29', 'February of a leap year', new Date(1996, 1, 3)],
+    ['1 to 2', '1 to 31', 'the last year of the range', new Date(2008, 0, 3)],
+    ['1 to 2', '1 to 10', 'the last month of the range', new Date(2008, 1, 3)],
+  ])('offers the months %s and the days %s in %s', (months, days, _, date) => {
     const choices = choicesFor(date, range);
     expect(firstAndLast(choices.years)).toBe('1946 to 2008');
     expect(firstAndLast(choices.months)).toBe(months);

@@ -90,7 +90,7 @@ describe('PagedList.loadMore', () => {
     expect(list.items).toEqual(['a', 'b', 'c']);
   });
 
-  it('logs an error that `load` throws and treats it as a failure', async () => {
+  it('reports a failure if `load` throws an error, and logs the error', async () => {
     const consoleError = vi.spyOn(console, 'error').mockImplementation(() => {});
     const error = new Error('invalid reply');
     const list = new PagedList<string>({ load: () => Promise.reject(error) });
@@ -167,7 +167,7 @@ describe('PagedList.refresh', () => {
     expect(list.items).toEqual(['new']);
   });
 
-  it('ignores a page of the old list that arrives later', async () => {
+  it('ignores a page that `loadMore` has requested before the refresh', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['old'], nextCursor: 1 });
     void list.loadMore();
     void list.refresh();
@@ -226,21 +226,21 @@ describe('PagedList.prependNew', () => {
     expect(requests).toMatchObject([{ cursor: 2 }]);
   });
 
-  it('removes a deleted item', async () => {
+  it('removes an item that the server has deleted', async () => {
     const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
     void list.prependNew();
     await answer({ items: ['d', 'c'], nextCursor: 3 });
     expect(list.items).toEqual(['d', 'c', 'b']);
   });
 
-  it('shows an item that has moved to the top only there', async () => {
+  it('shows an item that has moved to the top only once', async () => {
     const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
     void list.prependNew();
     await answer({ items: ['c', 'e'], nextCursor: 5 });
     expect(list.items).toEqual(['c', 'e', 'd', 'b']);
   });
 
-  it('does not interrupt `loadMore` if it fails', async () => {
+  it('does not interrupt `loadMore` when its own request fails', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['c', 'b'], nextCursor: 2 });
     void list.loadMore();
     void list.prependNew();
@@ -250,7 +250,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['c', 'b', 'a'], more: 'ended' });
   });
 
-  it('lets an ended list continue if the server has more pages now', async () => {
+  it('lets `loadMore` continue after the last page if the server has more pages now', async () => {
     const { list, answer } = await createLoadedList({ items: ['b', 'a'] });
     expect(list.more).toBe('ended');
     void list.prependNew();
@@ -258,7 +258,7 @@ describe('PagedList.prependNew', () => {
     expect(list.more).toBe('idle');
   });
 
-  it('starts the list over if the new items fill three pages', async () => {
+  it('replaces the whole list if the new items fill three pages', async () => {
     const { list, requests, answer } = await createLoadedList({ items: ['b', 'a'], nextCursor: 1 });
     void list.prependNew();
     await answer({ items: ['m', 'l'], nextCursor: 8 });
@@ -268,7 +268,7 @@ describe('PagedList.prependNew', () => {
     expect(requests).toEqual([]);
   });
 
-  it('shows new items between the loaded ones, and `loadMore` misses no item afterwards', async () => {
+  it('inserts a new item between the loaded ones, and `loadMore` still skips no item', async () => {
     const written = ['9', '7', '5', '3', '1'];
     const list = new PagedList({ load: servePages(written), key: (item) => item });
     await list.refresh();
@@ -292,7 +292,7 @@ describe('PagedList.prependNew', () => {
     expect(load).toHaveBeenCalledOnce();
   });
 
-  it('sends a single further request for all calls that are made during a pending one', async () => {
+  it('sends a single request for all calls that are made during a refresh', async () => {
     const { list, requests, answer } = createList();
     void list.refresh();
     const updates = [list.prependNew(), list.prependNew()];

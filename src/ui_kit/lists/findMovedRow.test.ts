@@ -11,7 +11,7 @@ const visibleRows = [
   { index: 2, above: -15 },
 ];
 
-test('findMovedRow finds the topmost visible row further down if rows are added above it', () => {
+test('findMovedRow returns the new index of the topmost visible row if rows are added above it', () => {
   expect(findMovedRow(list('abcd'), list('xyabcd'), visibleRows)).toEqual({
     index: 3,
     above: 5,
@@ -19,7 +19,7 @@ test('findMovedRow finds the topmost visible row further down if rows are added 
   });
 });
 
-test('findMovedRow finds the topmost visible row further up if a row above it is removed', () => {
+test('findMovedRow returns the new index of the topmost visible row if a row above is removed', () => {
   expect(findMovedRow(list('abcd'), list('bcd'), visibleRows)).toEqual({
     index: 0,
     above: 5,
@@ -27,7 +27,7 @@ test('findMovedRow finds the topmost visible row further up if a row above it is
   });
 });
 
-test('findMovedRow finds the next visible row if the topmost one is removed', () => {
+test('findMovedRow returns the next visible row if the topmost one is removed', () => {
   expect(findMovedRow(list('abcd'), list('acd'), visibleRows)).toEqual({
     index: 1,
     above: -15,
@@ -35,7 +35,7 @@ test('findMovedRow finds the next visible row if the topmost one is removed', ()
   });
 });
 
-test('findMovedRow returns undefined if the change is below the topmost visible row', () => {
+test('findMovedRow returns undefined if rows change only below the topmost visible one', () => {
   expect(findMovedRow(list('abcd'), list('abxcd'), visibleRows)).toBeUndefined();
 });
 

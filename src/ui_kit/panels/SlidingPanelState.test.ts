@@ -3,12 +3,15 @@ import { SlidingPanelState } from './SlidingPanelState';
 
 describe('SlidingPanelState.endDrag', () => {
   it.each([
-    { result: 'closes', drag: 'a fast swipe to the left', position: 0.1, speed: -400, isOpen: false },
-    { result: 'stays open', drag: 'a fast swipe to the right', position: 0.9, speed: 400, isOpen: true },
-    { result: 'stays open', drag: 'a slow drag over 40%', position: 0.4, speed: -100, isOpen: true },
-    { result: 'closes', drag: 'a slow drag over 60%', position: 0.6, speed: 100, isOpen: false },
-    { result: 'stays open', drag: 'a swipe that has not moved it', position: 0, speed: -400, isOpen: true },
-  ])('$result after $drag', ({ position, speed, isOpen }) => {
+    ['closes a drawer after a fast swipe to the left', { position: 0.1, speed: -400, isOpen: false }],
+    ['reopens a drawer after a fast swipe to the right', { position: 0.9, speed: 400, isOpen: true }],
+    [
+      'leaves a drawer open after a slow drag over 40% of its width',
+      { position: 0.4, speed: -100, isOpen: true },
+    ],
+    ['closes a drawer after a slow drag over 60% of its width', { position: 0.6, speed: 100, isOpen: false }],
+    ['leaves a drawer open after a swipe that has not moved it', { position: 0, speed: -400, isOpen: true }],
+  ])('%s', (_, { position, speed, isOpen }) => {
     const drawer = new SlidingPanelState();
     drawer.showPanel();
     drawer.endDrag(position, speed);
@@ -26,16 +29,13 @@ describe('SlidingPanelState.toggle', () => {
   });
 
   it.each([
-    { position: 0.8, nearer: 'closed', isOpen: true },
-    { position: 0.2, nearer: 'open', isOpen: false },
-  ])(
-    'treats a moving drawer as $nearer at $position, from 0 (open) to 1 (closed)',
-    ({ position, isOpen }) => {
-      const drawer = new SlidingPanelState();
-      drawer.isOpen = isOpen;
-      drawer.getPosition = () => position;
-      drawer.toggle();
-      expect(drawer.isOpen).toBe(isOpen);
-    },
-  );
+    ['opens a moving drawer that is nearly closed', { position: 0.8, isOpen: true }],
+    ['closes a moving drawer that is nearly open', { position: 0.2, isOpen: false }],
+  ])('%s', (_, { position, isOpen }) => {
+    const drawer = new SlidingPanelState();
+    drawer.isOpen = isOpen;
+    drawer.getPosition = () => position;
+    drawer.toggle();
+    expect(drawer.isOpen).toBe(isOpen);
+  });
 });

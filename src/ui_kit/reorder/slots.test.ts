@@ -5,10 +5,10 @@ describe('slotAfterMove', () => {
   const cells = [0, 1, 2, 3, 4, 5, 6];
 
   it.each([
-    { rule: 'moves the cells in between forwards', from: 2, to: 5, slots: [0, 1, 2, 2, 3, 4, 6] },
-    { rule: 'moves the cells in between backwards', from: 5, to: 2, slots: [0, 1, 3, 4, 5, 5, 6] },
-    { rule: 'moves no cell if the slot is the same', from: 3, to: 3, slots: [0, 1, 2, 3, 4, 5, 6] },
-  ])('$rule when a cell moves from slot $from to $to', ({ from, to, slots }) => {
+    ['moves the cells in between forwards', 2, 5, [0, 1, 2, 2, 3, 4, 6]],
+    ['moves the cells in between backwards', 5, 2, [0, 1, 3, 4, 5, 5, 6]],
+    ['moves no other cell', 3, 3, [0, 1, 2, 3, 4, 5, 6]],
+  ])('%s when the user drags a cell from slot %i to slot %i', (_, from, to, slots) => {
     expect(cells.map((cell) => slotAfterMove(cell, from, to))).toEqual(slots);
   });
 });
@@ -20,11 +20,11 @@ describe('slotAt', () => {
   ];
 
   it.each([
-    { place: 'in the first slot', x: 50, slot: 0 },
-    { place: 'in the gap', x: 105, slot: undefined },
-    { place: 'in the second slot', x: 150, slot: 1 },
-    { place: 'on the edge of the grid', x: 210, slot: undefined },
-  ])('returns $slot for a point $place', ({ x, slot }) => {
+    [0, 'in the first slot', 50],
+    [undefined, 'in the gap between two slots', 105],
+    [1, 'in the second slot', 150],
+    [undefined, 'on the edge of the grid', 210],
+  ])('returns %s for a point %s', (slot, _, x) => {
     expect(slotAt(slots, x, 50)).toBe(slot);
   });
 });

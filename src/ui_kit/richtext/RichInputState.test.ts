@@ -26,24 +26,24 @@ function startWith(text: string, caret = text.length) {
 
 describe('a deletion in the text field', () => {
   it.each([
-    { token: 'a mention', before: 'hi @林屿 ', typed: 'hi @林屿|', after: 'hi |' },
-    { token: 'a mention from its middle', before: 'hi @林屿 x', typed: 'hi @|屿 x', after: 'hi |x' },
-    { token: 'a mention with a space', before: 'hi @A Che x', typed: 'hi @A Che|x', after: 'hi |x' },
-    { token: 'a topic', before: 'a#tag b', typed: 'a|tag b', after: 'a|b' },
-    { token: 'a sticker', before: 'a[1003]b', typed: 'a[1003|b', after: 'a|b' },
-    { token: 'all tokens that it touches', before: '@林屿 和 #a b', typed: '@林| b', after: '|b' },
-  ])('removes $token as a whole', ({ before, typed, after }) => {
+    ['a mention', { before: 'hi @林屿 ', typed: 'hi @林屿|', after: 'hi |' }],
+    ['a mention with the caret in its middle', { before: 'hi @林屿 x', typed: 'hi @|屿 x', after: 'hi |x' }],
+    ['a mention with a space', { before: 'hi @A Che x', typed: 'hi @A Che|x', after: 'hi |x' }],
+    ['a topic', { before: 'a#tag b', typed: 'a|tag b', after: 'a|b' }],
+    ['a sticker', { before: 'a[1003]b', typed: 'a[1003|b', after: 'a|b' }],
+    ['all tokens that it touches', { before: '@林屿 和 #a b', typed: '@林| b', after: '|b' }],
+  ])('removes %s as a whole', (_, { before, typed, after }) => {
     startWith(before);
     type(typed);
     expect(shownText()).toBe(after);
   });
 
   it.each([
-    { text: 'an unknown code in brackets', before: 'a[hey]b', typed: 'a[hey|b' },
-    { text: 'a name without a space after it', before: '@林屿', typed: '@林|' },
-    { text: 'a name before a line break', before: '@林屿\nyes ', typed: '@林屿\nyes|' },
-    { text: 'plain text', before: 'aaa', typed: 'a|a' },
-  ])('removes $text letter by letter', ({ before, typed }) => {
+    ['an unknown code in brackets', { before: 'a[hey]b', typed: 'a[hey|b' }],
+    ['a name without a space after it', { before: '@林屿', typed: '@林|' }],
+    ['a name before a line break', { before: '@林屿\nyes ', typed: '@林屿\nyes|' }],
+    ['plain text', { before: 'aaa', typed: 'a|a' }],
+  ])('removes %s letter by letter', (_, { before, typed }) => {
     startWith(before);
     type(typed);
     expect(shownText()).toBe(typed);
@@ -52,13 +52,13 @@ describe('a deletion in the text field', () => {
 
 describe('RichInputState.deleteBackward', () => {
   it.each([
-    { last: 'a family emoji', before: '好👨‍👩‍👧', after: '好|' },
-    { last: 'an emoji with a skin tone', before: '好👍🏽', after: '好|' },
-    { last: 'a sticker', before: '好[1003]', after: '好|' },
-    { last: 'a bracket', before: 'a]', after: 'a|' },
-    { last: 'a mention', before: '@林屿 ', after: '|' },
-    { last: 'nothing', before: '', after: '|' },
-  ])('deletes $last as a whole', ({ before, after }) => {
+    ['a whole family emoji', { before: '好👨‍👩‍👧', after: '好|' }],
+    ['a whole emoji with a skin tone', { before: '好👍🏽', after: '好|' }],
+    ['a whole sticker', { before: '好[1003]', after: '好|' }],
+    ['a single bracket', { before: 'a]', after: 'a|' }],
+    ['a whole mention', { before: '@林屿 ', after: '|' }],
+    ['nothing from an empty text', { before: '', after: '|' }],
+  ])('deletes %s', (_, { before, after }) => {
     startWith(before);
     input.deleteBackward();
     expect(shownText()).toBe(after);
@@ -80,7 +80,7 @@ describe('RichInputState', () => {
     expect(input.tokens).toEqual([{ kind: 'mention', start: 0, end: 4, text: '@南风 ', userId: 9 }]);
   });
 
-  it('appends text at the end, wherever the caret is', () => {
+  it('appends text at the end, even if the caret is elsewhere', () => {
     startWith('早安', 0);
     input.append('[1003]');
     expect(shownText()).toBe('早安[1003]|');
@@ -97,16 +97,16 @@ describe('RichInputState', () => {
   });
 
   it.each([
-    { kinds: ['topic'] as const, text: '@a#徒步 [1003]', tokens: ['#徒步 '] },
-    { kinds: ['topic'] as const, text: '#徒步\n#咖', tokens: ['#徒步'] },
-  ])('finds only $tokens in $text if the token kinds are $kinds', ({ kinds, text, tokens }) => {
-    input = new RichInputState(50, kinds);
+    { text: '@a#徒步 [1003]', tokens: ['#徒步 '] },
+    { text: '#徒步\n#咖', tokens: ['#徒步'] },
+  ])('finds $tokens in $text if only topics are allowed', ({ text, tokens }) => {
+    input = new RichInputState(50, ['topic']);
     startWith(text);
     expect(input.tokens.map((token) => token.text)).toEqual(tokens);
   });
 });
 
-describe('the length limit', () => {
+describe('the length limit of a text field', () => {
   it('truncates inserted text without splitting an emoji', () => {
     startWith('123456789012345678', 3);
     input.insert('👍👍');
@@ -126,9 +126,9 @@ describe('the length limit', () => {
   });
 
   it.each([
-    { result: 'shows no toast', length: MAX_LENGTH, showsToast: false },
-    { result: 'shows a toast', length: MAX_LENGTH + 1, showsToast: true },
-  ])('$result if the text would have $length characters', ({ length, showsToast }) => {
+    ['shows no toast if the text just fits', { length: MAX_LENGTH, showsToast: false }],
+    ['shows a toast if the text is one character too long', { length: MAX_LENGTH + 1, showsToast: true }],
+  ])('%s', (_, { length, showsToast }) => {
     overlay.closeToast();
     input.insert('x'.repeat(length));
     expect(input.text).toHaveLength(MAX_LENGTH);
@@ -146,7 +146,7 @@ describe('while an input method composes a word, the text field', () => {
     expect(shownText()).toBe('hi @林屿 你好|');
   });
 
-  it('deletes a shortened mention only when the word is finished', () => {
+  it('deletes a damaged mention only after the word is finished', () => {
     startWith('hi @林屿 你好');
     input.startComposing();
     type('hi @林| 你好');
@@ -163,7 +163,7 @@ describe('while an input method composes a word, the text field', () => {
   });
 });
 
-describe('a full stop that the keyboard inserts in place of two spaces', () => {
+describe('a full stop that the keyboard inserts for two spaces', () => {
   const KEY_PRESS_MS = 5;
   const PAUSE_MS = 200;
 
@@ -177,21 +177,21 @@ describe('a full stop that the keyboard inserts in place of two spaces', () => {
   }
 
   it.each([
-    { token: 'topic', before: 'see #a ', after: 'see #a. |' },
-    { token: 'mention', before: 'come @home ', after: 'come @home. |' },
-  ])('keeps the $token before it', ({ before, after }) => {
+    ['topic', { before: 'see #a ', after: 'see #a. |' }],
+    ['mention', { before: 'come @home ', after: 'come @home. |' }],
+  ])('does not delete the %s before it', (_, { before, after }) => {
     startWith(before);
     replaceSpace({ delayMs: KEY_PRESS_MS });
     expect(shownText()).toBe(after);
   });
 
-  it('keeps the topic before it if the keyboard replaces both spaces in one step', () => {
+  it('does not delete the topic before it if the keyboard replaces both spaces at once', () => {
     startWith('see #a ');
     type('see #a. |');
     expect(shownText()).toBe('see #a. |');
   });
 
-  it('is distinguished from a full stop that the user types after deleting a space', () => {
+  it('is not confused with a full stop that the user types after deleting a space', () => {
     startWith('see #a ');
     replaceSpace({ delayMs: PAUSE_MS });
     expect(shownText()).toBe('see . |');
@@ -217,7 +217,7 @@ describe('undo and redo', () => {
     expect(shownText()).toBe('hi|');
   });
 
-  it('keep what the user has typed after an undo', () => {
+  it('do not overwrite text that the user types after an undo', () => {
     type('hi|');
     type('hi |');
     undo();

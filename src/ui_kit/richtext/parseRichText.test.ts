@@ -22,14 +22,14 @@ function sketchPiece(piece: Piece): string {
   }
 }
 
-describe('parseRichText finds', () => {
+describe('parseRichText', () => {
   it.each([
     { text: '[1001]', pieces: '<晕>' },
     { text: '早[1003] 上[3014]好', pieces: '早|<微笑>| 上|<鄙视>|好' },
     { text: '[9999] and [hello]', pieces: '[9999] and [hello]' },
     { text: '👨‍👩‍👧[1008]👍🏽', pieces: '👨‍👩‍👧|<开心>|👍🏽' },
     { text: '', pieces: '' },
-  ])('stickers in $text', ({ text, pieces }) => {
+  ])('parses stickers: $text becomes $pieces', ({ text, pieces }) => {
     expect(sketch(text, { links: true })).toBe(pieces);
   });
 
@@ -39,7 +39,7 @@ describe('parseRichText finds', () => {
     { text: 'https://a.cn [1001]', pieces: '<https://a.cn>| |<晕>' },
     // All clients show a URL after a sticker as plain text.
     { text: '[1001] https://a.cn', pieces: '<晕>| https://a.cn' },
-  ])('URLs in $text', ({ text, pieces }) => {
+  ])('parses URLs: $text becomes $pieces', ({ text, pieces }) => {
     expect(sketch(text, { links: true })).toBe(pieces);
   });
 
@@ -61,7 +61,7 @@ describe('parseRichText finds', () => {
       pieces: '<甲 to https://a.cn>|<乙 to https://b.cn>',
     },
     { text: '<uri=https://a.cn>甲', pieces: '<uri=|<https://a.cn>|>甲' },
-  ])('app links in $text', ({ text, pieces }) => {
+  ])('parses the app links in $text', ({ text, pieces }) => {
     expect(sketch(text, { links: true })).toBe(pieces);
   });
 
@@ -73,27 +73,27 @@ describe('parseRichText finds', () => {
     { text: '@林屿，早', pieces: '@林屿，早' },
     { text: '@A Che\n@A @a+b', pieces: '<@A Che is 8>|\n|<@A is 9>| |<@a+b is 10>' },
     { text: '@nobody @constructor @', pieces: '@nobody @constructor @' },
-  ])('mentions of known people in $text', ({ text, pieces }) => {
+  ])('parses mentions: $text becomes $pieces', ({ text, pieces }) => {
     expect(sketch(text, { mentions })).toBe(pieces);
   });
 
-  it('mentions of unknown people with the option "any"', () => {
+  it('finds mentions of unknown people if `mentions` is "any"', () => {
     expect(sketch('和 @林屿 去 a@b.cn', { mentions: 'any' })).toBe(
       '和 |<@林屿 is undefined>| 去 a|<@b.cn is undefined>',
     );
   });
 
-  it('topics up to the next space or line break', () => {
+  it('ends a topic at the next space, line break or topic', () => {
     expect(sketch('#徒步 #coffee☕ and#more\n#last', { topics: true })).toBe(
       '<#徒步>| |<#coffee☕>| and|<#more>|\n|<#last>',
     );
   });
 
-  it('no topic in a URL', () => {
+  it('finds no topic in a URL', () => {
     expect(sketch('https://a.cn/faq#top #徒步', { topics: true })).toBe('https://a.cn/faq#top |<#徒步>');
   });
 
-  it('mentions and topics after a sticker', () => {
+  it('finds mentions and topics after a sticker', () => {
     const text = '[1003] @林屿 #徒步 https://a.cn @A[1008]';
     expect(sketch(text, { links: true, topics: true, mentions })).toBe(
       '<微笑>| |<@林屿 is 7>| |<#徒步>| https://a.cn |<@A is 9>|<开心>',
@@ -103,13 +103,13 @@ describe('parseRichText finds', () => {
 
 describe('escapeMarkup', () => {
   it.each([
-    { kind: 'a sticker code', name: '[1003]' },
-    { kind: 'a web address', name: 'https://a.cn' },
-    { kind: 'the end of an app link', name: '</uri>' },
-    { kind: 'an app link', name: '<uri=quonapp://setting>x</uri>' },
-    { kind: 'an opening bracket', name: '[a' },
-    { kind: 'a closing bracket', name: 'a]' },
-  ])('lets texts and app links show a name that contains $kind', ({ name }) => {
+    ['a sticker code', { name: '[1003]' }],
+    ['a web address', { name: 'https://a.cn' }],
+    ['the end of an app link', { name: '</uri>' }],
+    ['an app link', { name: '<uri=quonapp://setting>x</uri>' }],
+    ['an opening bracket', { name: '[a' }],
+    ['a closing bracket', { name: 'a]' }],
+  ])('keeps %s in a name as plain text, also in an app link', (_, { name }) => {
     const text = `<uri=quonapp://user?id=1>${escapeMarkup(name)}</uri> and ${escapeMarkup(name)}`;
     const shownText = sketch(text, { links: true }).replaceAll(WORD_JOINER, '');
     expect(shownText).toBe(`<${name} to quonapp://user?id=1>| and ${name}`);

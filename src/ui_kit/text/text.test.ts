@@ -5,36 +5,36 @@ import { truncateText } from './truncateText';
 
 describe('foldForSearch', () => {
   it.each([
-    { difference: 'Turkish capitals', name: 'İbrahim', typed: 'ibrahim' },
-    { difference: 'accents', name: 'Zoé', typed: 'zoe' },
-    { difference: 'full-width letters', name: 'ＬＥＯ２', typed: 'leo2' },
-    { difference: 'apostrophes', name: 'Côte d’Ivoire', typed: "cote d'ivoire" },
-    { difference: '"&" and "and"', name: 'Trinidad & Tobago', typed: 'trinidad and tobago' },
-    { difference: 'invisible characters', name: 'Leo\u2060', typed: 'leo' },
-  ])('ignores $difference: $typed finds $name', ({ name, typed }) => {
+    ['Turkish capitals', 'ibrahim', 'İbrahim'],
+    ['accents', 'zoe', 'Zoé'],
+    ['full-width letters', 'leo2', 'ＬＥＯ２'],
+    ['the kind of apostrophe', "cote d'ivoire", 'Côte d’Ivoire'],
+    ['the difference between “&” and “and”', 'trinidad and tobago', 'Trinidad & Tobago'],
+    ['invisible characters', 'leo', 'Leo\u2060'],
+  ])('ignores %s: "%s" finds "%s"', (_, typed, name) => {
     expect(foldForSearch(name)).toBe(foldForSearch(typed));
   });
 });
 
 describe('isBlank', () => {
   it.each([
-    { kind: 'an empty text', text: '', expected: true },
-    { kind: 'spaces and line breaks', text: ' \n\u3000', expected: true },
-    { kind: 'invisible characters', text: '\u200b\u2060\u3164\u2800\u202e', expected: true },
-    { kind: 'an emoji with an invisible part', text: '❤️', expected: false },
-    { kind: 'a full stop', text: '. ', expected: false },
-  ])('returns $expected for $kind', ({ text, expected }) => {
+    [true, 'an empty text', ''],
+    [true, 'spaces and line breaks', ' \n\u3000'],
+    [true, 'invisible characters', '\u200b\u2060\u3164\u2800\u202e'],
+    [false, 'an emoji with an invisible part', '❤️'],
+    [false, 'a full stop', '. '],
+  ])('returns %s for %s', (expected, _, text) => {
     expect(isBlank(text)).toBe(expected);
   });
 });
 
 describe('truncateText', () => {
   it.each([
-    { rule: 'keeps a text that fits', text: 'abc', maxLength: 3, expected: 'abc' },
-    { rule: 'drops a flag that does not fit as a whole', text: 'ab🇹🇷', maxLength: 4, expected: 'ab' },
-    { rule: 'keeps a flag that just fits', text: 'ab🇹🇷c', maxLength: 6, expected: 'ab🇹🇷' },
-    { rule: 'does not split a family emoji', text: '👨‍👩‍👧', maxLength: 4, expected: '' },
-  ])('$rule', ({ text, maxLength, expected }) => {
+    ['keeps a text that fits', { text: 'abc', maxLength: 3, expected: 'abc' }],
+    ['removes a whole flag emoji if only half of it fits', { text: 'ab🇹🇷', maxLength: 4, expected: 'ab' }],
+    ['keeps a flag emoji that just fits', { text: 'ab🇹🇷c', maxLength: 6, expected: 'ab🇹🇷' }],
+    ['does not split a family emoji', { text: '👨‍👩‍👧', maxLength: 4, expected: '' }],
+  ])('%s', (_, { text, maxLength, expected }) => {
     expect(truncateText(text, maxLength)).toBe(expected);
   });
 });

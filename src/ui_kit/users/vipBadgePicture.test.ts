@@ -3,27 +3,27 @@ import { vipBadgePicture } from './VipBadge';
 
 describe('vipBadgePicture', () => {
   it.each([
-    { user: 'a VIP', badge: { level: 3 }, picture: 'vip_icon_3' },
-    { user: 'a verified VIP', badge: { level: 3, verified: true }, picture: 'vip_icon_3' },
-    { user: 'a VIP, without the level', badge: { level: 3, generic: true }, picture: 'vip_icon' },
-    { user: 'a verified user', badge: { level: 0, verified: true }, picture: 'verify_icon' },
-    { user: 'other users', badge: { level: 0 }, picture: undefined },
-    { user: 'an unknown level', badge: { level: 10, verified: true }, picture: undefined },
-    { user: 'a negative level', badge: { level: -1 }, picture: undefined },
-  ])('is $picture for $user', ({ badge, picture }) => {
+    ['vip_icon_3', 'a VIP', { level: 3 }],
+    ['vip_icon_3', 'a verified VIP', { level: 3, verified: true }],
+    ['vip_icon', 'a VIP whose level is left out', { level: 3, generic: true }],
+    ['verify_icon', 'a verified user', { level: 0, verified: true }],
+    [undefined, 'other users', { level: 0 }],
+    [undefined, 'an unknown level', { level: 10, verified: true }],
+    [undefined, 'a negative level', { level: -1 }],
+  ])('returns %s for %s', (picture, _, badge) => {
     expect(vipBadgePicture(badge)).toBe(picture);
   });
 
   it.each([
-    { user: 'a VIP', badge: { level: 9 }, picture: 'vip_white_9' },
-    { user: 'a verified VIP', badge: { level: 9, verified: true }, picture: 'vip_verify_white_9' },
-    {
-      user: 'a verified VIP, without the level',
-      badge: { level: 1, verified: true, generic: true },
-      picture: 'vip_verify_white',
-    },
-    { user: 'a verified user', badge: { level: 0, verified: true }, picture: 'verify_white' },
-  ])('in white is $picture for $user', ({ badge, picture }) => {
+    ['vip_white_9', 'a VIP', { level: 9 }],
+    ['vip_verify_white_9', 'a verified VIP', { level: 9, verified: true }],
+    [
+      'vip_verify_white',
+      'a verified VIP whose level is left out',
+      { level: 1, verified: true, generic: true },
+    ],
+    ['verify_white', 'a verified user', { level: 0, verified: true }],
+  ])('returns the white picture %s for %s', (picture, _, badge) => {
     expect(vipBadgePicture({ ...badge, white: true })).toBe(picture);
   });
 });

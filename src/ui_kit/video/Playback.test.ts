@@ -102,7 +102,7 @@ describe('Playback', () => {
     expect(player.currentTime).toBe(12);
   });
 
-  it('continues at the same position with another player', () => {
+  it('continues at the same position in another player', () => {
     const { player, playback, disconnect } = connectPlayback();
     player.currentTime = 15;
     disconnect();
@@ -129,13 +129,13 @@ describe('Playback', () => {
     expect(playback.isMuted).toBe(true);
   });
 
-  it('is paused and not loading if a phone in power-saving mode refuses to play', async () => {
+  it('is paused, not loading, if a phone in power-saving mode refuses to play', async () => {
     const { playback } = connectPlayback({ autoplay: 'refused' });
     expect(playback.isLoading).toBe(true);
     await vi.waitFor(() => expect(playback).toMatchObject({ shouldPlay: false, isLoading: false }));
   });
 
-  it('reports that it is loading after a tap on a paused video, until the video can play', async () => {
+  it('reports loading after a tap on a paused video, until the video can play', async () => {
     const { player, dispatch, playback } = connectPlayback({ autoplay: 'refused' });
     await vi.waitFor(() => expect(playback.shouldPlay).toBe(false));
     player.autoplay = 'allowed';
@@ -191,7 +191,7 @@ describe('Playback after an error', () => {
   });
 });
 
-describe('Playback without data for 15 seconds', () => {
+describe('the Playback of a stalled video', () => {
   const STALL_TIMEOUT_MS = 15_000;
 
   beforeEach(() => {
@@ -207,7 +207,7 @@ describe('Playback without data for 15 seconds', () => {
     return stalled;
   }
 
-  it('reloads the video and continues where it stopped', async () => {
+  it('reloads the video after 15 seconds without data, and continues where it stopped', async () => {
     const { player, dispatch } = stallPlayback();
     await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS);
     dispatch('loadedmetadata');
@@ -225,7 +225,7 @@ describe('Playback without data for 15 seconds', () => {
     expect(player.load).toHaveBeenCalledOnce();
   });
 
-  it('starts the 15 seconds again whenever data arrives', async () => {
+  it('does not reload the video until 15 seconds after the last data', async () => {
     const { player, dispatch } = stallPlayback();
     await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS - 1);
     dispatch('progress');
@@ -236,10 +236,7 @@ describe('Playback without data for 15 seconds', () => {
   });
 
   it.each([
-    [
-      'plays without interruption',
-      (playing: ReturnType<typeof connectPlayback>) => playing.dispatch('canplay'),
-    ],
+    ['plays again', (playing: ReturnType<typeof connectPlayback>) => playing.dispatch('canplay')],
     ['has no player any more', (playing: ReturnType<typeof connectPlayback>) => playing.disconnect()],
   ])('does not reload a video that %s', async (_, change) => {
     const stalled = stallPlayback();

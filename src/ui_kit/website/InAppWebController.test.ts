@@ -85,7 +85,7 @@ describe('InAppWebController', () => {
     expect(web.canGoBack).toBe(false);
   });
 
-  it('closes its page when a link leads into the app', async () => {
+  it('opens an app link in the app, and closes the web page', async () => {
     const { web, closePage, openAppLink } = await openWeb();
     await web.openLink('quonapp://user?id=5');
     expect(openAppLink).toHaveBeenCalledExactlyOnceWith('quonapp://user?id=5');
