@@ -2,24 +2,24 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { expect, it } from 'vitest';
 import { filterFromJson, filterToJson, findsSamePeople, isSameFilter, makeDefaultFilter } from './UserFilter';
 
-it('stores a filter as JSON and restores it', () => {
+it('a filter for people can be stored and restored', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, lookFor: [2, 5], ageMin: undefined };
   const stored = filterToJson(filter);
   expect(stored).toMatchObject({ is_open: true, look_for: [2, 5], age_min: null, height_max: 240 });
   expect(filterFromJson(JSON.parse(JSON.stringify(stored)))).toEqual(filter);
 });
 
-it('restores a stored filter with missing fields', () => {
+it('a stored filter with missing fields gets their default values', () => {
   expect(filterFromJson({})).toMatchObject({ isOpen: false, ageMin: undefined, roles: undefined });
 });
 
 const damagedFilters: JsonObject[] = [{ age_min: '18' }, { roles: 3 }];
 
-it.each(damagedFilters)('ignores a stored filter with a wrong type: %o', (stored) => {
+it.each(damagedFilters)('a damaged stored filter is ignored: %o', (stored) => {
   expect(filterFromJson(stored)).toBeUndefined();
 });
 
-it('findsSamePeople ignores whether a filter shows people as a list or a grid', () => {
+it('two filters find the same people if one shows them as a list and the other as a grid', () => {
   const filter = makeDefaultFilter();
   expect(findsSamePeople(filter, { ...filter, isList: true })).toBe(true);
   expect(isSameFilter(filter, { ...filter, isList: true })).toBe(false);

@@ -14,25 +14,25 @@ it.each([
   ['everybody for members', vip, { isActive: undefined }],
   ['everybody for users with 5 pins', pinOwner, { isActive: undefined }],
   ['only people who are active now for all other users', guest, { isActive: true }],
-])('without a filter, finds %s', (_, user, expected) => {
+])('the search for people nearby without a filter finds %s', (_, user, expected) => {
   expect(toRequestFields(makeDefaultFilter(), user)).toEqual(expected);
 });
 
-it('limits users without a membership to people who are active now, whatever their filter', () => {
+it('users without a membership find only people who are active now, whatever their filter', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isOnline: false };
   expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true });
   expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });
 });
 
-it('leaves out stored values that this version of the app doesn’t know', () => {
+it('the search ignores stored filter values that this version of the app doesn’t know', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, roles: [3, 99] };
   expect(toRequestFields(filter, guest)).toMatchObject({ role: [3] });
 });
 
-describe('after a membership has ended, the criteria for members', () => {
+describe('after a membership has ended, the filter’s options for members', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isVip: true, ageMax: 30, constellation: ['leo'] };
 
-  it('no longer limit the search', () => {
+  it('no longer affect the search', () => {
     expect(toRequestFields(filter, vip)).toMatchObject({ isVip: true, ageMax: 30, zodiac: ['leo'] });
     const remaining = toRequestFields(filter, guest);
     expect(remaining.ageMax).toBe(30);
@@ -51,7 +51,7 @@ describe('after a membership has ended, the criteria for members', () => {
   });
 });
 
-it('sends both bounds of a range to the server, but leaves out an unlimited range', () => {
+it('the search sends both ends of a range if one of them is limited, and none otherwise', () => {
   const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');

@@ -10,8 +10,8 @@ import {
 import { loadWorldRegions } from './loadWorldRegions';
 import { regionName } from './regionName';
 
-describe('loadWorldRegions', () => {
-  it('returns all countries with their provinces and cities, without duplicates', async () => {
+describe('the list of all regions in the world', () => {
+  it('contains all countries with their provinces and cities, without duplicates', async () => {
     const countries = await loadWorldRegions();
     const provinces = countries.flatMap(({ children }) => children.filter(({ type }) => type === 2));
     const cities = [...countries, ...provinces].flatMap(({ children }) =>
@@ -30,7 +30,7 @@ describe('loadWorldRegions', () => {
     expect(countries.filter((country) => !isValid(country))).toEqual([]);
   });
 
-  it('returns a new tree for each call', async () => {
+  it('is a new copy for each caller, so that a change doesn’t affect the others', async () => {
     const [first] = await loadWorldRegions();
     first!.children.length = 0;
     expect((await loadWorldRegions())[0]!.children).toHaveLength(12);
@@ -38,7 +38,7 @@ describe('loadWorldRegions', () => {
 });
 
 describe('the regions of the City tab', () => {
-  it('have complete codes, including leading and trailing zeros', () => {
+  it('have complete codes, including zeros at the beginning or end', () => {
     const domestic = domesticCityCodes();
     expect(domestic).toHaveLength(31);
     expect(domestic.at(-1)).toMatchObject({ name: '新疆', adminCode: '650000' });
@@ -49,7 +49,7 @@ describe('the regions of the City tab', () => {
     expect(international.at(-1)).toMatchObject({ name: '赞比亚', adminCode: '894' });
   });
 
-  it('are grouped by the first letter of their pinyin', () => {
+  it('are grouped by the first letter of their name in pinyin', () => {
     const groups = groupCityCodesByInitial(domesticCityCodes());
     const namesByLetter = [...groups].map(([letter, codes]) => [
       letter,
@@ -91,7 +91,7 @@ describe('the regions of the City tab', () => {
   });
 });
 
-describe('regionName', () => {
+describe('the name of a region', () => {
   beforeAll(async () => {
     expect(regionName('杭州')).toBe('杭州');
     await texts.use('en');
@@ -100,7 +100,7 @@ describe('regionName', () => {
   });
   afterAll(() => texts.use('zh'));
 
-  it('translates all regions into English, without duplicates in the same country or province', async () => {
+  it('is translated into English, without duplicates in the same country or province', async () => {
     const problems: string[] = [];
     const check = (areas: readonly Area[]) => {
       const chineseNames = new Map<string, string>();
@@ -125,11 +125,11 @@ describe('regionName', () => {
     ['北海', '5', 'Beihai'],
     ['北海', 'BWH', 'Butterworth'],
     ['诺福克', 'ORF', 'Norfolk'],
-  ])('distinguishes regions with the same Chinese name by their code: %s, %s', (name, code, english) => {
+  ])('depends on its code if several regions have the same Chinese name: %s, %s', (name, code, english) => {
     expect(regionName(name, code)).toBe(english);
   });
 
-  it('returns the Chinese name of an unknown region', () => {
+  it('is the Chinese one if the region is unknown', () => {
     expect(regionName('火星', '1')).toBe('火星');
   });
 });

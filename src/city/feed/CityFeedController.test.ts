@@ -24,13 +24,13 @@ async function openFeed() {
   return { services, enterState, expectPosts, publish };
 }
 
-it('shows the user’s new post at the top', async () => {
+it('the city’s feed shows the user’s new post at the top', async () => {
   const { services, expectPosts, publish } = await openFeed();
   postStoreOf(services).addPublished(publish(2));
   await expectPosts(2, 1);
 });
 
-it('shows new posts of others when the user returns to the app after an hour', async () => {
+it('the city’s feed shows new posts of others when the user returns to the app after an hour', async () => {
   const { enterState, expectPosts, publish } = await openFeed();
   publish(3);
   enterState('hidden');

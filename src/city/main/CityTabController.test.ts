@@ -71,17 +71,17 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe('when the City tab opens', () => {
+describe('the City tab', () => {
   const cachedPlaces = { nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } };
 
-  it('it shows the cached region before it sends any request', async () => {
+  it('shows the cached region before it sends any request', async () => {
     const { city, calls } = await startCity({ replies: { my_area: zhejiang, ...cachedPlaces } });
     await city.restore();
     expect(city.content!.places.items).toMatchObject([{ name: '月下酒窖' }]);
     expect(calls).toEqual([]);
   });
 
-  it('the cached places are replaced if the user has travelled to another region since the last start', async () => {
+  it('replaces the cached places if the user has travelled to another region since the last start', async () => {
     const { city } = await startCity({
       preferences: located,
       replies: { my_area: beijing, ...cachedPlaces },
@@ -93,7 +93,7 @@ describe('when the City tab opens', () => {
     expect(cached?.list).toEqual([]);
   });
 
-  it('it shows the selected region again if the user doesn’t share their position', async () => {
+  it('shows the region that the user selected last if they don’t share their position', async () => {
     const { city, services } = await startCity();
     city.selectRegion(beijing);
     services.currentUser.session = new SessionScope();
@@ -105,7 +105,7 @@ describe('when the City tab opens', () => {
     expect(navigator.top).toBeUndefined();
   });
 
-  it('it stops locating after two responses without a region, so that the user can select one', async () => {
+  it('lets the user select a region if the server knows none for their position', async () => {
     const { city, calls } = await startCity({ preferences: located, region: {} });
     vi.useFakeTimers({ toFake: ['setTimeout'] });
     const refreshing = city.refresh();
@@ -120,8 +120,8 @@ describe('when the City tab opens', () => {
   });
 });
 
-describe('after the user has selected a region', () => {
-  it('a late response for the previous region is ignored', async () => {
+describe('when the user selects a region on the City tab', () => {
+  it('places of the previous region that arrive late aren’t shown', async () => {
     const { city, delayPlaces } = await startCity({ preferences: located });
     const placesOfZhejiang = delayPlaces(zhejiang);
     void city.refresh();
@@ -136,7 +136,7 @@ describe('after the user has selected a region', () => {
     expect(city.userRegion.region?.name).toBe(zhejiang.name);
   });
 
-  it('their new post appears once the phone has located them there', async () => {
+  it('the user’s new post appears there as soon as the phone has located the user in that region', async () => {
     const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
     await city.restore();
     city.selectRegion(zhejiang);
@@ -149,7 +149,7 @@ describe('after the user has selected a region', () => {
   });
 });
 
-describe('when the user returns to the app', () => {
+describe('when the user returns to the City tab from another app', () => {
   it('the places are refreshed if the user has travelled within the region', async () => {
     const { city, calls, moveUser, enterState } = await startCity({ preferences: located });
     openController(() => city);
@@ -160,7 +160,7 @@ describe('when the user returns to the app', () => {
     await expect.poll(() => calls).toContain('QueryClubByCodeAndGeo');
   });
 
-  it('the tab shows the new region if the user has travelled to another one', async () => {
+  it('the new region is shown if the user has travelled to another one', async () => {
     const options: CityOptions = { preferences: located, region: zhejiang };
     const { city, moveUser, enterState } = await startCity(options);
     openController(() => city);
@@ -195,7 +195,7 @@ describe('when the user returns to the app', () => {
   });
 });
 
-it('requests the region only once while the user’s position changes by a few metres', async () => {
+it('the City tab requests the region only once while the user moves by a few metres', async () => {
   const { city, calls, moveUser } = await startCity({ preferences: located });
   for (const latitude of [30.2001, 30.2002, 30.2003]) {
     await moveUser(latitude, 120.1);
@@ -204,7 +204,7 @@ it('requests the region only once while the user’s position changes by a few m
   expect(calls.filter((call) => call === 'GetAdminCodeByGeo')).toHaveLength(1);
 });
 
-describe('the location permission', () => {
+describe('the City tab’s request for the location permission', () => {
   async function startOnTab(shownTab: TabName) {
     const { city, services, enterState } = await startCity();
     const root = { shownTab, showGuide() {} };
@@ -213,13 +213,13 @@ describe('the location permission', () => {
     return { city, root, enterState };
   }
 
-  it('isn’t requested while another tab is shown', async () => {
+  it('isn’t shown while another tab is open', async () => {
     const { city } = await startOnTab('chat');
     await city.refresh();
     expect(navigator.top).toBeUndefined();
   });
 
-  it('is requested when the user opens the tab, but not again when they return to the app', async () => {
+  it('is shown when the user opens the tab, but not again when they return to the app', async () => {
     const { city, enterState } = await startOnTab('near');
     void city.refresh();
     await expect.poll(() => navigator.top?.kind).toBe('dialog');

@@ -16,15 +16,15 @@ it.each([
   ['its full name', '广东省', ['广东']],
   ['its full name', '北京市', ['北京']],
   ['an unknown name', 'qq', []],
-])('finds a region by %s: %s', (_, text, names) => {
+])('the search finds a region by %s: %s', (_, text, names) => {
   expect(find(text)).toEqual(names);
 });
 
-it('finds a region by the initials of its pinyin', () => {
+it('the search finds a region by the initials of its pinyin', () => {
   expect(find('zj')).toContain('浙江');
 });
 
-describe('when the app is in English', () => {
+describe('the search for regions in English', () => {
   beforeAll(async () => {
     await texts.use('en');
     // The first call loads the English names.
@@ -38,7 +38,7 @@ describe('when the app is in English', () => {
     ['Bosnia and', 'Bosnia & Herzegovina'],
     ['curacao', 'Curaçao'],
     ["cote d'i", 'Côte d’Ivoire'],
-  ])('finds a region by its English name, whatever its accents: %s', (text, name) => {
+  ])('finds a region by its English name, with or without accents: %s', (text, name) => {
     expect(find(text)).toEqual([name]);
   });
 

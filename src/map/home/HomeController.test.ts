@@ -44,7 +44,7 @@ async function openHome({ preferences, ...options }: TestAppOptions = {}) {
   return { ...app, home, leaveFor, countCalls };
 }
 
-describe('when the user returns to the app, the home tab', () => {
+describe('when the user returns to the app, the Home tab', () => {
   async function openNearbyList() {
     const app = await openHome();
     app.home.show('near');
@@ -69,7 +69,7 @@ describe('when the user returns to the app, the home tab', () => {
     expect(countCalls('QueryNearbyUser')).toBe(1);
   });
 
-  it('stays at the place that the user was looking at, even if nobody is left there', async () => {
+  it('keeps showing the same part of the map, even if nobody is there any more', async () => {
     const { home, leaveFor, countCalls } = await openHome({
       backEnd: (router) => router.service(Search, { queryMapHome: () => ({}) }),
     });
@@ -84,8 +84,8 @@ describe('when the user returns to the app, the home tab', () => {
   });
 });
 
-describe('the map', () => {
-  it('reloads the people when teen mode is turned off', async () => {
+describe('the map on the Home tab', () => {
+  it('reloads the people on it when teen mode is turned off', async () => {
     let userId = 3;
     const { home, services } = await openHome({
       preferences: { alreay_show_map: true },
@@ -102,7 +102,7 @@ describe('the map', () => {
     await vi.waitFor(() => expect(shownIds()).toEqual([5]));
   });
 
-  it('tries again to find the user’s position when they return to it', async () => {
+  it('tries to locate the user again when they return to the tab', async () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     const { services } = await startTestApp({ preferences: { permission_location: true } });
@@ -122,7 +122,7 @@ describe('the map', () => {
     expect(services.location.position).toEqual(munich);
   });
 
-  it('shows several newly announced places after a single request', async () => {
+  it('loads several new places with a single request', async () => {
     const clubList = [6, 7].map((id) => ({ id, lat: 31.23, lng: 121.47 }));
     const { home, services, countCalls } = await openHome({
       backEnd: (router) => router.service(Search, { queryMapHome: () => ({ clubList }) }),
@@ -137,7 +137,7 @@ describe('the map', () => {
     expect(countCalls('QueryMapHome')).toBe(1);
   });
 
-  it('no longer shows the button for placing a pin after the user has dismissed it', async () => {
+  it('hides the button for placing a pin when the user dismisses it', async () => {
     const { home, services } = await openHome({
       backEnd: (router) =>
         router.service(Product, { getShadowList: () => ({ list: [{ shadowNumber: 701 }] }) }),
@@ -151,8 +151,8 @@ describe('the map', () => {
   });
 });
 
-describe('the filter', () => {
-  it('from the last visit applies to a nearby list that is opened right after the start', async () => {
+describe('the filter for people nearby', () => {
+  it('from the last visit also applies to a nearby list that opens right after the start', async () => {
     const requestedVerified: boolean[] = [];
     const { services } = await startTestApp({
       preferences: { permission_location: true, token: 'token-7' },
@@ -174,7 +174,7 @@ describe('the filter', () => {
     await vi.waitFor(() => expect(requestedVerified).toEqual([true]));
   });
 
-  it('panel can be closed even if the location permission was revoked while it was open', async () => {
+  it('has a panel that can be closed even after the location permission was revoked', async () => {
     const { home, services } = await openHome();
     home.toggleFilterPanel();
     expect(home.isFilterPanelOpen).toBe(true);
@@ -186,7 +186,7 @@ describe('the filter', () => {
   });
 });
 
-describe('the cached people in the lists of people nearby', () => {
+describe('the cached lists of people nearby', () => {
   async function openHomeWithCache() {
     const cached = { list: [{ userId: 3, avatar: 'https://cdn.quon.test/3.jpg' }] };
     const app = await openHome({
@@ -215,13 +215,13 @@ describe('the cached people in the lists of people nearby', () => {
     return { ...app, readCachedIds };
   }
 
-  it('stay when only the layout changes', async () => {
+  it('are kept when the user switches between a list and a grid', async () => {
     const { home, readCachedIds } = await openHomeWithCache();
     home.filter.change({ ...home.filter.current, isList: true });
     expect(await readCachedIds()).toEqual({ nearby: [3], inRegion: [3] });
   });
 
-  it('are removed when the filter changes', async () => {
+  it('are emptied when the filter changes', async () => {
     const { home, services, readCachedIds } = await openHomeWithCache();
     home.filter.change({ ...home.filter.current, isOpen: true });
     await vi.waitFor(async () => expect(await services.cache.readMap('nearby_list')).toBeUndefined());

@@ -90,8 +90,8 @@ async function lookAt(map: HomeMap, latitude: number, longitude = here.longitude
   await vi.advanceTimersByTimeAsync(1100);
 }
 
-describe('while it loads, the map', () => {
-  it('searches larger areas if nobody is in view, and zooms out to the result', async () => {
+describe('while people are loading, the map', () => {
+  it('searches a larger area if nobody is in view, and zooms out to show the result', async () => {
     const { map, requests, shownIds } = await openMap([neighbourAt(5, 31.38)]);
     void map.start();
     await vi.advanceTimersByTimeAsync(3000);
@@ -116,7 +116,7 @@ describe('while it loads, the map', () => {
     expect(map.camera.zoom).toBe(zoom);
   });
 
-  it('shows an error if the user has refreshed it and the request fails', async () => {
+  it('shows an error if the user has asked for a refresh and it fails', async () => {
     const { map } = await openMap([], async () => {
       throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
     });
@@ -125,7 +125,7 @@ describe('while it loads, the map', () => {
     expect(overlay.toast?.text).toBe(t('loadFailed'));
   });
 
-  it('stays where the user moves it, and loads the people there', async () => {
+  it('stays where the user moves it, and then loads the people there', async () => {
     let respond = () => {};
     const { map, requests } = await openMap([], () => new Promise<void>((resolve) => (respond = resolve)));
     void map.reload();
@@ -143,7 +143,7 @@ describe('while it loads, the map', () => {
     expect(map.isLoading).toBe(false);
   });
 
-  it('loads the people of a new area even if the user leaves the app right after moving the map', async () => {
+  it('loads the people of a new area even if the user leaves the app right after a drag', async () => {
     const { map, enterState, shownIds } = await openMap([neighbourAt(5, 31.5)]);
     drag(map, 31.5);
     enterState('hidden');
@@ -152,7 +152,7 @@ describe('while it loads, the map', () => {
     expect(shownIds()).toEqual([5]);
   });
 
-  it('ignores a response to a request that was sent before the filter changed', async () => {
+  it('ignores people who were found with the previous filter', async () => {
     let respond = () => {};
     const { map, shownIds } = await openMap(
       undefined,
@@ -167,11 +167,11 @@ describe('while it loads, the map', () => {
   });
 });
 
-describe('when the phone finds the user late, the map', () => {
+describe('if the user’s position arrives late, the map', () => {
   it.each([
-    ['stays where the user has moved it', { hasLastPosition: true, shownLatitude: 31.5 }],
+    ['stays where the user has dragged it', { hasLastPosition: true, shownLatitude: 31.5 }],
     [
-      'leaves the default city even if the user has moved it there',
+      'moves there from the default city, even after a drag',
       { hasLastPosition: false, shownLatitude: beijing.latitude },
     ],
   ])('%s', async (_, { hasLastPosition, shownLatitude }) => {
@@ -192,7 +192,7 @@ describe('when the phone finds the user late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(shownLatitude);
   });
 
-  it('stays at a pin that the user has opened', async () => {
+  it('stays at a pin that the user has opened meanwhile', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, here, 3000);
@@ -203,7 +203,7 @@ describe('when the phone finds the user late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('moves from the last known position to the new one', async () => {
+  it('moves there from the user’s last known position', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, beijing);
@@ -212,7 +212,7 @@ describe('when the phone finds the user late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('doesn’t move to the new position if the user has moved the map', async () => {
+  it('doesn’t move there if the user has dragged the map meanwhile', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, beijing);
@@ -223,7 +223,7 @@ describe('when the phone finds the user late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 
-  it('stops locating after several attempts, but moves once the position is known', async () => {
+  it('moves there even if several attempts to locate the user have failed', async () => {
     const { map, services } = await openMap();
     void services.store.remove('location_latitude');
     void map.locateMe();
@@ -240,7 +240,7 @@ describe('when the phone finds the user late, the map', () => {
   });
 });
 
-describe('while the user travels, the map', () => {
+describe('while the user travels, the map around them', () => {
   async function openStartedMap() {
     const { map, services } = await openMap();
     void map.start();
@@ -252,7 +252,7 @@ describe('while the user travels, the map', () => {
     return { map, travelTo };
   }
 
-  it('follows them, but not for a few metres', async () => {
+  it('moves with them, but not for a few metres', async () => {
     const { map, travelTo } = await openStartedMap();
     await travelTo(31.2301);
     expect(map.camera.position.latitude).toBeCloseTo(31.23, 5);
@@ -260,7 +260,7 @@ describe('while the user travels, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(39.9, 5);
   });
 
-  it('doesn’t follow them if it shows another place, until they arrive there', async () => {
+  it('stays at another place that the user has dragged it to', async () => {
     const { map, travelTo } = await openStartedMap();
     drag(map, 31.5);
     await travelTo(31.3);
@@ -271,8 +271,8 @@ describe('while the user travels, the map', () => {
   });
 });
 
-describe('a camera movement', () => {
-  it('can be finished early', async () => {
+describe('an animated movement of the map', () => {
+  it('can be skipped, so that the map is at its target at once', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -282,7 +282,7 @@ describe('a camera movement', () => {
     expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
   });
 
-  it('doesn’t undo a later move by the user once it has ended', async () => {
+  it('doesn’t undo a later drag by the user', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -292,14 +292,14 @@ describe('a camera movement', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 
-  it('can cross the date line', async () => {
+  it('can cross the date line and loads the people there', async () => {
     const { map, requests } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
     await lookAt(map, -17, 180.01);
     expect(requests[0]!.lngMin).toBeCloseTo(-180.01, 1);
     expect(map.markers.shownPeople).toHaveLength(1);
   });
 
-  it('ends at the poles', async () => {
+  it('stops at the poles', async () => {
     const { map, requests } = await openMap();
     await lookAt(map, 89, 540);
     expect(requests[0]!.latMax).toBeLessThan(85.1);
@@ -316,7 +316,7 @@ describe('the people on the map', () => {
       lng: longitude,
     }));
 
-  it('are limited to 20 on a phone with little memory, and the latest ones stay', async () => {
+  it('are limited to 20 on a phone with little memory, which keeps the latest ones', async () => {
     const neighbours = street(15, 1);
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();
@@ -328,14 +328,14 @@ describe('the people on the map', () => {
     expect(shownIds()[0]).toBe(11);
   });
 
-  it('don’t include people whose avatar is under review', async () => {
+  it('don’t include users whose avatar is under review', async () => {
     const newUser = { ...neighbourAt(500, 31.25), avatar: 'https://oss.quon.test/new.jpg' };
     const { map, shownIds } = await openMap([neighbourAt(1, 31.23), newUser]);
     await map.reload();
     expect(shownIds()).toEqual([1]);
   });
 
-  it('disappear when the user blocks them', async () => {
+  it('no longer include a user after they were blocked', async () => {
     const { map, services, shownIds } = await openMap([neighbourAt(11, 31.23)]);
     await map.reload();
     expect(shownIds()).toEqual([11]);
@@ -343,7 +343,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([]);
   });
 
-  it('disappear when they are missing in the next response', async () => {
+  it('no longer include users who are missing in the next response', async () => {
     const neighbours = [neighbourAt(1, 31.24), neighbourAt(2, 31.25)];
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();
@@ -353,7 +353,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('disappear even outside the viewport if they were cached and are missing in the first response', async () => {
+  it('no longer include cached users who have left, even if they are out of view', async () => {
     const { map, services, shownIds } = await openMap([neighbourAt(1, 31.23)]);
     const cached = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
@@ -363,7 +363,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([1]);
   });
 
-  it('disappear even outside the viewport if they have left when the map refreshes after hours', async () => {
+  it('no longer include users who have left while the app was in the background for hours', async () => {
     const neighbours = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();
@@ -374,7 +374,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('move into the viewport when they have travelled there, but not for a few metres', async () => {
+  it('move to their new position after a journey, but not for a few metres', async () => {
     const ben = neighbourAt(5, 31.5);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.5);
@@ -386,7 +386,7 @@ describe('the people on the map', () => {
     expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.23 }]);
   });
 
-  it('move to their current position when the user refreshes the map', async () => {
+  it('move to their exact new position when the user refreshes the map', async () => {
     const ben = neighbourAt(5, 31.23);
     const { map } = await openMap([ben]);
     await map.reload();
@@ -395,7 +395,7 @@ describe('the people on the map', () => {
     expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.24 }]);
   });
 
-  it('move to their pin when they hide their position', async () => {
+  it('move to their pin on the map when they hide their position', async () => {
     const ben = neighbourAt(5, 31.23);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.23);
@@ -406,7 +406,7 @@ describe('the people on the map', () => {
 });
 
 describe('the places on the map', () => {
-  it('are updated by the next response, and disappear when they are missing there', async () => {
+  it('are updated by the next response, and removed if it doesn’t contain them', async () => {
     const { map, places } = await openMap();
     places.push({ id: 2, lat: 31.24, lng: 121.47, logoUrl: 'old' });
     await map.reload();
@@ -423,7 +423,7 @@ describe('the places on the map', () => {
   });
 });
 
-it('shows all people and places in view after the user has looked at a crowded area', async () => {
+it('the map shows everybody and all places in view after a visit to a crowded area', async () => {
   const streetAt = (latitude: number, count: number, firstId: number) =>
     Array.from({ length: count }, (_, index) => {
       const id = firstId + index;

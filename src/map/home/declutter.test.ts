@@ -31,11 +31,11 @@ const placesInBuilding = [1, 2, 3].map((id) => ({ id, ...building }));
 const placeNextDoor = { id: 4, latitude: 31.232, longitude: 121.47 };
 const places = [...placesInBuilding, placeNextDoor];
 
-it('leaves places in the same building together while the map is zoomed out', () => {
+it('places in the same building share one position while the map is zoomed out', () => {
   expect(spreadPlaces(places, 14)).toEqual(places);
 });
 
-it('moves places in the same building apart at a close zoom', () => {
+it('places in the same building are shown side by side when the map is zoomed in', () => {
   const [first, second, third, nextDoor] = spreadPlaces(places, 17);
   expect(first).toEqual(placesInBuilding[0]);
   expect(nextDoor).toEqual(placeNextDoor);

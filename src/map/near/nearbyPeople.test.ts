@@ -35,13 +35,13 @@ async function openNearbyList() {
   return { ...app, world, ben, users, moveTo, expectDistanceOfBen };
 }
 
-it('reloads the nearby list after the user has travelled', async () => {
+it('the nearby list is reloaded after the user has travelled', async () => {
   const { moveTo, expectDistanceOfBen } = await openNearbyList();
   moveTo(31.25);
   await expectDistanceOfBen('5.5km');
 });
 
-it('reloads the nearby list after several short movements that add up to more than 500 m', async () => {
+it('the nearby list is reloaded after several short movements that add up to more than 500 m', async () => {
   const { moveTo, expectDistanceOfBen } = await openNearbyList();
   moveTo(31.25);
   await expectDistanceOfBen('5.5km');
@@ -50,7 +50,7 @@ it('reloads the nearby list after several short movements that add up to more th
   await expectDistanceOfBen('6.4km');
 });
 
-it('reloads the nearby list when the user returns to the app after an hour', async () => {
+it('the nearby list is reloaded when the user returns to the app after an hour', async () => {
   const { world, ben, enterState, expectDistanceOfBen } = await openNearbyList();
   enterState('hidden');
   world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.21, lng: 121.41 });
@@ -60,7 +60,7 @@ it('reloads the nearby list when the user returns to the app after an hour', asy
   await expectDistanceOfBen('0.3km');
 });
 
-it('shows nobody if the people who match a new filter can’t be loaded', async () => {
+it('the nearby list is empty if it can’t be loaded after the filter has changed', async () => {
   const { services, network, users } = await openNearbyList();
   network.fault = 'offline';
   const filter = nearbyFilterOf(services);

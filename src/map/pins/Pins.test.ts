@@ -57,7 +57,7 @@ async function openPins() {
   return { pins, placed: placed!, unplaced: unplaced!, server, switchRequests };
 }
 
-describe('a pin', () => {
+describe('a pin on the map', () => {
   it('is turned on when the user places it', async () => {
     const { pins, unplaced } = await openPins();
     expect(pins.unplaced).toBe(unplaced);
@@ -72,28 +72,31 @@ describe('a pin', () => {
     expect(placed).toMatchObject({ position: undefined, isOn: false });
   });
 
-  it('counts as near at a distance of up to 500 m', async () => {
+  it('counts as near the user up to a distance of 500 m', async () => {
     const { pins } = await openPins();
     expect(pins.hasPinNear({ ...hangzhou, latitude: 30.2505 })).toBe(true);
     expect(pins.hasPinNear(shanghai)).toBe(false);
   });
 
-  it.each([0, 1])('can be placed even if only %i of 2 pins are loaded so far', async (loadedCount) => {
-    const { pins, unplaced } = await openPins();
-    pins.list = pins.list.slice(0, loadedCount);
-    const placeAtCentre = vi.fn();
-    const adding = addPin({
-      pins,
-      pinCount: 2,
-      pinPlacement: { placeAtCentre },
-    } as unknown as HomeController);
-    expect(overlay.isBlocking).toBe(true);
-    await adding;
-    expect(placeAtCentre).toHaveBeenCalledWith(expect.objectContaining({ number: unplaced.number }));
-  });
+  it.each([0, 1])(
+    'can be placed even if only %i of the user’s 2 pins are loaded so far',
+    async (loadedCount) => {
+      const { pins, unplaced } = await openPins();
+      pins.list = pins.list.slice(0, loadedCount);
+      const placeAtCentre = vi.fn();
+      const adding = addPin({
+        pins,
+        pinCount: 2,
+        pinPlacement: { placeAtCentre },
+      } as unknown as HomeController);
+      expect(overlay.isBlocking).toBe(true);
+      await adding;
+      expect(placeAtCentre).toHaveBeenCalledWith(expect.objectContaining({ number: unplaced.number }));
+    },
+  );
 });
 
-describe('if the server refuses a change, a pin', () => {
+describe('if the server refuses the change, a pin on the map', () => {
   it('isn’t placed', async () => {
     const { pins, unplaced, server } = await openPins();
     server.state = 'refuses changes';
@@ -108,7 +111,7 @@ describe('if the server refuses a change, a pin', () => {
     expect(placed.position).toEqual(hangzhou);
   });
 
-  it('is turned on again', async () => {
+  it('is turned on again after the user has turned it off', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
     pins.setOn(placed, false);
@@ -118,7 +121,7 @@ describe('if the server refuses a change, a pin', () => {
   });
 });
 
-it('removes a pin without an error while the phone is offline, and updates its city afterwards', async () => {
+it('a pin can be removed from the map without a network', async () => {
   vi.stubGlobal('navigator', { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());
   const { pins, placed, server } = await openPins();
@@ -134,17 +137,17 @@ it('removes a pin without an error while the phone is offline, and updates its c
   expect(placed.city).toBe('');
 });
 
-describe('the switch of a pin', () => {
+describe('the switch that shows a pin on the map', () => {
   const HIDE_FIRST_PIN = { pin: 701, isOn: false };
 
-  it('hides the pin immediately, to protect the user', async () => {
+  it('hides the pin from others immediately when it is turned off', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('sends nothing more if the user quickly turns the pin on and off again', async () => {
+  it('sends no further request if it is quickly turned on and off again', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
@@ -154,7 +157,7 @@ describe('the switch of a pin', () => {
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('has no effect if the user removes the pin right afterwards', async () => {
+  it('has no effect if the user removes the pin right after using it', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     pins.setOn(placed, true);
@@ -164,7 +167,7 @@ describe('the switch of a pin', () => {
     expect(placed.isOn).toBe(false);
   });
 
-  it('doesn’t affect the other pin', async () => {
+  it('doesn’t affect the user’s other pin', async () => {
     const { pins, placed, unplaced, switchRequests } = await openPins();
     await pins.remove(placed);
     await pins.place(placed, shanghai);

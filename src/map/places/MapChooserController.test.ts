@@ -103,15 +103,15 @@ function submit(chooser: MapChooserController, text: string) {
   chooser.submit();
 }
 
-describe('the result', () => {
-  it('is the exact start point, with the name of the place next to it', async () => {
+describe('the place that the user selects on a map', () => {
+  it('is at first their own position, with the name of the nearest place', async () => {
     const chooser = await openChooser();
     expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
     expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
   });
 
-  it('is a place that the user taps in the list, and the map moves there', async () => {
+  it('is the one that they tap in the list, and the map moves there', async () => {
     const chooser = await openChooser();
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
     chooser.select(chooser.places[1]!);
@@ -119,7 +119,7 @@ describe('the result', () => {
     expect(chooser.camera.position.latitude).toBeCloseTo(31.25);
   });
 
-  it('is the exact point to which the user has moved the map', async () => {
+  it('is the exact point to which they have dragged the map', async () => {
     const chooser = await openChooser();
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231)] });
     drag(chooser, paris);
@@ -129,13 +129,13 @@ describe('the result', () => {
     expect(chooser.result).toEqual({ name: 'Gare', address: '', ...paris });
   });
 
-  it('follows the marker even before the map comes to rest', async () => {
+  it('changes while they drag the map, not only at the end', async () => {
     const chooser = await openChooser();
     moveMap(chooser, paris);
     expect(chooser.result).toMatchObject(paris);
   });
 
-  it('stays the tapped place if the user taps it before the map comes to rest', async () => {
+  it('is the one that they tap in the list, even if the map is still moving', async () => {
     const chooser = await openChooser();
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25)] });
     moveMap(chooser, paris);
@@ -144,7 +144,7 @@ describe('the result', () => {
     expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
   });
 
-  it('is the place nearest to the user if `snapsToNearestPlace` is set', async () => {
+  it('is the nearest known place if `snapsToNearestPlace` is set', async () => {
     const location = { position: shanghai, locate: async () => {} };
     const chooser = new MapChooserController(undefined, location, { snapsToNearestPlace: true });
     chooser.ready();
@@ -159,8 +159,8 @@ describe('the result', () => {
   });
 });
 
-describe('while the phone is looking for the user', () => {
-  it('the result is pending, until the phone has found them', async () => {
+describe('while the phone locates the user', () => {
+  it('no place is selected yet', async () => {
     const { chooser, findAfter } = openAtUser();
     findAfter(5000, paris);
     chooser.ready();
@@ -170,7 +170,7 @@ describe('while the phone is looking for the user', () => {
     expect(chooser.result).toMatchObject(paris);
   });
 
-  it('the user can move the map instead of waiting', async () => {
+  it('the user can already select a place by moving the map', async () => {
     const { chooser, findAfter } = openAtUser();
     findAfter(5000, shanghai);
     chooser.ready();
@@ -180,7 +180,7 @@ describe('while the phone is looking for the user', () => {
     expect(chooser.result).toMatchObject(oslo);
   });
 
-  it('a name search is repeated around the user once they are found', async () => {
+  it('a search by name is repeated near the user’s position as soon as it is known', async () => {
     const { chooser, findAfter } = openAtUser();
     findAfter(5000, paris);
     chooser.ready();
@@ -198,7 +198,7 @@ describe('while the phone is looking for the user', () => {
 });
 
 describe('while the user travels', () => {
-  it('a slightly different position causes no new search', async () => {
+  it('a few metres cause no new search for places', async () => {
     const { chooser, findPosition } = openAtUser(paris);
     chooser.ready();
     findPosition({ ...paris, latitude: paris.latitude + 0.0002 });
@@ -217,7 +217,7 @@ describe('while the user travels', () => {
     expect(chooser.result).toMatchObject({ name: 'Parc', ...paris });
   });
 
-  it('the marker follows them again after they have returned to the start', async () => {
+  it('the marker follows them again after they have pressed the reset button', async () => {
     const { chooser, findPosition } = openAtUser(paris);
     chooser.ready();
     submit(chooser, '公园');
@@ -227,7 +227,7 @@ describe('while the user travels', () => {
     expect(chooser.result).toMatchObject(roundedShanghai);
   });
 
-  it('returning to the start locates them again', async () => {
+  it('the reset button locates them again', async () => {
     const { chooser, findAfter } = openAtUser(shanghai);
     chooser.ready();
     drag(chooser, oslo);
@@ -251,23 +251,23 @@ describe('while the user’s position is unknown', () => {
   }
 
   it.each([
-    ['asks for the permission if it is missing', false, '请开启定位权限'],
-    ['says that no position was found if the user has allowed it', true, '暂时无法确定你的位置'],
-  ])('confirming %s', async (_, isAllowed, message) => {
+    ['asks for the location permission if it is missing', false, '请开启定位权限'],
+    ['says that no position was found if the permission is there', true, '暂时无法确定你的位置'],
+  ])('the button for confirming %s', async (_, isAllowed, message) => {
     const { chooser, close } = await openWithoutPosition(isAllowed);
     chooser.confirm(close);
     expect(close).not.toHaveBeenCalled();
     expect(overlay.toast?.text).toBe(message);
   });
 
-  it('returning to the start asks for the permission', async () => {
+  it('the reset button asks for the location permission', async () => {
     const { chooser } = await openWithoutPosition(false);
     chooser.returnToStart();
     await vi.advanceTimersByTimeAsync(0);
     expect(overlay.toast?.text).toBe('请开启定位权限');
   });
 
-  it('returning to the start shows no message if the user then allows the app to locate them', async () => {
+  it('the reset button shows no message if they then grant the location permission', async () => {
     const { chooser, location } = await openWithoutPosition(false);
     Object.assign(location, {
       locate: async () => {
@@ -296,8 +296,8 @@ describe('while the user’s position is unknown', () => {
   });
 });
 
-describe('a search', () => {
-  it('is made once after several moves of the map', async () => {
+describe('a search for places near a point on the map', () => {
+  it('is made only once if the user moves the map several times', async () => {
     const chooser = await openChooser();
     drag(chooser, { ...shanghai, latitude: 31.3 });
     await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS - 500);
@@ -306,7 +306,7 @@ describe('a search', () => {
     expect(requests).toHaveLength(2);
   });
 
-  it('ignores the reply to an earlier one', async () => {
+  it('ignores a late reply to the previous search', async () => {
     const chooser = await openChooser();
     drag(chooser, { ...shanghai, latitude: 31.4 });
     await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
@@ -316,7 +316,7 @@ describe('a search', () => {
     expect(chooser.result.name).toBe('新');
   });
 
-  it('uses the worldwide service outside China', async () => {
+  it('uses the worldwide service for points outside China', async () => {
     await openChooser(paris);
     expect(JSON.parse(requests[0]!.body)).toMatchObject({
       textQuery: 'door',
@@ -324,7 +324,7 @@ describe('a search', () => {
     });
   });
 
-  it('lists places without a position, too', async () => {
+  it('also lists places without a position', async () => {
     const chooser = await openChooser(paris);
     await requests[0]!.respond({ places: [worldPlace('Nowhere'), worldPlace('Gare', paris)] });
     expect(chooser.places).toMatchObject([{ name: 'Nowhere' }, { name: 'Gare', distanceM: 0 }]);
@@ -332,7 +332,7 @@ describe('a search', () => {
   });
 });
 
-describe('a search by name', () => {
+describe('a search for a place by its name', () => {
   it('moves the marker to the first result', async () => {
     const chooser = await openChooser();
     submit(chooser, 'a&b#"{% ');
@@ -346,14 +346,14 @@ describe('a search by name', () => {
     expect(chooser.result).toMatchObject({ name: '远方', latitude: 39.9 });
   });
 
-  it('selects the first result while the user is still typing', async () => {
+  it('already selects the first result while the user is typing', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3), chinaPlace('湖滨', 31.4)] });
     expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
   });
 
-  it('is made around the start, not around the result of the previous search', async () => {
+  it('looks near the map’s first position, not near the result of the previous search', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });
@@ -384,7 +384,7 @@ describe('a search by name', () => {
   it.each([
     ['has no result', 200, '未找到相关结果'],
     ['has failed', 500, '加载失败'],
-  ])('that %s is explained when the user confirms', async (_, status, message) => {
+  ])('that %s is explained when the user confirms the place', async (_, status, message) => {
     const chooser = await openChooser();
     submit(chooser, '公园');
     await lastRequest().respond({}, status);
@@ -403,7 +403,7 @@ describe('a search by name', () => {
     expect(chooser.result).toMatchObject(paris);
   });
 
-  it('no longer moves the marker after the user has returned to the start', async () => {
+  it('no longer moves the marker after the user has pressed the reset button', async () => {
     const chooser = await openChooser();
     submit(chooser, '湖滨');
     await lastRequest().respond({ pois: [chinaPlace('湖滨', 31.4)] });
@@ -413,8 +413,8 @@ describe('a search by name', () => {
   });
 });
 
-describe('when the user deletes the typed name', () => {
-  it('the previous point is selected again, with the name of the place next to it', async () => {
+describe('when the user deletes the name that they searched for', () => {
+  it('the place that was selected before the search is selected again', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖边');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });
@@ -423,7 +423,7 @@ describe('when the user deletes the typed name', () => {
     expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
   });
 
-  it('the marker moves to the user, whom the phone has found meanwhile', async () => {
+  it('the marker moves to the user if the phone has found them meanwhile', async () => {
     const { chooser, findAfter } = openAtUser(shanghai);
     findAfter(5000, { ...shanghai, latitude: 31.24 });
     chooser.ready();

@@ -28,13 +28,13 @@ function openViewer() {
   return { viewer, camera, location, moveUser, expectBothInView };
 }
 
-it('shows the place and the user’s last position, and then their current one', async () => {
+it('the map shows the place and the user’s last known position, then their current one', async () => {
   const { expectBothInView } = openViewer();
   expectBothInView(home);
   await vi.waitFor(() => expectBothInView(onTheWay));
 });
 
-it('stays where the user has moved the map while they travel on', async () => {
+it('the map stays where the user has dragged it while they travel', async () => {
   const { camera, expectBothInView, moveUser } = openViewer();
   await vi.waitFor(() => expectBothInView(onTheWay));
   camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
@@ -42,7 +42,7 @@ it('stays where the user has moved the map while they travel on', async () => {
   expect(camera.centre.x).toBe(toWorld(elsewhere).x);
 });
 
-it('shows the place and the user’s new position when the map is reset', async () => {
+it('the map shows the place and the user’s current position again when it is reset', async () => {
   const { viewer, camera, location, moveUser, expectBothInView } = openViewer();
   await vi.waitFor(() => expectBothInView(onTheWay));
   camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');

@@ -8,19 +8,19 @@ test.each([
   ['Tokyo', at(139.6917, 35.6895), at(139.6917, 35.6895), at(139.698123, 35.695845)],
   ['a place on the border', at(135.05, 30), at(135.05, 30), undefined],
   ['the point 0, 0', at(0, 0), at(0, 0), at(0.0065, 0.006)],
-])('converts the coordinates of %s for maps of China and for Baidu', (_, place, gcj02, bd09) => {
+])('the coordinates of %s are converted for Chinese maps and for Baidu', (_, place, gcj02, bd09) => {
   const rounded = (position: typeof place) =>
     at(Number(position.longitude.toFixed(6)), Number(position.latitude.toFixed(6)));
   expect(rounded(toGcj02(place))).toEqual(gcj02);
   if (bd09) expect(rounded(toBd09(place))).toEqual(bd09);
 });
 
-test('uses the Chinese place search within a rectangle around China', () => {
+test('the Chinese place search is used within a rectangle around China', () => {
   expect(isInChina(at(135.05, 18.1))).toBe(true);
   expect(isInChina(at(135.05, 53.331))).toBe(false);
 });
 
-test('replaces missing and impossible positions with Shanghai', () => {
+test('a missing or impossible position is replaced with Shanghai', () => {
   expect(isOnEarth(at(180, -90))).toBe(true);
   expect(isOnEarth(at(Number.NaN, 0))).toBe(false);
   expect(orShanghai(at(Number.POSITIVE_INFINITY, 90.5))).toEqual(at(121.4737, 31.2304));

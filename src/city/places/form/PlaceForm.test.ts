@@ -107,14 +107,14 @@ describe('the form for a new place', () => {
     return { ...phone, ...visit, logoUrl, coverUrl };
   }
 
-  it('restores the input and the pictures when it is opened again', async () => {
+  it('restores its text and pictures when it is opened again', async () => {
     const { services, leave, logoUrl, coverUrl } = await fillForm();
     await leave();
     const { form } = await openCreatePage(services);
     expect(form.place).toMatchObject({ ...bar, logoUrl, coverUrl });
   });
 
-  it('keeps the draft if it is closed before the draft is restored', async () => {
+  it('keeps its saved draft if it is closed before the draft has loaded', async () => {
     const { services, leave } = await fillForm();
     await leave();
     openController(() => new PlaceCreateController(services)).end();
@@ -122,7 +122,7 @@ describe('the form for a new place', () => {
     expect(form.place).toMatchObject(bar);
   });
 
-  it('sends the place with the uploaded pictures and the filled contacts', async () => {
+  it('sends the place with the uploaded pictures, and leaves out empty contacts', async () => {
     const { page, form, received } = await fillForm();
     form.addContact();
     form.changeContact(1, { type: '小红书', id: 'moon_cellar' });
@@ -138,7 +138,7 @@ describe('the form for a new place', () => {
     ]);
   });
 
-  it('removes the draft and its pictures when the server has accepted the place', async () => {
+  it('deletes the draft and its pictures after the server has accepted the place', async () => {
     const { services, page, leave, logoUrl } = await fillForm();
     await page.submit();
     await leave();
@@ -154,7 +154,7 @@ describe('the form for a new place', () => {
     expect(toastText()).toBe('提交失败，请重试');
   });
 
-  it('can be sent again after a refusal without uploading the pictures again, even if it was closed', async () => {
+  it('can be sent again after a refusal without another upload of the pictures', async () => {
     const { services, page, form, leave, server, received } = await fillForm();
     server.refuses = true;
     await page.submit();
@@ -169,7 +169,7 @@ describe('the form for a new place', () => {
     expect(uploadImage).toHaveBeenCalledTimes(2);
   });
 
-  it('asks for another logo if the file of the draft’s logo is missing', async () => {
+  it('asks for another logo if the draft’s logo is missing on the phone', async () => {
     const { services, leave, logoUrl } = await fillForm();
     await leave();
     await services.device.files.remove(logoUrl);
@@ -180,7 +180,7 @@ describe('the form for a new place', () => {
   });
 });
 
-describe('the map for the position of a place', () => {
+describe('the map on which the user selects a place’s position', () => {
   async function startWithPermission(isAllowed: () => Promise<boolean>) {
     const { services } = await startPhone();
     await services.store.setBool('permission_location', true);
@@ -198,7 +198,7 @@ describe('the map for the position of a place', () => {
   it.each([
     ['asks for the permission', () => new Promise<boolean>(() => {})],
     ['looks for its position', async () => true],
-  ])('opens after 2 s while the phone still %s', async (_, isAllowed) => {
+  ])('opens after at most 2 s, even if the phone still %s', async (_, isAllowed) => {
     const { form } = await startWithPermission(isAllowed);
     vi.useFakeTimers({ toFake: ['setTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
@@ -209,7 +209,7 @@ describe('the map for the position of a place', () => {
   });
 });
 
-describe('when the user selects a point on the map', () => {
+describe('the address of a place', () => {
   /** Opens the form of a place whose address comes from the map. */
   async function openWithAddress() {
     const { services } = await startPhone();
@@ -225,7 +225,7 @@ describe('when the user selects a point on the map', () => {
     await form.position.pick();
   }
 
-  it('its address replaces that of the previous point, even after the form was closed', async () => {
+  it('is replaced when the user selects another point on the map', async () => {
     const { services, leave } = await openWithAddress();
     await leave();
     const { form } = await openCreatePage(services);
@@ -233,7 +233,7 @@ describe('when the user selects a point on the map', () => {
     expect(form.place.locationAddress).toBe('河边路5号');
   });
 
-  it('its address doesn’t replace one that the user has entered, even after the form was closed', async () => {
+  it('isn’t replaced by the map’s if the user has typed it', async () => {
     const { services, form, leave } = await openWithAddress();
     form.change({ locationAddress: '梧桐里23号，二楼' });
     await leave();
@@ -242,13 +242,13 @@ describe('when the user selects a point on the map', () => {
     expect(nextVisit.form.place.locationAddress).toBe('梧桐里23号，二楼');
   });
 
-  it('the address stays if the map finds none for the same point', async () => {
+  it('stays if the user selects the same point again and the map finds no address', async () => {
     const { form } = await openWithAddress();
     await pickPoint(form, 30.3, '');
     expect(form.place.locationAddress).toBe('梧桐里23号');
   });
 
-  it('the address is cleared if the map finds none for another point', async () => {
+  it('is cleared if the user selects a point without an address', async () => {
     const { form } = await openWithAddress();
     await pickPoint(form, 30.4, '');
     expect(form.place.locationAddress).toBe('');
@@ -271,7 +271,7 @@ describe('the form that edits a place', () => {
     coverUrl: 'https://img.example/cover.jpg',
   };
 
-  it('sends nothing if the user hasn’t changed anything', async () => {
+  it('sends nothing if the user has changed nothing', async () => {
     const { services, received } = await startPhone({ detail: place });
     const { page, form } = await openEditPage(services, place);
     await page.save();
@@ -288,7 +288,7 @@ describe('the form that edits a place', () => {
     expect(form.place.description).toBe('五十个座位');
   });
 
-  it('shows the published logo again when the user removes the new one', async () => {
+  it('shows the published logo again when the user removes a new one', async () => {
     const { services, addPicture } = await startPhone({ detail: place });
     const { form } = await openEditPage(services, place);
     form.change({ logoUrl: await addPicture('logo') });
@@ -296,7 +296,7 @@ describe('the form that edits a place', () => {
     expect(form.place.logoUrl).toBe(place.logoUrl);
   });
 
-  it('sends only new pictures, and closes', async () => {
+  it('uploads only new pictures, and closes after sending', async () => {
     const { services, received, addPicture } = await startPhone({ detail: place });
     const { page, form, close } = await openEditPage(services, place);
     form.change({ contactPhone: '', coverUrl: await addPicture('cover') });
@@ -308,7 +308,7 @@ describe('the form that edits a place', () => {
     expect(close).toHaveBeenCalledWith({ edit: true });
   });
 
-  it('doesn’t undo what others have edited since the user opened it', async () => {
+  it('doesn’t overwrite what others have changed since the user opened it', async () => {
     const latest = createDeferred<Detail>();
     const { services, received } = await startPhone({ detail: latest.promise });
     const firstVisit = await openEditPage(services, place);

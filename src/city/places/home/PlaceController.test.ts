@@ -7,7 +7,7 @@ import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
 import { PlaceController } from './PlaceController';
 
-it('still shows a place that has closed since the last visit, but marks it as closed', async () => {
+it('shows a closed place that the user has visited before, marked as closed', async () => {
   let isOpen = true;
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
@@ -26,7 +26,7 @@ it('still shows a place that has closed since the last visit, but marks it as cl
   expect(place.detail).toMatchObject({ name: 'Harbour', status: PlaceStatus.OFFLINE });
 });
 
-it('updates the distance while the user travels, without counting another visit', async () => {
+it('updates the distance to a place while the user travels, without counting another visit', async () => {
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
     backEnd: (router) =>
@@ -45,7 +45,7 @@ it('updates the distance while the user travels, without counting another visit'
   expect(await visitedPlaces()).toEqual([8, 7]);
 });
 
-describe('an open place is reloaded', () => {
+describe('the open page of a place is reloaded', () => {
   async function openPlace() {
     const detail = { clubId: 7, contactPhone: 'old number' };
     const { services, enterState } = await startTestApp({

@@ -5,7 +5,7 @@ import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { makeCheckInList } from './makeCheckInList';
 
-it('removes the posts of a blocked user from the page of a place', async () => {
+it('the page of a place no longer shows the posts of a user after they were blocked', async () => {
   const posts = [1, 2].map((userId) => ({ postId: userId + 10, author: { userId } }));
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
@@ -17,7 +17,7 @@ it('removes the posts of a blocked user from the page of a place', async () => {
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([12]);
 });
 
-it('leaves out a cached post that the server has hidden from the user', async () => {
+it('the page of a place leaves out cached posts that the server has hidden from the user', async () => {
   const author = { userId: 1 };
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), '0_withheld_posts': '[[12,"postHidden"]]' },
@@ -35,7 +35,7 @@ it('leaves out a cached post that the server has hidden from the user', async ()
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([11]);
 });
 
-it('removes a post when its author hides it, and shows it again when it is public', async () => {
+it('the page of a place removes a post when it becomes private, and restores it when it is public', async () => {
   const post = { postId: 11, author: { userId: 1 }, content: '早' };
   let visible = PostVisible.PUBLIC;
   const { services } = await startTestApp({
