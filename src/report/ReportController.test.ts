@@ -46,8 +46,8 @@ async function startReports() {
   return { server, submitReport };
 }
 
-describe('a report', () => {
-  it('keeps its text and can be submitted again if the server could not process it', async () => {
+describe('a report about a post or user', () => {
+  it('keeps its text after a failure, and can be sent again', async () => {
     const { server, submitReport } = await startReports();
     server.isDown = true;
     const report = await submitReport(POST_ID, fraud);
@@ -58,7 +58,7 @@ describe('a report', () => {
     expect(server.reports).toEqual([{ postId: POST_ID, category: '欺诈 / 诈骗', opinion: '假的' }]);
   });
 
-  it('is not sent if the user has just sent an identical one', async () => {
+  it('is not sent twice in a row', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     const repeated = await submitReport(POST_ID, fraud);
@@ -66,14 +66,14 @@ describe('a report', () => {
     expect(server.reports).toHaveLength(1);
   });
 
-  it('is sent if only its reason differs from the previous one', async () => {
+  it('is sent again if its reason is different', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     await submitReport(POST_ID, insult);
     expect(server.reports).toMatchObject([{ category: '欺诈 / 诈骗' }, { category: '人身攻击 / 辱骂侮辱' }]);
   });
 
-  it('is sent again once ten others have followed it', async () => {
+  it('is sent again after ten reports about other posts', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     for (let other = 1; other <= 10; other++) await submitReport(POST_ID + other, fraud);
@@ -81,7 +81,7 @@ describe('a report', () => {
     expect(server.reports.filter(({ postId }) => postId === POST_ID)).toHaveLength(2);
   });
 
-  it('is not sent without a screenshot if its reason needs one', async () => {
+  it('can’t be sent without a screenshot if its reason requires one', async () => {
     const { server, submitReport } = await startReports();
     const report = await submitReport(POST_ID, reasonWithEvidence);
     expect(report.step).toBe('describe');
@@ -89,7 +89,7 @@ describe('a report', () => {
     expect(overlay.toast?.text).toContain('请上传');
   });
 
-  it('is filed once if its responses get lost and the user submits it again', async () => {
+  it('is stored only once if the server’s response gets lost and the user sends it again', async () => {
     const world = await AppWorld.start();
     onTestFinished(() => world.end());
     const timeout = new ConnectError('', Code.DeadlineExceeded);
@@ -146,7 +146,7 @@ describe('the text of an unsent report', () => {
     await vi.waitFor(() => expect(controller.description).toBe('假的'));
   });
 
-  it('is removed when the user closes the page', async () => {
+  it('is deleted when the user closes the page', async () => {
     const { page, storedText } = await writeReport();
     page.end();
     await vi.waitFor(async () => expect(await storedText()).toBeUndefined());

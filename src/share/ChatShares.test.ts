@@ -47,20 +47,20 @@ function createPlaceCard(): ShareClubContent {
 const partnerOf = ({ id, uid }: Person) =>
   create(UserMetaSchema, { userId: id, imUid: uid, nickname: `user ${id}` });
 
-it('ChatShares delivers a card to the recipient', async () => {
+it('a card that the user shares to a chat is delivered to the recipient', async () => {
   const ben = world.person('本');
   const phone = await world.connectOtherDevice(ben);
   expect(await shares.send(partnerOf(ben), card)).toBe(true);
   await eventually(() => expect(phone.packets.some((packet) => 'payload' in packet)).toBe(true));
 });
 
-it('ChatShares lists each recipient once, the latest first', async () => {
+it('the list of recent recipients contains each one once, the latest first', async () => {
   const [ben, cem] = [world.person('本'), world.person('岑')];
   for (const recipient of [ben, cem, ben]) await shares.send(partnerOf(recipient), card);
   expect(shares.recent.users.map(({ userId }) => userId)).toEqual([ben.id, cem.id]);
 });
 
-it('ChatShares shows an error and lists no recipient when the recipient has blocked the sender', async () => {
+it('sharing to a user who has blocked the sender shows an error', async () => {
   const dan = world.person('丹');
   world.backend.relations.blocks.add(dan.id, sender.id);
   expect(await shares.send(partnerOf(dan), card)).toBe(false);

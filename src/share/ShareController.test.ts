@@ -31,13 +31,13 @@ afterEach(async () => {
   await world.end();
 });
 
-describe('ShareController.copyLink', () => {
+describe('copying a link to share', () => {
   let services: Services;
   beforeEach(async () => {
     ({ services } = await world.startApp(world.person('安')));
   });
 
-  it('copies a text that contains the link', async () => {
+  it('puts a text with the link on the clipboard', async () => {
     expect(await createShare(services).copyLink()).toBe(true);
     expect(writeText.mock.lastCall![0]).toContain(link.url);
   });
@@ -49,14 +49,14 @@ describe('ShareController.copyLink', () => {
       refusedLink: undefined,
     },
     { what: 'the link isn’t approved', options: { canShareLink: () => false }, refusedLink: link },
-  ])('copies nothing and explains why when $what', async ({ options, refusedLink }) => {
+  ])('is refused with an explanation if $what', async ({ options, refusedLink }) => {
     const explainRefusal = vi.fn();
     expect(await createShare(services, { ...options, explainRefusal }).copyLink()).toBe(false);
     expect(explainRefusal.mock.calls).toEqual([[refusedLink]]);
     expect(writeText).not.toHaveBeenCalled();
   });
 
-  it('requests the link again when the last request failed', async () => {
+  it('requests the link again if the last request failed', async () => {
     let isReachable = false;
     const share = createShare(services, { fetchLink: async () => (isReachable ? link : undefined) });
     expect(await share.copyLink()).toBe(false);
@@ -64,7 +64,7 @@ describe('ShareController.copyLink', () => {
     expect(await share.copyLink()).toBe(true);
   });
 
-  it('returns false when the browser denies access to the clipboard', async () => {
+  it('returns false if the browser denies access to the clipboard', async () => {
     // Browsers do so when the link arrives long after the tap.
     vi.stubGlobal('document', Object.assign(new EventTarget(), { execCommand: () => false }));
     writeText.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
@@ -72,7 +72,7 @@ describe('ShareController.copyLink', () => {
   });
 });
 
-it('ShareController drops a cached link when the server no longer shares its post', async () => {
+it('a cached link can’t be shared any more once its post is private', async () => {
   let delay = Promise.resolve();
   const delayRequests: Interceptor = (next) => async (call) => {
     await delay;
@@ -99,7 +99,7 @@ it('ShareController drops a cached link when the server no longer shares its pos
   expect(writeText).toHaveBeenCalledOnce();
 });
 
-it('ShareController shares a link to WeChat without a thumbnail when the image doesn’t load in time', async () => {
+it('a link is shared to WeChat without a picture if the picture takes too long to load', async () => {
   const { services } = await world.startApp(world.person('安'));
   const shareWebPage = vi.fn(async () => {});
   Object.assign(services.device.weChat, { isWeChatInstalled: async () => true, shareWebPage });

@@ -70,7 +70,7 @@ async function openFollowFeed() {
 }
 
 describe('the follow feed', () => {
-  it('adds the posts of a newly followed user when the signed-in user returns to it', async () => {
+  it('contains the posts of a newly followed user when the user returns to it', async () => {
     const { people, shownIds, leaveAndReturn } = await openFollowFeed();
     void people.follow(BEN);
     leaveAndReturn();
@@ -93,14 +93,14 @@ describe('the follow feed', () => {
     expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]);
   });
 
-  it('does not restore the posts of a blocked user when they are unblocked', async () => {
+  it('leaves out the posts of a blocked user even after the block ends', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.block(ANN);
     void people.unblock(ANN);
     expect(shownIds()).toEqual([]);
   });
 
-  it('is reloaded once the server has processed the first follow, if it was empty', async () => {
+  it('shows posts as soon as the server has processed the user’s first follow', async () => {
     const followResponse = createDeferred();
     let isFollowing = false;
     const post = makePostPublicInfo({ postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } });
@@ -129,7 +129,7 @@ describe('the follow feed', () => {
   });
 });
 
-it('both feeds load new posts when the app returns after an hour, but not after five minutes', async () => {
+it('both feeds load new posts after an hour in the background, but not after 5 minutes', async () => {
   const postIds = [1];
   const list = () => ({ list: postIds.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
   const { services, enterState, calls } = await startTestApp({

@@ -66,8 +66,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe('a feed', () => {
-  it('shows each post once, whether the next page is loaded at the top or at the end', async () => {
+describe('the public feed', () => {
+  it('shows each post once, whether the user loads more at the top or at the end', async () => {
     const { feed } = createFeed({
       pages: {
         0: pageOf(range(1, 20), 20),
@@ -86,14 +86,14 @@ describe('a feed', () => {
     expect(feed.more).toBe('ended');
   });
 
-  it('loads several pages when it starts if they are short', async () => {
+  it('loads several pages at the start if they are short', async () => {
     const pages = { 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
     expect(feed.items).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('ends after two empty pages in a row', async () => {
+  it('stops loading more after two empty pages in a row', async () => {
     const { feed, countRequests } = createFeed({
       pages: {
         0: pageOf(range(1, 20), 20),
@@ -109,8 +109,8 @@ describe('a feed', () => {
   });
 });
 
-describe('a refresh', () => {
-  it('adds the newest posts on top once the last page has been loaded', async () => {
+describe('a refresh of the public feed', () => {
+  it('adds the newest posts on top even if the last page is already loaded', async () => {
     const pages = { 0: pageOf([1, 2], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -145,17 +145,17 @@ describe('a refresh', () => {
   });
 });
 
-describe('a reload', () => {
+describe('a reload of the public feed', () => {
   const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21], END) };
 
-  it('shows only the newest page, even if it starts during a refresh', async () => {
+  it('leaves only the newest page, even if it starts during a refresh', async () => {
     const { feed } = createFeed({ pages });
     await feed.start();
     await Promise.all([feed.refresh(), feed.reload()]);
     expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
   });
 
-  it('lets a feed that had ended load further pages again', async () => {
+  it('makes it possible to load more again, even if the feed had reached its end', async () => {
     const { feed } = createFeed({ pages });
     await feed.start();
     await feed.loadMore();
@@ -168,7 +168,7 @@ describe('a reload', () => {
   });
 });
 
-it('a feed continues at its end from the same cursor after the newest posts were added on top', async () => {
+it('the public feed still loads older posts without gaps after new ones were added on top', async () => {
   const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) };
   const { feed } = createFeed({ pages });
   await feed.start();
@@ -180,10 +180,10 @@ it('a feed continues at its end from the same cursor after the newest posts were
   expect(feed.items).toEqual([50, ...range(1, 40)]);
 });
 
-describe('after a restart, a feed', () => {
+describe('after a restart, the public feed', () => {
   const cachedPage = pageOf(range(1, 20), 20);
 
-  it('shows the cached page of the last visit, then adds the next page above it', async () => {
+  it('shows the page of the last visit at once, then adds the next page above it', async () => {
     const { feed } = createFeed({ pages: { 20: pageOf(range(21, 40), 40) }, cachedPage });
     const started = feed.start();
     await when(() => feed.loaded);
@@ -193,7 +193,7 @@ describe('after a restart, a feed', () => {
     expect(feed).toMatchObject({ items: [...range(21, 40), ...range(1, 20)], more: 'idle' });
   });
 
-  it('updates likes and removes deleted posts in the cached page', async () => {
+  it('updates the likes on cached posts, and removes deleted ones', async () => {
     const currentPage = pageOf(range(2, 20), 20);
     currentPage.list[0]!.like = true;
     const { feed, posts } = createFeed({
@@ -206,7 +206,7 @@ describe('after a restart, a feed', () => {
     expect(posts.post(2)!.like).toBe(true);
   });
 
-  it('updates the cached page even if the page after it was too short to cache', async () => {
+  it('updates cached posts even if the last page of the last visit was too short to cache', async () => {
     const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], END) };
     const { feed, restartApp } = createFeed({ pages });
     await feed.start();
@@ -225,8 +225,8 @@ describe('after a restart, a feed', () => {
   });
 });
 
-describe('a failed request', () => {
-  it('is reported again after every failed attempt, so that the page keeps retrying', async () => {
+describe('a failed request of the public feed', () => {
+  it('sets `failed` again after each attempt, so that the page keeps retrying', async () => {
     const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -242,7 +242,7 @@ describe('a failed request', () => {
     expect(failedStates).toEqual([false, true, false, true, false, true]);
   });
 
-  it('is reported until a refresh succeeds', async () => {
+  it('leaves `failed` set until a refresh succeeds', async () => {
     const pages: Record<number, PostPage> = {};
     const { feed } = createFeed({ pages });
     const started = feed.start();
@@ -254,7 +254,7 @@ describe('a failed request', () => {
     expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
   });
 
-  it('is not reported if an earlier page of the same refresh has brought new posts', async () => {
+  it('doesn’t set `failed` if the same refresh has already brought new posts', async () => {
     const { feed } = createFeed({ pages: { 0: pageOf([1], 1) } });
     const started = feed.start();
     await vi.advanceTimersByTimeAsync(RETRIES_MS);

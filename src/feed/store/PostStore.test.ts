@@ -76,7 +76,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe('cached lists', () => {
+describe('cached lists of posts', () => {
   it("show only public posts and the user's own posts", () => {
     const fansOnly = makePostPublicInfo({
       ...listedOther,
@@ -92,7 +92,7 @@ describe('cached lists', () => {
     expect(idsOf(shown)).toEqual([OTHER_POST, ownPrivate.postId]);
   });
 
-  it('do not overwrite newer data of a forwarded post', async () => {
+  it('do not replace newer data of a forwarded post', async () => {
     const { posts } = await createFilledStore();
     const cachedForward = makePostPublicInfo({
       ...listedForward,
@@ -105,11 +105,11 @@ describe('cached lists', () => {
   });
 });
 
-describe('a like', () => {
+describe('a like on a post', () => {
   const liked = { like: true, likeCount: 5 };
   const notLiked = { like: false, likeCount: 4 };
 
-  it('immediately shows on the post and its forwards', async () => {
+  it('is visible at once, also on forwards of the post', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     expect(posts.entry(POST)!.post).toMatchObject(liked);
@@ -134,14 +134,14 @@ describe('a like', () => {
     expect(toasts).toEqual(['不行']);
   });
 
-  it('is not overwritten by a list that is loaded before the like is sent', async () => {
+  it('stays when a list of posts loads before the like was sent', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await list.refresh();
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('is not overwritten by a list that was requested before the like and arrives after it', async () => {
+  it('stays when a list of posts arrives that was requested before the like was sent', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     const response = createDeferred<{ list: PostPublicInfo[] }>();
@@ -152,7 +152,7 @@ describe('a like', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('is overwritten by a list that is requested after the like was sent', async () => {
+  it('disappears if a list that was requested later says that there is none', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
@@ -161,7 +161,7 @@ describe('a like', () => {
   });
 });
 
-it('posts of an author whose account was unavailable reappear when a list contains them again', async () => {
+it('posts of an author whose account was unavailable reappear when the server sends them again', async () => {
   const { posts, list } = await createFilledStore();
   posts.people.merge({ userId: author.userId, isUnavailable: true });
   expect(list.items).toEqual([]);
@@ -170,7 +170,7 @@ it('posts of an author whose account was unavailable reappear when a list contai
 });
 
 describe('a deleted post', () => {
-  it('disappears from lists together with its forwards, and stays away after a refresh', async () => {
+  it('disappears from all lists together with its forwards, and stays away after a refresh', async () => {
     const { posts, list } = await createFilledStore();
     expect(list.items).toEqual([POST, FORWARD, OTHER_POST]);
     void posts.delete(POST);
@@ -179,7 +179,7 @@ describe('a deleted post', () => {
     expect(list.items).toEqual([OTHER_POST]);
   });
 
-  it('stays deleted when it is loaded again before the server has processed the deletion', async () => {
+  it('stays deleted even if the server sends it again before it has processed the deletion', async () => {
     const { posts } = await createFilledStore({
       deletePost: () => new Promise(() => {}),
       getDetail: () => ({ sourceId: POST, author, content: '早' }),
@@ -189,7 +189,7 @@ describe('a deleted post', () => {
     expect(posts.post(POST)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
-  it('keeps its author for its forwards, although the server sends only the status', async () => {
+  it('keeps its author, whom its forwards still show', async () => {
     const status = PostStatus.RECYCLED_BY_AUTHOR;
     const { posts } = await createFilledStore({ getDetail: () => ({ sourceId: POST, status }) });
     await posts.loadDetail(POST);
@@ -197,7 +197,7 @@ describe('a deleted post', () => {
   });
 });
 
-it('deleting a forward keeps the forwarded post and lowers its number of forwards once', async () => {
+it('deleting a forward twice lowers the original post’s number of forwards only once', async () => {
   const { posts, list } = await createFilledStore();
   void posts.delete(FORWARD);
   void posts.delete(FORWARD);
@@ -205,7 +205,7 @@ it('deleting a forward keeps the forwarded post and lowers its number of forward
   expect(posts.post(POST)!.forwardCount).toBe(content.forwardCount - 1);
 });
 
-describe('a post that the server no longer finds', () => {
+describe('a post that the server reports as missing', () => {
   const createStorage = () => ({
     initialValue: [],
     save(value: never[]) {
@@ -239,7 +239,7 @@ describe('a post that the server no longer finds', () => {
     expect(restarted.isAvailable(POST)).toBe(true);
   });
 
-  it('stays visible if a later request has returned it in the meantime', async () => {
+  it('stays visible if the server has sent it again in the meantime', async () => {
     const response = createDeferred<object>();
     const getDetail = vi.fn(() => response.promise);
     const { posts } = await createFilledStore({ getDetail });
@@ -252,7 +252,7 @@ describe('a post that the server no longer finds', () => {
   });
 });
 
-it('publishing a post shows no error message if its details fail to load afterwards', async () => {
+it('a new post that can’t be reloaded after publishing causes no error message', async () => {
   const { posts, toasts } = await createFilledStore({ getDetail: failRequest });
   posts.addPublished(makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: OWN_ID } }));
   await vi.advanceTimersByTimeAsync(1000);
@@ -274,7 +274,7 @@ describe('the time of a post', () => {
 
   beforeEach(() => texts.use('zh'));
 
-  it('advances without a new response, also on a forward', async () => {
+  it('changes with the clock, without a new response, also on a forward', async () => {
     const { posts } = await createRecentStore();
     const shownTimes = () => ({
       post: relativeTimeText(posts.post(POST)!.releasedAt),
@@ -285,7 +285,7 @@ describe('the time of a post', () => {
     expect(shownTimes()).toEqual({ post: '1天前', forward: '1天前' });
   });
 
-  it('does not change, and no card re-renders, when the same list arrives half a minute later', async () => {
+  it('stays the same, without a re-render, when the same list arrives half a minute later', async () => {
     const { posts } = await createRecentStore();
     const { post, forward } = posts.entry(FORWARD)!;
     letTimePass(30_000);

@@ -11,7 +11,7 @@ const listedPost = (postId: number) => makePostPublicInfo({ postId, sourceId: po
 const createStore = () => new PostStore(new People(fakeApi(() => {}).session));
 
 describe('a list of posts', () => {
-  it('starts with the posts and forwards that the user has just published, the latest first', async () => {
+  it('starts with the posts and forwards that the user has just published, newest first', async () => {
     const posts = createStore();
     const list = makePostList(posts, {
       load: async () => ({ last: 0, list: [listedPost(10), listedPost(11)] }),
@@ -23,7 +23,7 @@ describe('a list of posts', () => {
     expect(list.items).toEqual([31, 30, 10, 11]);
   });
 
-  it('shows a new post once when the server already includes it in the first page', async () => {
+  it('shows a new post only once if the server’s first page already includes it', async () => {
     const posts = createStore();
     const response = createDeferred<PostPage>();
     const list = makePostList(posts, { load: () => response.promise, includesPublished: () => true });
@@ -34,7 +34,7 @@ describe('a list of posts', () => {
     expect(list.items).toEqual([30, 10]);
   });
 
-  it('continues after an empty page', async () => {
+  it('loads further posts even after an empty page', async () => {
     const pages: Record<number, PostPage> = {
       0: { last: 9, list: [listedPost(10)] },
       9: { last: 8, list: [] },

@@ -12,8 +12,8 @@ function createWaterfall() {
 
 const allTiles = (layout: WaterfallLayout) => layout.tilesBetween(0, layout.height);
 
-describe('WaterfallLayout', () => {
-  it('adds each tile to the shorter column and leaves out hidden ones', () => {
+describe('a layout of tiles in two columns', () => {
+  it('adds each tile to the shorter column, and leaves out hidden tiles', () => {
     const arrange = createWaterfall();
     expect(allTiles(arrange(1, 2, 3, 4, 6))).toEqual([
       { id: 1, column: 0, top: 0, height: 100 },
@@ -36,7 +36,7 @@ describe('WaterfallLayout', () => {
     ]);
   });
 
-  it('returns only the tiles that are at least partly between two heights', () => {
+  it('finds the tiles that are at least partly in the visible area', () => {
     const arrange = createWaterfall();
     expect(arrange(1, 2, 3, 4).tilesBetween(110, 190)).toMatchObject([{ id: 2 }, { id: 3 }]);
   });

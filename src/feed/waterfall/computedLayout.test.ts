@@ -24,27 +24,27 @@ async function layOutPost(fields: { images: ReturnType<typeof pictureAt> }) {
   return { posts, receivePost, heights };
 }
 
-describe('the layout of a waterfall', () => {
-  it('is not recomputed for a like', async () => {
+describe('the layout of a feed’s tiles', () => {
+  it('is not computed again for a like', async () => {
     const { posts, receivePost, heights } = await layOutPost({ images: approvedPicture });
     posts.patch(10, { like: true });
     await receivePost({ likeCount: 5 });
     expect(heights).toHaveLength(1);
   });
 
-  it('is recomputed when the picture of a post is approved, which replaces its text', async () => {
+  it('is computed again when a picture is approved, which replaces the text on its tile', async () => {
     const { receivePost, heights } = await layOutPost({ images: pictureAt(mediaHosts.underReview) });
     await receivePost({ images: approvedPicture });
     expect(heights).toEqual([277, 184]);
   });
 
-  it('is recomputed when the user follows an author, which adds a line to the tile', async () => {
+  it('is computed again when the user follows an author, which adds a line to the tile', async () => {
     const { posts, heights } = await layOutPost({ images: approvedPicture });
     posts.people.patch({ userId: AUTHOR_ID, isFollowing: true });
     expect(heights).toEqual([184, 201]);
   });
 
-  it('is recomputed when a post becomes private', async () => {
+  it('is computed again when a post becomes private', async () => {
     const { receivePost, heights } = await layOutPost({ images: approvedPicture });
     await receivePost({ visible: PostVisible.PRIVATE });
     expect(heights).toEqual([184, 0]);

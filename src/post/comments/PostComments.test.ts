@@ -34,8 +34,8 @@ const serviceWithReplies = (replies: readonly object[]) => ({
   }),
 });
 
-describe('the list of comments', () => {
-  it('loads page by page without gaps or repeated comments, even if a page fails once', async () => {
+describe('the list of comments on a post', () => {
+  it('loads page by page without gaps or duplicates, even if a request fails', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const { list, commentIds } = await openLoadedPost({ service: { getCommentList } });
     getCommentList.mockImplementationOnce(failRequest);
@@ -47,7 +47,7 @@ describe('the list of comments', () => {
     expect(list.more).toBe('ended');
   });
 
-  it('loads the replies to a comment page by page, even if a page fails once', async () => {
+  it('loads the replies to a comment page by page, even if a request fails', async () => {
     const getCommentSubList = vi.fn(commentService.getCommentSubList!);
     const { list } = await openLoadedPost({ service: { getCommentSubList } });
     const thread = list.items[0]!;
@@ -71,7 +71,7 @@ describe('the list of comments', () => {
   });
 });
 
-describe('when the server is unreachable, the list of comments', () => {
+describe('after a failure, the list of comments on a post', () => {
   async function openPostWithoutServer() {
     const server = { isDown: true };
     const opened = await openTestPost({
@@ -100,13 +100,13 @@ describe('when the server is unreachable, the list of comments', () => {
     return { ...opened, server, waitForFailure, retryPost };
   }
 
-  it('is retried together with the post', async () => {
+  it('is loaded as soon as the post can be loaded again', async () => {
     const { list, retryPost } = await openPostWithoutServer();
     await retryPost();
     expect(list.items).toHaveLength(20);
   });
 
-  it('contains as many comments after the retry as before the failure', async () => {
+  it('contains as many comments as before', async () => {
     const { server, page, list, waitForFailure, retryPost } = await openPostWithoutServer();
     await retryPost();
     await list.loadMore();
@@ -122,7 +122,7 @@ it.each([
   { pendingPage: 'first', loadedPages: 0 },
   { pendingPage: 'second', loadedPages: 1 },
 ])(
-  'a like and a reply that the user makes while the $pendingPage page is being refetched stay visible',
+  'the user’s new like and reply stay visible while the $pendingPage page of comments is reloaded',
   async ({ loadedPages }) => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const likeComment = vi.fn(() => ({}));
@@ -157,8 +157,8 @@ it.each([
   },
 );
 
-describe('a quick reply', () => {
-  it('appears on the post’s page if that is still open below', async () => {
+describe('a reply from the page for quick replies', () => {
+  it('also appears on the post’s page if that is open below', async () => {
     const replies: object[] = [];
     const { page, services, repliesToFirst } = await openLoadedPost({
       service: {
@@ -177,7 +177,7 @@ describe('a quick reply', () => {
     await vi.waitFor(() => expect(repliesToFirst()).toMatchObject([{ content: '七点出发' }]));
   });
 
-  it('increases the number of comments on the post’s cards', async () => {
+  it('increases the number of comments on the post in the feeds', async () => {
     const { services, commentCount } = await openLoadedPost();
     const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
     reply.write('七点出发');
@@ -186,7 +186,7 @@ describe('a quick reply', () => {
   });
 });
 
-it('a new reply stays visible with its current age, even if the server sends only older replies', async () => {
+it('a new reply stays visible even if the server sends only older ones', async () => {
   const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost();
   await sendComment('是的', commentAt(0));
   const newReply = () => repliesToFirst()[0];
@@ -197,8 +197,8 @@ it('a new reply stays visible with its current age, even if the server sends onl
   expect(newReply()).toMatchObject({ content: '是的', releaseTime: '5小时前' });
 });
 
-describe('the button for more replies', () => {
-  it('stays when the user deletes a loaded reply while another one isn’t loaded yet', async () => {
+describe('the button that loads more replies', () => {
+  it('stays when the user deletes a reply while others aren’t loaded yet', async () => {
     const { comments, list, repliesToFirst } = await openLoadedPost({
       service: serviceWithReplies(replyInfos.slice(0, 3)),
     });
@@ -206,7 +206,7 @@ describe('the button for more replies', () => {
     expect(list.items[0]!.hasMore).toBe(true);
   });
 
-  it('disappears once all replies are loaded, including the user’s own new one', async () => {
+  it('disappears once all replies are loaded, including the user’s new one', async () => {
     const replies: object[] = replyInfos.slice(0, 2);
     const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
       service: serviceWithReplies(replies),
@@ -220,21 +220,21 @@ describe('the button for more replies', () => {
 });
 
 describe('deleting', () => {
-  it('a reply lowers the number of comments by one', async () => {
+  it('a reply reduces the post’s number of comments by one', async () => {
     const { comments, commentCount, repliesToFirst } = await openLoadedPost();
     await comments.remove(repliesToFirst()[0]!);
     expect(repliesToFirst()).toHaveLength(1);
     expect(commentCount()).toBe(COMMENT_COUNT - 1);
   });
 
-  it('a comment also subtracts its replies from the number of comments', async () => {
+  it('a comment also reduces the post’s number of comments by its replies', async () => {
     const { comments, commentIds, commentCount, commentAt } = await openLoadedPost();
     await comments.remove(commentAt(0));
     expect(commentIds()[0]).toBe(NEWEST_COMMENT_ID - 1);
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replyInfos.length);
   });
 
-  it('a comment also subtracts the reply that the user has just added to it', async () => {
+  it('a comment also reduces the post’s number of comments by the user’s own new reply', async () => {
     const replies: object[] = replyInfos.slice(0, 3);
     const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
       service: serviceWithReplies(replies),
@@ -250,7 +250,7 @@ describe('deleting', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replies.length);
   });
 
-  it('a comment is still possible after a refresh has replaced it', async () => {
+  it('a comment works even after a refresh of the list', async () => {
     const { comments, list, commentIds, commentCount, commentAt } = await openLoadedPost();
     const comment = commentAt(1);
     await list.refresh();
@@ -271,14 +271,14 @@ describe('a like on a comment', () => {
     await vi.waitFor(() => expect(commentAt(0)).toMatchObject({ like: false, likeCount: 0 }));
   });
 
-  it('stays during a refresh while it is pending', async () => {
+  it('stays when the list is refreshed before the like was sent', async () => {
     const { comments, list, commentAt } = await openLoadedPost();
     comments.like(commentAt(0));
     await list.refresh();
     expect(commentAt(0)).toMatchObject(liked);
   });
 
-  it('is still visible when the user closes the page at once and opens it again', async () => {
+  it('is still there when the user closes the page right after it and opens it again', async () => {
     const { comments, page, services, commentAt, repliesToFirst } = await openLoadedPost({ commentId: 201 });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(201));
     comments.like(commentAt(0));
@@ -312,14 +312,14 @@ describe('a comment that was deleted on the server', () => {
     return opened;
   }
 
-  it('disappears when the user likes it, even if it was moved to the top', async () => {
+  it('disappears when the user tries to like it, even if it was opened from a notice', async () => {
     const { comments, commentIds, commentAt } = await openPostWithDeletedComment(143);
     comments.like(commentAt(0));
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
     await vi.waitFor(() => expect(commentIds()).toEqual([145, 144, 142, 141]));
   });
 
-  it('disappears when the user replies to it', async () => {
+  it('disappears when the user tries to reply to it', async () => {
     const { commentIds, commentAt, sendComment } = await openPostWithDeletedComment(145);
     await sendComment('是的', commentAt(1));
     await vi.waitFor(() => expect(commentIds()).toEqual([143, 144, 142, 141]));

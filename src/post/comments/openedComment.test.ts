@@ -31,7 +31,7 @@ describe('a comment that the user opens from a notice', () => {
       threadId: NEWEST_COMMENT_ID,
       searchesReplies: true,
     },
-  ])('is highlighted for a moment at the top of the list if it $what', async (comment) => {
+  ])('is highlighted at the top of the list for a moment if it $what', async (comment) => {
     const { commentId, threadId, searchesReplies } = comment;
     const { comments, commentIds, calls } = await openLoadedPost({ commentId });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));
@@ -42,7 +42,7 @@ describe('a comment that the user opens from a notice', () => {
     expect(calls.includes('GetCommentSubList')).toBe(searchesReplies);
   });
 
-  it('does not change the list if it is further down than the second page', async () => {
+  it('is not moved or highlighted if it is further down than the second page', async () => {
     const { comments, commentIds, calls } = await openLoadedPost({ commentId: 101 });
     await vi.waitFor(() => expect(commentIds()).toHaveLength(40));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
@@ -51,7 +51,7 @@ describe('a comment that the user opens from a notice', () => {
     expect(calls).not.toContain('GetCommentSubList');
   });
 
-  it('is moved to the top even if the first request for the list fails', async () => {
+  it('is moved to the top even if the comments load only at the second attempt', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(failRequest);
     const { list, commentIds } = await openTestPost({ commentId: 140, service: { getCommentList } });
     await vi.waitFor(() => expect(list.failed).toBe(true));
@@ -59,7 +59,7 @@ describe('a comment that the user opens from a notice', () => {
     await vi.waitFor(() => expect(commentIds()[0]).toBe(140));
   });
 
-  it('is highlighted only when the post has loaded as well', async () => {
+  it('is highlighted only after the post has loaded, too', async () => {
     const postResponse = createDeferred<object>();
     const { comments, list } = await openTestPost({
       commentId: 140,
@@ -76,11 +76,11 @@ describe('a comment that the user opens from a notice', () => {
   });
 });
 
-describe('a notice that leads to a page which is still open', () => {
+describe('a notice about a comment on a post that is still open', () => {
   const NEW_REPLY_ID = 400;
   const newReply = { subCommentId: NEW_REPLY_ID, user: author, content: '你也早' };
 
-  it('shows a new reply to the user’s own new comment', async () => {
+  it('makes the page show a new reply to the user’s own new comment', async () => {
     const replies: object[] = [];
     const ownComment = { commentId: NEW_COMMENT_ID, author: self, subList: replies };
     const { page, comments, list, sendComment } = await openLoadedPost({
@@ -98,7 +98,7 @@ describe('a notice that leads to a page which is still open', () => {
     ]);
   });
 
-  it('updates the likes of the user’s own new reply', async () => {
+  it('makes the page show new likes on the user’s own new reply', async () => {
     const replies: object[] = [];
     const comment = { ...commentInfos[0], subCount: 1, subList: replies };
     const opened = await openLoadedPost({ service: { getCommentList: () => ({ list: [comment] }) } });
@@ -110,7 +110,7 @@ describe('a notice that leads to a page which is still open', () => {
     expect(repliesToFirst()).toMatchObject([{ id: NEW_COMMENT_ID, likeCount: 1 }]);
   });
 
-  it('finds a reply further down although the user has deleted their own reply above it', async () => {
+  it('leads to the right reply even if the user has deleted their own reply above it', async () => {
     const replies: object[] = replyInfos.slice(0, 2);
     const { page, comments, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
       service: {

@@ -22,7 +22,7 @@ import {
 
 setUpPostTests();
 
-it('a post for followers and its comments load as soon as the user follows the author', async () => {
+it('a post for followers appears with its comments as soon as the user follows the author', async () => {
   const followedIds = new Set<number>();
   const restricted = { sourceId: POST_ID, author, visible: PostVisible.ONLY_FOLLOWERS };
   const complete = { ...restricted, content: '早', isFollowing: true };
@@ -47,7 +47,7 @@ it('a post for followers and its comments load as soon as the user follows the a
   await vi.waitFor(() => expect(list.items).toHaveLength(3));
 });
 
-it('a post is hidden while the user blocks its author', async () => {
+it('a post is hidden while the user blocks its author, and visible again afterwards', async () => {
   const { page, services } = await openLoadedPost();
   const setBlocking = (isBlocking: boolean) =>
     peopleOf(services).patch({ userId: author.userId, isBlocking });
@@ -57,7 +57,7 @@ it('a post is hidden while the user blocks its author', async () => {
   expect(page.visibility).toBe('ok');
 });
 
-it('a post that the server hid because of a block is loaded again when the user unblocks its author', async () => {
+it('a post that the server has hidden because of a block is loaded again after the block', async () => {
   let isBlocked = false;
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {
@@ -110,7 +110,7 @@ describe('an open post', () => {
     return { ...opened, server, shownTimes };
   }
 
-  it('loads new comments and the current times when the user returns to the app after hours', async () => {
+  it('shows new comments and the current times when the user returns to the app after hours', async () => {
     const { server, shownTimes, enterState } = await openAgingPost();
     server.comments.unshift({ commentId: 2, author: guest });
     server.ageInHours = 12;
@@ -123,7 +123,7 @@ describe('an open post', () => {
     );
   });
 
-  it('shows the times of its comments in the new language when the user changes the language', async () => {
+  it('shows the age of the comments in the new language when the user changes the language', async () => {
     const { shownTimes } = await openAgingPost();
     onTestFinished(() => texts.use('zh'));
     await texts.use('en');
@@ -131,7 +131,7 @@ describe('an open post', () => {
   });
 });
 
-it('a post that its author has made private is removed from the footprints when it is loaded again', async () => {
+it('a post that has become private is removed from the browsing history when it is loaded again', async () => {
   let detail: object = { sourceId: POST_ID, author, content: '早' };
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {

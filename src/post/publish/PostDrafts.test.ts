@@ -7,8 +7,8 @@ vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
 
 setUpPublishTests();
 
-describe('leaving the publish page with an unsent post', () => {
-  it('stays on the page if the user neither saves nor discards the post', async () => {
+describe('when the user leaves the page for a new post, the app', () => {
+  it('stays on the page if they neither save nor discard the post', async () => {
     const { openPage } = await startPublishing();
     const { draft, close, leave } = await openPage();
     draft.input.reset('hello');
@@ -16,7 +16,7 @@ describe('leaving the publish page with an unsent post', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('stores the text, mentions, photos and settings if the user saves the post', async () => {
+  it('stores the text, mentions, photos and settings if they save the post', async () => {
     const { addPhoto, openPage } = await startPublishing();
     const { draft, leave } = await openPage({ leaveChoice: 'save' });
     const photo = await addPhoto('a');
@@ -33,7 +33,7 @@ describe('leaving the publish page with an unsent post', () => {
     });
   });
 
-  it('removes the draft if the user discards the post', async () => {
+  it('deletes the draft if they discard the post', async () => {
     const { openPage } = await startPublishing();
     const { draft, leave } = await openPage({ leaveChoice: 'save' });
     draft.input.reset('hello');
@@ -45,7 +45,7 @@ describe('leaving the publish page with an unsent post', () => {
   });
 });
 
-describe('a restored draft with a video', () => {
+describe('a saved draft of a post with a video', () => {
   async function saveDraftWithVideo() {
     const app = await startPublishing();
     const { draft, leave } = await app.openPage({ leaveChoice: 'save', placeId: 201 });
@@ -55,7 +55,7 @@ describe('a restored draft with a video', () => {
     return { ...app, trimmedVideo };
   }
 
-  it('is still complete on the next visit if the user removes its video and text', async () => {
+  it('is complete on the next visit even if the user has emptied the page and left', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { page, draft, leave } = await openPage();
     page.media.remove(draft.media[0]!);
@@ -68,12 +68,12 @@ describe('a restored draft with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('is no longer a check-in unless the page is opened from a place', async () => {
+  it('no longer belongs to a place if the user opens it without one', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });
 
-  it('is deleted together with its trimmed video and cover when the user discards it', async () => {
+  it('is deleted together with the trimmed video and its cover when the user discards it', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { files } = services.device;
     const findTrimmedFiles = () =>
@@ -83,7 +83,7 @@ describe('a restored draft with a video', () => {
     await vi.waitFor(async () => expect(await findTrimmedFiles()).toEqual([undefined, undefined]));
   });
 
-  it('still has its video when the session expires and the user logs in again', async () => {
+  it('is still complete after the session has expired and the user has logged in again', async () => {
     const { services, openPage } = await startPublishing();
     const { currentUser } = services;
     const { page, draft } = await openPage();

@@ -15,7 +15,7 @@ setUpPublishTests();
 
 const isDialogOpen = () => navigator.top?.kind === 'dialog';
 
-describe('the publish page', () => {
+describe('the page for a new post', () => {
   it('does not publish an empty post', async () => {
     const { openPage } = await startPublishing();
     const { page, draft, close } = await openPage();
@@ -24,7 +24,7 @@ describe('the publish page', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('does not publish a blocked word, and explains why', async () => {
+  it('does not publish a post with a blocked word, and explains why', async () => {
     const { openPage } = await startPublishing();
     const { page, draft, close } = await openPage();
     draft.input.reset('加我微信');
@@ -33,7 +33,7 @@ describe('the publish page', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('moves the check-in to another place when it is opened again from there', async () => {
+  it('assigns the post to another place when the user opens the page again from there', async () => {
     const { server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     // Fills the cache, as the page of the place does.
@@ -45,7 +45,7 @@ describe('the publish page', () => {
     await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
   });
 
-  it('shows no check-in if it is opened again without a place while the first place is loading', async () => {
+  it('shows no place if the user opens it again without one while the first is loading', async () => {
     const { openPage } = await startPublishing();
     const { page } = await openPage();
     const loadPlace = () => ClubClub.getClubDetail(201);
@@ -56,7 +56,7 @@ describe('the publish page', () => {
     expect(page.checkInPlace).toBeUndefined();
   });
 
-  it('is blocked until a cropped photo has replaced the original', async () => {
+  it('can’t be used while a photo that the user has cropped is being saved', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     const [original, cropped] = [await addPhoto('original'), await addPhoto('cropped')];
@@ -73,7 +73,7 @@ describe('the publish page', () => {
     expect(draft.media).toEqual([cropped]);
   });
 
-  it('does not retry a failed photo compression on every keystroke', async () => {
+  it('does not compress a damaged photo again each time the user types a letter', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { draft } = await openPage();
     const photo = await addPhoto('a');
@@ -87,10 +87,10 @@ describe('the publish page', () => {
   });
 });
 
-describe('a user who is banned from publishing', () => {
+describe('a user who is banned from publishing posts', () => {
   const bans = [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }];
 
-  it('sees how long the ban lasts, and then leaves the publish page', async () => {
+  it('sees how long the ban lasts, and the page for a new post closes', async () => {
     const { openPage } = await startPublishing({ bans });
     const { close } = await openPage();
     await vi.waitFor(() => expect(isDialogOpen()).toBe(true));
@@ -99,7 +99,7 @@ describe('a user who is banned from publishing', () => {
     await vi.waitFor(() => expect(close).toHaveBeenCalled());
   });
 
-  it('sees no notice if they have left the page before the server answers', async () => {
+  it('sees no notice if they have already left the page for a new post', async () => {
     const { services } = await startPublishing({ bans });
     const closing = new AbortController();
     const links = { close: vi.fn(), confirmLeave: async () => undefined };

@@ -14,9 +14,9 @@ const hideLocation = (services: Services) =>
     new LocationPickerController(services, new AbortController().signal, resolve).hideLocation();
   });
 
-describe('a post that is published at the second attempt, after the user has moved to Beijing', () => {
+describe('a post that is published only after the user has travelled', () => {
   it.each([
-    { rule: 'has the new position', choosePlace: async () => undefined, latitude: BEIJING.latitude },
+    { rule: 'has the user’s new position', choosePlace: async () => undefined, latitude: BEIJING.latitude },
     {
       rule: 'still has the place that the user has chosen',
       choosePlace: async () => ({ address: 'Pier', latitude: 22.3, longitude: 114.2 }),
@@ -41,7 +41,7 @@ describe('a post that is published at the second attempt, after the user has mov
   });
 });
 
-describe('a post without a chosen place', () => {
+describe('a post for which the user has chosen no place', () => {
   /** Publishes a post on a phone that is in Beijing, but whose last known position is from another city. */
   async function publishInBeijing({ positionAgeSeconds = 0, locatingMs = 0 }) {
     const { services, server, openPage } = await startPublishing();
@@ -61,17 +61,17 @@ describe('a post without a chosen place', () => {
     return server.published;
   }
 
-  it('has the current position if the user has moved since the app started', async () => {
+  it('has the user’s current position, even if they have moved since the app started', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 60 });
     expect(published).toMatchObject([{ lat: BEIJING.latitude, lng: BEIJING.longitude }]);
   });
 
-  it('waits for the current position if the last known one is an hour old', async () => {
+  it('is sent only after the phone was located if the last known position is an hour old', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 1000 });
     expect(published).toMatchObject([{ lat: BEIJING.latitude }]);
   });
 
-  it('has no position if the phone is not located in time and the last known position is an hour old', async () => {
+  it('has no position if the last known one is an hour old and the phone can’t be located in time', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 60_000 });
     expect(published).toMatchObject([{ lat: 0 }]);
   });

@@ -26,7 +26,7 @@ const SAVED_AS_DRAFT = '内容已存为草稿';
 const STORAGE_IS_FULL = '手机存储空间不足，请清理后重试';
 
 describe('publishing a post', () => {
-  it('uploads its photos, then sends them with the text, the position and the settings', async () => {
+  it('uploads its photos first, and then sends its text, position and settings', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft, close } = await openPage();
     draft.input.reset('银河 ');
@@ -45,7 +45,7 @@ describe('publishing a post', () => {
     expect(post!.images[0]!.url).not.toBe(post!.images[1]!.url);
   });
 
-  it('adds the post to the lists and removes the draft', async () => {
+  it('adds it to the lists of posts and deletes the draft', async () => {
     const { services, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.input.reset('银河');
@@ -54,7 +54,7 @@ describe('publishing a post', () => {
     expect((await openPage()).draft.isEmpty).toBe(true);
   });
 
-  it('includes a photo that was still loading when the user submitted the post', async () => {
+  it('includes a photo that was still loading when the user pressed the button', async () => {
     const { services, server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     const photo = await addPhoto('a');
@@ -70,7 +70,7 @@ describe('publishing a post', () => {
     await vi.waitFor(() => expect(server.published[0]?.images).toHaveLength(1));
   });
 
-  it('succeeds although the storage is too full to save the draft', async () => {
+  it('succeeds even if the phone’s storage is too full for a draft', async () => {
     const { services, server, openPage } = await startPublishing();
     const { page, draft, close, leave } = await openPage({ leaveChoice: 'save' });
     draft.input.reset('没地方了');
@@ -82,7 +82,7 @@ describe('publishing a post', () => {
     await vi.waitFor(() => expect(server.published).toHaveLength(1));
   });
 
-  it('accepts a blocked word that is part of a mentioned nickname', async () => {
+  it('is allowed if a blocked word is only part of a mentioned nickname', async () => {
     const { server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.input.addMention({ nickname: 'Subway12', userId: 8 });
@@ -92,7 +92,7 @@ describe('publishing a post', () => {
 });
 
 describe('a post whose upload fails', () => {
-  it('is uploaded again after a delay', async () => {
+  it('is sent after a second attempt some seconds later', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
@@ -105,7 +105,7 @@ describe('a post whose upload fails', () => {
     await vi.waitFor(() => expect(server.published).toHaveLength(1));
   });
 
-  it('is saved as a draft after the second attempt, and then uploads only the missing photos', async () => {
+  it('is saved as a draft after two attempts, and keeps the photos that were uploaded', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a'), await addPhoto('b')]);
@@ -125,7 +125,7 @@ describe('a post whose upload fails', () => {
     expect(uploads).toEqual([]);
   });
 
-  it('shows that the storage is full if it can’t be saved as a draft', async () => {
+  it('causes a message about the full storage if it can’t be saved as a draft', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
@@ -138,7 +138,7 @@ describe('a post whose upload fails', () => {
   });
 });
 
-it('a post that the server refuses is kept as a draft, with its photos in the same order', async () => {
+it('a post that the server refuses is saved as a draft, with its photos in the same order', async () => {
   const { server, addPhoto, openPage } = await startPublishing();
   const { page, draft } = await openPage();
   const [first, second, third] = [await addPhoto('a'), await addPhoto('b'), await addPhoto('c')];
@@ -157,7 +157,7 @@ it('a post that the server refuses is kept as a draft, with its photos in the sa
   await vi.waitFor(() => expect(server.published[0]?.images).toHaveLength(3));
 });
 
-describe('a post that gets no answer from the server', () => {
+describe('a new post that gets no answer from the server', () => {
   async function publishWithoutAnswer({ isStorageFull = false } = {}) {
     const { services, server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
@@ -177,12 +177,12 @@ describe('a post that gets no answer from the server', () => {
     expect((await openPage()).draft.input.text).toBe('hello');
   });
 
-  it('shows that the storage is full if it can’t be saved as a draft', async () => {
+  it('causes a message about the full storage if it can’t be saved as a draft', async () => {
     await publishWithoutAnswer({ isStorageFull: true });
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
   });
 
-  it('is not published twice if the user submits it again after the app has found it online', async () => {
+  it('is not published twice if the user sends the draft after the app has found the post online', async () => {
     const { services, server, openPage } = await publishWithoutAnswer();
     const { page, close } = await openPage();
     server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
@@ -196,7 +196,7 @@ describe('a post that gets no answer from the server', () => {
   });
 });
 
-describe('a post that is being published when the user logs out', () => {
+describe('a new post that is still being sent when the user logs out', () => {
   async function logOutDuringUpload() {
     const { services, server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
@@ -211,7 +211,7 @@ describe('a post that is being published when the user logs out', () => {
     return { services, server };
   }
 
-  it('stops without a message', async () => {
+  it('causes no error message', async () => {
     const { server } = await logOutDuringUpload();
     expect(publishProgress.isActive).toBe(false);
     expect(uploads).toEqual([]);
@@ -219,7 +219,7 @@ describe('a post that is being published when the user logs out', () => {
     expect(server.published).toEqual([]);
   });
 
-  it('is published after the next login', async () => {
+  it('is published after the user’s next login', async () => {
     const { services, server } = await logOutDuringUpload();
     await services.currentUser.setToken('next');
     void submissionsOf(services).resume([postSubmission]);
@@ -228,7 +228,7 @@ describe('a post that is being published when the user logs out', () => {
   });
 });
 
-describe('a post with a video whose compressor fails to load', () => {
+describe('a video post whose compression code fails to load', () => {
   /** A worker whose script fails to load. */
   class FailingWorker {
     onerror = (_: Partial<ErrorEvent>) => {};
@@ -247,13 +247,13 @@ describe('a post with a video whose compressor fails to load', () => {
     return { ...app, trimmedVideo, originalPath: draft.media[0]!.path };
   }
 
-  it('is saved as a draft, with a message that blames the network instead of the file', async () => {
+  it('is saved as a draft, with a message about the network', async () => {
     const { services, originalPath } = await publishVideo();
     expect(overlay.toast?.text).toContain('请检查网络');
     expect(postDraftsOf(services).latest?.media).toEqual([originalPath]);
   });
 
-  it('is published nevertheless if the video is already uploaded', async () => {
+  it('is published anyway if the video was already uploaded', async () => {
     const { services, server, openPage, trimmedVideo } = await publishVideo();
     const drafts = postDraftsOf(services);
     const { videoUrl, coverUrl } = trimmedVideo;

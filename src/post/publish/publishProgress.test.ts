@@ -11,8 +11,8 @@ afterEach(() => {
 
 const percent = () => Math.round(publishProgress.progress * 100);
 
-describe('the progress of a post', () => {
-  it('does not decrease when a step starts over', () => {
+describe('the progress bar of a post that is being published', () => {
+  it('does not go back when a step starts again', () => {
     const post = publishProgress.add('compress');
     post.update('compress', 0.5);
     expect(percent()).toBe(40);
@@ -22,7 +22,7 @@ describe('the progress of a post', () => {
     expect(percent()).toBe(80);
   });
 
-  it('starts at 0 after the previous post has finished, even if it skips a step', () => {
+  it('starts at 0 for the next post', () => {
     const previousPost = publishProgress.add('compress');
     previousPost.update('upload', 1);
     publishProgress.finish(previousPost);
@@ -30,7 +30,7 @@ describe('the progress of a post', () => {
     expect(percent()).toBe(0);
   });
 
-  it('grows slowly up to 99% without updates', () => {
+  it('advances slowly up to 99% even without news about the upload', () => {
     publishProgress.add('upload');
     vi.advanceTimersByTime(10_000);
     expect(percent()).toBe(15);
@@ -38,7 +38,7 @@ describe('the progress of a post', () => {
     expect(percent()).toBe(99);
   });
 
-  it('disappears and stops its timer when the post has finished', () => {
+  it('disappears when the post is published', () => {
     const post = publishProgress.add('compress');
     expect(publishProgress.isActive).toBe(true);
     publishProgress.finish(post);
@@ -47,7 +47,7 @@ describe('the progress of a post', () => {
   });
 });
 
-describe('the combined progress of two posts', () => {
+describe('the progress bar of two posts that are being published', () => {
   function addTwoPosts() {
     const first = publishProgress.add('compress');
     first.update('upload', 0);
@@ -56,13 +56,13 @@ describe('the combined progress of two posts', () => {
     return { first, second, percentBefore };
   }
 
-  it('does not jump back when the second post is added', () => {
+  it('does not go back when the second post is added', () => {
     const { percentBefore } = addTwoPosts();
     expect(percentBefore).toBe(80);
     expect(percent()).toBe(80);
   });
 
-  it('grows with each post and reaches 100% together with the last one', () => {
+  it('advances with each post and reaches 100% when both are done', () => {
     const { first, second } = addTwoPosts();
     second.update('upload', 0.5);
     const afterUpload = percent();
@@ -74,7 +74,7 @@ describe('the combined progress of two posts', () => {
     expect(percent()).toBe(100);
   });
 
-  it('stays visible until both posts have finished', () => {
+  it('stays visible until both posts are done', () => {
     const { first, second } = addTwoPosts();
     publishProgress.finish(first);
     expect(publishProgress.isActive).toBe(true);

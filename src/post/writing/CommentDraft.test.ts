@@ -33,7 +33,7 @@ describe('the draft of a reply', () => {
     return { panel, publish, storedDraft: services.store.getString(DRAFT_KEY) };
   }
 
-  it('still replies to the same comment when the user opens the panel again', async () => {
+  it('belongs to the same comment when the user opens the panel again', async () => {
     const { panel, publish } = await startReply('是');
     await panel.open();
     panel.draft.input.append('的');
@@ -41,7 +41,7 @@ describe('the draft of a reply', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '是的', replyId: COMMENT_ID });
   });
 
-  it('still replies to the same comment after a restart of the app', async () => {
+  it('belongs to the same comment after a restart of the app', async () => {
     const { publish, storedDraft } = await startReply('是');
     const { panel } = await openLoadedPost({
       service: { publish },
@@ -52,7 +52,7 @@ describe('the draft of a reply', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '是', replyId: COMMENT_ID });
   });
 
-  it('becomes a comment on the post when the user deletes the whole text and writes another one', async () => {
+  it('becomes a comment on the post when the user deletes the text and types another one', async () => {
     const { panel, publish } = await startReply('不');
     await panel.open();
     panel.draft.input.deleteBackward();
@@ -117,7 +117,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(panel.recipientName).toBe(author.nickname);
   });
 
-  it('can be sent as a comment on the post after a restart of the app', async () => {
+  it('can be sent as a comment on the post even after a restart of the app', async () => {
     const { commentAt, services, sendComment } = await openLoadedPost({ service: { publish } });
     await sendComment('是的', commentAt(1));
     const storedDraft = services.store.getString(DRAFT_KEY);
@@ -131,7 +131,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(panel.draft.isEmpty).toBe(true);
   });
 
-  it('can be sent as a comment on the post, also from the page for quick replies', async () => {
+  it('can be sent as a comment on the post from the page for quick replies', async () => {
     const { services } = await openLoadedPost({ service: { publish } });
     const onSent = vi.fn();
     const quickReply = new FastReply(services, POST_ID, 143, onSent);
@@ -144,7 +144,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(onSent).toHaveBeenCalledOnce();
   });
 
-  it('is stored as a comment on the post if the user has left the page meanwhile', async () => {
+  it('is stored as a comment on the post even if the user has left the page', async () => {
     const { services, lifecycle } = await openLoadedPost({ service: { publish } });
     // An open page would correct the restored draft itself.
     lifecycle.end();
@@ -167,7 +167,7 @@ describe('a stored comment draft', () => {
     return services.store.getString(DRAFT_KEY);
   }
 
-  it('is restored after a restart, without an image that the phone has deleted', async () => {
+  it('is restored after a restart, but without an image that was deleted from the phone', async () => {
     const preferences = { [DRAFT_KEY]: await storeDraft() };
     const { draft } = (await openLoadedPost({ preferences })).panel;
     expect(draft.input.text).toBe('@林屿 ');
@@ -175,7 +175,7 @@ describe('a stored comment draft', () => {
     expect(draft.image).toBeUndefined();
   });
 
-  it('keeps a new image that the user attaches while the app searches for the stored one', async () => {
+  it('keeps an image that the user attaches while the stored one is loading', async () => {
     const preferences = { [DRAFT_KEY]: await storeDraft() };
     const { services } = await openLoadedPost({ postId: POST_ID + 1, preferences });
     const newImage = await services.device.files.add(new Blob(['another picture']));

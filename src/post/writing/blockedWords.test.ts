@@ -5,14 +5,14 @@ it.each([
   { rule: 'inside other words, ignoring case', text: 'Subway at 8', found: 'sub' },
   { rule: 'that has the highest priority, not the first one', text: '加微信，没有就 QQ', found: 'qq' },
   { rule: 'that starts with a digit', text: '1st place', found: '1s' },
-])('finds the blocked word $rule', ({ text, found }) => {
+])('the text filter finds a blocked word $rule', ({ text, found }) => {
   expect(findBlockedWord(text)).toBe(found);
 });
 
-it('does not find a blocked word whose letters are separated by a space', () => {
+it('the text filter ignores a blocked word whose letters are separated by a space', () => {
   expect(findBlockedWord('Q Q')).toBeUndefined();
 });
 
-it('finds no blocked word in an empty text', () => {
+it('the text filter finds no blocked word in an empty text', () => {
   expect(findBlockedWord('')).toBeUndefined();
 });

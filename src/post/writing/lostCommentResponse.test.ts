@@ -55,7 +55,7 @@ async function openUnreliablePost() {
   return { ...opened, server };
 }
 
-describe('a comment with an image whose response got lost', () => {
+describe('after the server’s response to a comment with an image got lost, the comment', () => {
   async function sendWithoutResponse() {
     vi.mocked(uploadImage).mockReset().mockResolvedValueOnce('quon-audit-test/ci/1.jpg');
     const { panel, services, server } = await openUnreliablePost();
@@ -77,7 +77,7 @@ describe('a comment with an image whose response got lost', () => {
     return panel;
   }
 
-  it('is neither published nor uploaded again when the user sends the restored draft', async () => {
+  it('is neither uploaded nor published again when the user sends the restored draft', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     await panel.send();
@@ -86,7 +86,7 @@ describe('a comment with an image whose response got lost', () => {
     expect(uploadImage).toHaveBeenCalledOnce();
   });
 
-  it('is not published again when the user sends the draft after the app has found the comment', async () => {
+  it('is not published again when the user sends the draft after the app has found it online', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     const checked = submissionsOf(services).resume([commentSubmission]);
@@ -98,8 +98,8 @@ describe('a comment with an image whose response got lost', () => {
   });
 });
 
-describe('a comment whose response got lost', () => {
-  it('appears once in the list if the app finds it there', async () => {
+describe('after the server’s response to a comment got lost, the comment', () => {
+  it('appears only once in the list if the app finds it online', async () => {
     const { server, commentIds, commentCount, sendComment } = await openUnreliablePost();
     const countBefore = commentCount();
     server.loseResponses('publish');
@@ -110,7 +110,7 @@ describe('a comment whose response got lost', () => {
     expect(commentCount()).toBe(countBefore + 1);
   });
 
-  it('does not replace the text that the user has typed in the meantime', async () => {
+  it('does not replace the text that the user has typed since', async () => {
     const { server, panel, sendComment } = await openUnreliablePost();
     server.loseResponses('publish');
     const sent = sendComment('早');
@@ -122,7 +122,7 @@ describe('a comment whose response got lost', () => {
     expect(panel.isOpen).toBe(true);
   });
 
-  it('appears beside the corrected version that the user sends later', async () => {
+  it('appears beside the corrected version that the user has sent since', async () => {
     const { server, panel, list, comments, sendComment } = await openUnreliablePost();
     server.loseResponses('publish', 'getCommentList');
     const sent = sendComment('早按');

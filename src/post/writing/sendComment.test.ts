@@ -20,7 +20,7 @@ import { PostDetailController } from '../page/PostDetailController';
 setUpPostTests();
 
 describe('sending a comment', () => {
-  it('adds the comment at the top and clears the draft', async () => {
+  it('adds it at the top of the list and deletes the draft', async () => {
     const { panel, commentCount, commentIds, tables, sendComment } = await openLoadedPost();
     await sendComment('早');
     expect(commentIds()[0]).toBe(NEW_COMMENT_ID);
@@ -30,7 +30,7 @@ describe('sending a comment', () => {
     expect(await tables.preferences.keys()).not.toContain(`7_comment_draft_${POST_ID}`);
   });
 
-  it('sends only the mentions that are still in the text', async () => {
+  it('includes only the mentions that are still in the text', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await openLoadedPost({ service: { publish } });
     const { input } = panel.draft;
@@ -43,7 +43,7 @@ describe('sending a comment', () => {
     expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@阿 澈 早', mentions: { '阿 澈': 8 } });
   });
 
-  it('adds a reply above the other replies of its comment', async () => {
+  it('adds a reply above the earlier replies to the same comment', async () => {
     const publish = vi.fn(commentService.publish!);
     const opened = await openLoadedPost({ service: { publish } });
     const { comments, list, commentCount, repliesToFirst, sendComment } = opened;
@@ -55,7 +55,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('shows one comment when the user sends the same text twice and the server keeps only one', async () => {
+  it('shows only one comment if the user sends the same text twice and the server keeps one', async () => {
     const { commentIds, commentCount, sendComment } = await openLoadedPost();
     await sendComment('哈哈');
     await sendComment('哈哈');
@@ -63,7 +63,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('accepts a blocked word that is part of a mentioned nickname', async () => {
+  it('is allowed if a blocked word is only part of a mentioned nickname', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await openLoadedPost({ service: { publish } });
     await panel.open();
@@ -73,7 +73,7 @@ describe('sending a comment', () => {
     expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@Subway12 早', mentions: { Subway12: 8 } });
   });
 
-  it('updates the cached list, so that the comment is visible at once when the page opens again', async () => {
+  it('adds it to the cached list, so that it is visible at once on the next visit', async () => {
     const infos = [{ commentId: 145, author: guest, content: '早' }];
     const publish = () => {
       infos.unshift({ commentId: NEW_COMMENT_ID, author: self, content: '早' });
@@ -94,7 +94,7 @@ describe('sending a comment', () => {
   });
 });
 
-describe('a comment that can’t be sent stays in the panel', () => {
+describe('a comment that can’t be sent stays in its text field', () => {
   const expectUnsent = (
     { panel, commentCount }: Awaited<ReturnType<typeof openLoadedPost>>,
     text: string,
@@ -104,7 +104,7 @@ describe('a comment that can’t be sent stays in the panel', () => {
     expect(commentCount()).toBe(COMMENT_COUNT);
   };
 
-  it('with the server’s message if the server refuses it', async () => {
+  it('with the server’s message if the server has refused it', async () => {
     const opened = await openLoadedPost({ service: { publish: failRequest } });
     await opened.sendComment('早上好');
     expect(overlay.toast?.text).toBe('现在不行');
@@ -119,7 +119,7 @@ describe('a comment that can’t be sent stays in the panel', () => {
     expect(opened.calls).not.toContain('Publish');
   });
 
-  it('with an explanation if the user has been banned since the panel was opened', async () => {
+  it('with an explanation if the user was banned while they wrote it', async () => {
     const bans: object[] = [];
     const opened = await openLoadedPost({ bans });
     const { panel, services } = opened;
@@ -150,7 +150,7 @@ describe('a comment that can’t be sent stays in the panel', () => {
   });
 });
 
-it('typing an at sign in a comment opens the picker for mentions', async () => {
+it('typing @ in a comment opens the list of users to mention', async () => {
   const { panel } = await openLoadedPost();
   await panel.open();
   panel.draft.input.append('早 ');
