@@ -53,7 +53,7 @@ async function openPlaceForm(page: Page) {
 /** A random position, so that the new place is the nearest one and the first in the list. */
 const nearHangzhou = () => [30.1 + Math.random() / 10, 120 + Math.random() / 10] as const;
 
-it('the draft of a new place survives a restart', async () => {
+it('the form for a new place still contains the user’s input after a restart', async () => {
   const { page, restart } = await phoneAt(...nearHangzhou());
   const form = await openPlaceForm(page);
   await form.getByTestId('place_name').fill('河谷酒馆');
@@ -133,7 +133,7 @@ it('a new place is listed once it is approved, and accepts posts', async () => {
   await expectVisible(facts.last());
 });
 
-it('the City tab keeps the selected region until the app restarts, then shows the user’s own region', async () => {
+it('the City tab shows the selected region until the app restarts, then the user’s own region', async () => {
   const { page, restart } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   const regionButton = (name: string) => city.getByRole('button', { name, exact: true });
@@ -151,7 +151,7 @@ it('the City tab keeps the selected region until the app restarts, then shows th
   await regionButton('浙江').waitFor();
 });
 
-it('a filter that was set on the City tab also applies to the nearby list', async () => {
+it('a filter from the City tab also applies to the nearby list', async () => {
   const { page } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   await city.getByRole('button', { name: '更多' }).nth(1).tap();

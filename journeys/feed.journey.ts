@@ -16,7 +16,7 @@ const LIKE = '点赞';
 const FOLLOW = '关注';
 const RETRY = '重试';
 
-it('liking a post and removing the like on its page updates the post in both feeds', async () => {
+it('a like on a post, and its removal, are visible in both feeds', async () => {
   const { postId } = await newPost('雨停了，去江边走走');
   const { page } = await signedInPhone({}, await newUser());
   const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
@@ -53,7 +53,7 @@ it('a long press on a tile likes the post without opening it, and scrolling does
   await expectVisible(tile);
 });
 
-it('liking a post that its author has just hidden removes it from the feed and shows why', async () => {
+it('liking a post that its author has just made private removes it from the feed and says why', async () => {
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
@@ -93,7 +93,7 @@ it('deleting a post removes it and its forwards from both feeds', async () => {
   expect(await forwardCard.count()).toBe(0);
 });
 
-describe('without a network', () => {
+describe('while the phone has no network', () => {
   it('a feed that was already loaded keeps its posts', async () => {
     const { page, errors } = await signedInPhone();
     const { hot, showHot, showFollow } = await openFeeds(page);
@@ -105,7 +105,7 @@ describe('without a network', () => {
     errors.length = 0;
   });
 
-  it('a feed offers a retry, and loads by itself when the network returns', async () => {
+  it('a feed that hasn’t loaded offers a retry, and loads by itself when the network returns', async () => {
     const { page, errors } = await signedInPhone();
     const { follow, showFollow } = await openFeeds(page);
     await page.context().setOffline(true);
@@ -116,7 +116,7 @@ describe('without a network', () => {
     errors.length = 0;
   });
 
-  it('the next page of a feed fails, and loads by itself when the network returns', async () => {
+  it('the next page of a feed shows an error, and loads by itself when the network returns', async () => {
     const { page, errors } = await signedInPhone();
     const { hot } = await openFeeds(page);
     await page.context().setOffline(true);
@@ -147,7 +147,7 @@ it('pictures that failed to load are requested again until they load', async () 
   errors.length = 0;
 });
 
-it('a feed that failed to load is requested again when the user returns to its tab', async () => {
+it('a feed that failed to load is loaded when the user returns to its tab', async () => {
   const { page, errors, restart } = await signedInPhone();
   let isDown = true;
   await page.routeWebSocket(/\/rpc/, (socket) => {

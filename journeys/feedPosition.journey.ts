@@ -16,7 +16,7 @@ const scrollTopOf = (feed: Locator) => feed.evaluate((view) => view.scrollTop);
 const topOf = async (element: Locator) => (await element.boundingBox())!.y;
 
 describe('the tiles of a feed', () => {
-  it('show short texts in full, also after a switch from cards to tiles', async () => {
+  it('show short texts in full, even after a switch from cards to tiles', async () => {
     const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
     const { page } = await signedInPhone();
     const { hot, changeLayout } = await openFeeds(page);
@@ -29,7 +29,7 @@ describe('the tiles of a feed', () => {
     expect(hiddenHeight).toBe(0);
   });
 
-  it('fill both columns after a visit to a post', async () => {
+  it('fill both columns after the user has opened a post and returned', async () => {
     const { page } = await signedInPhone();
     const { hot } = await openFeeds(page);
     await hot.getByRole('article').first().getByRole('button').first().tap();
@@ -44,7 +44,7 @@ describe('the tiles of a feed', () => {
 });
 
 it.each(['tiles', 'cards'])(
-  'the visible post stays on the screen when a feed of %s is rotated',
+  'the same post stays visible when the phone is rotated and the feed shows %s',
   async (layout) => {
     const { page } = await signedInPhone();
     const { hot, changeLayout } = await openFeeds(page);
@@ -74,7 +74,7 @@ const returnAfterHours = (page: Page) =>
     document.dispatchEvent(new Event('resume'));
   });
 
-it('after hours in the background, new posts are added above the visible one', async () => {
+it('after hours in the background, new posts are added above the visible post, which doesn’t move', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
@@ -100,7 +100,7 @@ it('after hours in the background, new posts are added above the visible one', a
   errors.length = 0;
 });
 
-it('swiping to the other feed and back keeps the scroll position of the first one', async () => {
+it('a feed keeps its scroll position when the user swipes to the other feed and back', async () => {
   const { page } = await signedInPhone();
   const { hot, follow } = await openFeeds(page);
   await drag(page, [200, 600], [200, 300], { restMs: 150 });
@@ -113,7 +113,7 @@ it('swiping to the other feed and back keeps the scroll position of the first on
   expect(await scrollTopOf(hot)).toBe(scrollTopBefore);
 });
 
-it('tapping the first tab just as the second feed has slid in shows the first feed', async () => {
+it('a tap on the first feed’s tab shows that feed, even while the second one slides in', async () => {
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
   const isTapped = page.getByRole('tab', { name: '热门' }).evaluate(
@@ -146,7 +146,7 @@ async function newReaderOfTwoAuthors() {
   return reader;
 }
 
-it('blocking an author removes their posts without moving the visible post of another author', async () => {
+it('blocking an author removes their posts, and the visible post of another author doesn’t move', async () => {
   const { page } = await signedInPhone({}, await newReaderOfTwoAuthors());
   await page.getByTestId('tab_post').tap();
   await page.getByRole('tab', { name: '关注' }).tap();

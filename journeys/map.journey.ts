@@ -51,7 +51,7 @@ async function moveMapNorth(page: Page) {
   for (let n = 0; n < 2; n++) await drag(page, [180, 260], [180, 560], { restMs: 120 });
 }
 
-it('the map stays where it was when the user opens a profile and goes back', async () => {
+it('the map shows the same area after the user has opened a profile and returned', async () => {
   const here = nextPosition();
   const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
@@ -69,7 +69,7 @@ it('the map stays where it was when the user opens a profile and goes back', asy
   expect(await marker.boundingBox()).toEqual(before);
 });
 
-it('a drag moves the map after the user has touched a button and the map with two fingers', async () => {
+it('a drag moves the map even after the user has touched a button and the map at the same time', async () => {
   const here = nextPosition();
   const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
@@ -101,7 +101,7 @@ async function openFilter(page: Page) {
   return { low: low!, x: lowBox.x, y: lowBox.y, width: lowBox.width, highX: highBox.x };
 }
 
-it('the range of heights in the filter changes only when the user drags one of its handles', async () => {
+it('the height range in the filter changes only if the user drags one of its two handles', async () => {
   const { page } = await phoneAt(nextPosition(), await newUser());
   await openMap(page);
   const { low, x, y } = await openFilter(page);
@@ -118,7 +118,7 @@ it('the range of heights in the filter changes only when the user drags one of i
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
 });
 
-it('a filter applies to the map and to the nearby list, even after a restart', async () => {
+it('a filter applies to the map and the nearby list, even after a restart', async () => {
   const here = nextPosition();
   const [tall, short] = await Promise.all([
     createNeighbour('高个', { ...here, latitude: here.latitude + 0.01 }, 230),
@@ -148,7 +148,7 @@ it('a filter applies to the map and to the nearby list, even after a restart', a
   expect(await markerOf(page, short).count()).toBe(0);
 });
 
-it('a user who has bought a pin appears there on the map of others, and can remove the pin', async () => {
+it('a user can appear at a pin on other users’ maps, and can remove the pin', async () => {
   const here = nextPosition();
   const owner = await createNeighbour('阿远', here);
   const { page } = await phoneAt(here, owner);

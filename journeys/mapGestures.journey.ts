@@ -31,7 +31,7 @@ async function centreOf(marker: ElementHandle): Promise<[x: number, y: number]> 
   return [x + width / 2, y + height / 2];
 }
 
-it('a drag keeps moving the map when the marker under the finger is removed', async () => {
+it('a drag that starts on a marker keeps moving the map when the marker disappears', async () => {
   const { page, central, other } = await openMap();
   const [x, y] = await centreOf(central);
   const [startX, startY] = await centreOf(other);
@@ -44,7 +44,7 @@ it('a drag keeps moving the map when the marker under the finger is removed', as
   expect((endY - startY) / (endX - startX)).toBeCloseTo(80 / 60, 1);
 });
 
-it('a new drag moves the map even if the end of the previous touch was never reported', async () => {
+it('a drag moves the map even if the browser never reported the end of the last touch', async () => {
   const { page, other } = await openMap();
   await page.evaluate(() =>
     addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),
@@ -58,7 +58,7 @@ it('a new drag moves the map even if the end of the previous touch was never rep
   expect(endY).toBeCloseTo(startY, 0);
 });
 
-it('pinching zooms the map around the fingers', async () => {
+it('two fingers zoom the map around the point between them', async () => {
   const { page, central, other } = await openMap();
   const [x, y] = await centreOf(central);
   const distanceBefore = (await centreOf(other))[0] - x;
@@ -76,7 +76,7 @@ it('pinching zooms the map around the fingers', async () => {
   expect(distance / distanceBefore).toBeCloseTo(2, 1);
 });
 
-describe('a marker', () => {
+describe('a marker on the map', () => {
   /** Opens a map whose markers disappear when they are tapped. */
   async function openMapWithTargets() {
     const opened = await openMap();
@@ -86,7 +86,7 @@ describe('a marker', () => {
     return opened;
   }
 
-  it('isn’t tapped by a drag that starts on it', async () => {
+  it('doesn’t react to a drag of the map that starts on it', async () => {
     const { page, markers, central } = await openMapWithTargets();
     const [x, y] = await centreOf(central);
     await drag(page, [x, y], [x, y + 40], { restMs: 150 });
@@ -94,7 +94,7 @@ describe('a marker', () => {
     expect(await markers.count()).toBe(MARKERS);
   });
 
-  it('isn’t tapped by a touch that stops the gliding map, but by the next one', async () => {
+  it('doesn’t react to a tap that stops the moving map, but to the next one', async () => {
     const { page, markers, central } = await openMapWithTargets();
     const isGliding = async () => {
       const before = await centreOf(central);

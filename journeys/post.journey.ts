@@ -55,7 +55,7 @@ async function scrollDownTo(post: Locator, text: string | RegExp) {
   return comment;
 }
 
-it('a comment is published with its mention and its picture', async () => {
+it('a comment appears on the post with its mention and its picture', async () => {
   const { postId, comments } = await newPost('第一次在雨里跑完十公里');
   const member = await newUser({ nickname: '木野' });
   await control('member', { userId: member.userId, months: 1 });
@@ -89,7 +89,7 @@ it('a comment is published with its mention and its picture', async () => {
   expect(comment!.image).toMatch(/^https:/);
 });
 
-it('a like on a tile also shows on the post’s page, and removing it there removes it from the tile', async () => {
+it('a like on a tile is visible on the post’s page, and can be removed there', async () => {
   const { postId } = await newPost('今天的云像一条鲸鱼');
   const { page } = await signedInPhone();
   const likeOnTile = (await findTile(page, postId)).getByRole('button', { name: LIKE });
@@ -104,7 +104,7 @@ it('a like on a tile also shows on the post’s page, and removing it there remo
   await expect.poll(() => likeOnTile.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a tap on the lower edge of a short comment opens the reply field and doesn’t hit the like button', async () => {
+it('a tap on the lower edge of a short comment opens the reply field instead of liking it', async () => {
   const { author, postId } = await newPost('今天的晚霞');
   await publishComment(author, postId, '好看');
   const { page } = await signedInPhone();
@@ -117,7 +117,7 @@ it('a tap on the lower edge of a short comment opens the reply field and doesn�
   expect(await like.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a comment that the server refuses can be sent later, even after the page was closed', async () => {
+it('a comment that the server has refused can be sent later, even after a visit elsewhere', async () => {
   const text = '我有一台坏了三年的';
   const {
     postId,
@@ -157,7 +157,7 @@ it('the visible comment stays on the screen when the phone is rotated', async ()
   await expectSameRowAfterRotation(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
 });
 
-it('a long list renders only the comments near the screen, and scrolls up to the user’s new one', async () => {
+it('a long list of comments renders only the visible ones, and scrolls up to the user’s new one', async () => {
   const { author, postId } = await newPost('接龙：一人一句');
   for (let number = 1; number <= 60; number++) await publishComment(author, postId, `第${number}句`);
   const { page } = await signedInPhone();
@@ -186,7 +186,7 @@ it('deleting a post closes its page and removes it from the feed', async () => {
   expect(await tile.count()).toBe(0);
 });
 
-it('the comment panel and the mention picker move above the keyboard, but the post doesn’t move', async () => {
+it('the comment panel and the list of users to mention appear above the keyboard', async () => {
   const { postId } = await newPost('风很大，海很近。'.repeat(60));
   const { page } = await signedInPhone();
   const { post, openCommentPanel } = await openPost(page, postId);

@@ -56,7 +56,7 @@ describe('the full-screen viewer of a post’s photos', () => {
     await expect.poll(photoWidth).toBe(PORTRAIT.width);
   });
 
-  it('fills the screen with a zoomed and moved photo after the phone is rotated', async () => {
+  it('fills the screen with the zoomed photo when the phone is rotated', async () => {
     const { page, viewer, photo } = await openPhotoViewer();
     await pinch(page, 80, 200);
     await drag(page, [100, 600], [330, 600]);
@@ -68,7 +68,7 @@ describe('the full-screen viewer of a post’s photos', () => {
     await expect.poll(fillsScreen).toBe(true);
   });
 
-  it('still shows the second photo after the phone is rotated', async () => {
+  it('still shows the same photo after the phone was rotated', async () => {
     const { page, viewer, slide, waitForPhoto } = await openPhotoViewer();
     await drag(page, [300, 400], [60, 400]);
     await waitForPhoto(2);
@@ -77,7 +77,7 @@ describe('the full-screen viewer of a post’s photos', () => {
     await waitForPhoto(2);
   });
 
-  it('closes when the user drags a photo far enough, without losing a new like', async () => {
+  it('closes when the user drags a photo far enough, and keeps a new like', async () => {
     const { page, post, viewer, waitForPhoto, screenshot } = await openPhotoViewer();
     const likeOnPage = post.getByRole('button', { name: /^点赞/ }).first();
     const wasLiked = (await likeOnPage.getAttribute('aria-pressed')) === 'true';
@@ -91,7 +91,7 @@ describe('the full-screen viewer of a post’s photos', () => {
   });
 });
 
-it('a post that was sent to a chat opens from there, and disappears when its author hides it', async () => {
+it('a post can be opened from a chat until its author makes it private', async () => {
   const text = '周六六点半，城东出发，还有两个座位';
   const { postId, hide } = await newPost(text);
   const { page } = await signedInPhone();

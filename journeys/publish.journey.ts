@@ -98,7 +98,7 @@ it('another user can see and like a published post after its approval', async ()
   await expect.poll(countLikes, longTimeout).toBe(1);
 });
 
-it('a long video can be cut to 30 seconds, published with a cover, and played', async () => {
+it('a video can be cut to 30 seconds, published with a cover, and played', async () => {
   const account = await newUser();
   const { page, screenshot } = await signedInPhone({}, account);
   const { form, write, submit, waitUntilPublished } = await openPublishForm(page);
@@ -197,7 +197,7 @@ interface ChromiumVideo {
   webkitAudioDecodedByteCount: number;
 }
 
-it('holding the shutter records a video with sound, even without a network', async () => {
+it('holding the shutter button records a video with sound, even without a network', async () => {
   const { page, errors } = await signedInPhone({ permissions: ['camera', 'microphone'] });
   const { form } = await openPublishForm(page);
   const audioEncoder = page.waitForResponse(/aacEncoderWorker/);
@@ -237,7 +237,7 @@ it('holding the shutter records a video with sound, even without a network', asy
   expect(errors.splice(0).filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
 });
 
-it('a post’s city is stored in Chinese and shown in the reader’s language', async () => {
+it('the city of a post is shown in the reader’s language', async () => {
   const [account] = demoAccounts;
   const shanghai = { latitude: 31.2304, longitude: 121.4737 };
   const options = { geolocation: shanghai, permissions: ['geolocation'] };

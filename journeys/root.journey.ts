@@ -8,7 +8,7 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { simulateTranslation } from './support/simulateTranslation';
 
-it('a hidden tab keeps its page while another tab is shown', async () => {
+it('a tab still shows the same page after the user has visited another tab', async () => {
   const { page } = await signedInPhone();
   const home = page.getByTestId('root_tab_map');
   await home.evaluate((tab) => tab.setAttribute('data-kept', 'true'));
@@ -19,7 +19,7 @@ it('a hidden tab keeps its page while another tab is shown', async () => {
   expect(await home.getAttribute('data-kept')).toBe('true');
 });
 
-it('the user can switch tabs while the current tab is still scrolling, without an error', async () => {
+it('the user can switch tabs while the current one is still scrolling', async () => {
   const { author } = await newPost('早', 18);
   const { page } = await signedInPhone({}, author);
   await page.getByTestId('tab_me').click();
@@ -35,7 +35,7 @@ it('the user can switch tabs while the current tab is still scrolling, without a
   await page.getByTestId('root_tab_map').waitFor();
 });
 
-it('the back button closes a panel on a tab before it offers to leave the app', async () => {
+it('the back button closes a panel on a tab before it closes the app', async () => {
   const { page } = await signedInPhone();
   await page.getByTestId('tab_chat').tap();
   await page.getByTestId('root_tab_chat').getByRole('button', { name: '设置', exact: true }).tap();
@@ -64,7 +64,7 @@ describe('while the browser translates the page', () => {
     return page.getByTestId('publish');
   }
 
-  it('labels still change when the user taps them', async () => {
+  it('a label of the app still changes when the user taps it', async () => {
     const page = await openTranslated();
     for (const view of ['near', 'map']) {
       const label = page.getByTestId(`home_${view}`);
@@ -77,7 +77,7 @@ describe('while the browser translates the page', () => {
     await publish.getByText('仅自己可见').waitFor();
   });
 
-  it('typed text isn’t translated', async () => {
+  it('the text that the user types isn’t translated', async () => {
     const page = await openTranslated();
     const field = (await openPublishPage(page)).getByTestId('publish_text');
     await field.tap();
@@ -85,7 +85,7 @@ describe('while the browser translates the page', () => {
     expect(await field.innerText()).toBe('hello');
   });
 
-  it('React can update and remove its text nodes, although the browser has replaced them', async () => {
+  it('the app can still change and remove texts that the browser has replaced', async () => {
     const page = await openTranslated();
     const translated = await page.evaluate(async () => {
       const paragraph = document.body.appendChild(document.createElement('p'));
@@ -144,7 +144,7 @@ it('the back button closes the drawer, then asks for another press, then leaves 
   await expect.poll(() => page.isClosed() || page.url()).not.toBe(app);
 });
 
-it('the drawer’s greeting matches the time of day at which it opens', async () => {
+it('the greeting in the drawer matches the time of day', async () => {
   const { page } = await signedInPhone();
   await page.getByTestId('tab_me').click();
   for (const [hour, greeting] of [
@@ -158,7 +158,7 @@ it('the drawer’s greeting matches the time of day at which it opens', async ()
   }
 });
 
-it('one press of the back button closes a page that a link has opened, even after a broken link', async () => {
+it('after a link has opened a page, the back button closes it at the first press', async () => {
   const { page } = await signedInPhone();
   for (const link of ['quonapp://nothing', 'quonapp://post?id=12']) await openLink(page, link);
   const post = page.getByTestId('post_image');
@@ -167,7 +167,7 @@ it('one press of the back button closes a page that a link has opened, even afte
   await post.waitFor({ state: 'detached' });
 });
 
-it('a link to deleted content says that it is unavailable, and offers no retry', async () => {
+it('a link to a deleted post or user says that it is unavailable, and offers no retry', async () => {
   const { page } = await signedInPhone();
   const messages = {
     post: '该动态不可见',
@@ -185,7 +185,7 @@ it('a link to deleted content says that it is unavailable, and offers no retry',
   }
 });
 
-it('a link from a website to a user’s page records a visit only if the visitor confirms it', async () => {
+it('a link from a website to a user’s profile asks before it records a visit', async () => {
   const { userId, token } = await newUser();
   const { page } = await signedInPhone();
   for (const address of [`/#quonapp://user?id=${userId}`, `/?extMsg=user?id=${userId}`]) {

@@ -4,7 +4,7 @@ import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
-it('the app asks for consent until the user agrees, and for a login from then on', async () => {
+it('the app asks for consent until the user agrees, and then for a login', async () => {
   const { page, restart, screenshot } = await newPhone({ language: 'en' });
   const consent = page.getByTestId('consent');
   await consent.waitFor();
@@ -20,7 +20,7 @@ it('the app asks for consent until the user agrees, and for a login from then on
   expect(await consent.count()).toBe(0);
 });
 
-describe('on a slow network, the Chinese font', () => {
+describe('on a slow network, the font for Chinese texts', () => {
   const fontStyleSheet = /index-.*\.css/;
 
   /** Restarts the app while the font's style sheet takes a second to load. */
@@ -47,7 +47,7 @@ describe('on a slow network, the Chinese font', () => {
     expect(await isFontLoaded(phone)).toBe(false);
   }
 
-  it('doesn’t load before the first page, even at the next start with a cached style sheet', async () => {
+  it('isn’t loaded on the first page, even if its style sheet is cached', async () => {
     const phone = await newPhone();
     await restartSlowly(phone);
     await expectNoFontOnFirstPage(phone);
@@ -56,14 +56,14 @@ describe('on a slow network, the Chinese font', () => {
     await expectNoFontOnFirstPage(phone);
   });
 
-  it('loads after the root screen', async () => {
+  it('is loaded after the root screen', async () => {
     const phone = await signedInPhone();
     await restartSlowly(phone);
     await expect.poll(() => isFontLoaded(phone), longTimeout).toBe(true);
   });
 });
 
-describe('if the user refuses the consent with a double tap', () => {
+describe('if the user refuses consent with a double tap', () => {
   const refuse = (page: Page) => page.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
 
   it('the browser returns to the page before the app, not further back', async () => {

@@ -27,7 +27,7 @@ it('an optional update is not offered again once the user has declined it', asyn
   expect(await dialog.count()).toBe(0);
 });
 
-it('the dialog for a required update cannot be closed', async () => {
+it('the dialog for a required update can’t be closed', async () => {
   const { page } = await newPhone();
   await fakeRpcResponse(page, checkAppVersion, { isForce: true, latest: { version: '9.2.0' } });
   await page.getByText('同意并继续').click();

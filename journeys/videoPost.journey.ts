@@ -40,7 +40,7 @@ async function openVideoPost() {
 }
 
 describe('a video post', () => {
-  it('does not start to play while the app is in the background', async () => {
+  it('doesn’t start to play while the app is in the background', async () => {
     const { postId } = await findPostWithVideo();
     const reader = await newUser();
     const { page } = await signedInPhone({}, reader);
@@ -62,7 +62,7 @@ describe('a video post', () => {
     await expectPaused(page, false);
   });
 
-  it('pauses and continues when the user presses the play button on a keyboard', async () => {
+  it('pauses and continues when the user presses its play button with the keyboard', async () => {
     const { page, post } = await openVideoPost();
     const playButton = post.getByRole('button', { name: '视频' });
     await playButton.press('Enter');
@@ -71,14 +71,14 @@ describe('a video post', () => {
     await expectPaused(page, false);
   });
 
-  it('stays open when the user drags its progress bar to the right', async () => {
+  it('doesn’t close when the user drags its progress bar to the right', async () => {
     const { page, post, progressBar } = await openVideoPost();
     const { y, height } = (await progressBar.boundingBox())!;
     await drag(page, [20, y + height / 2], [300, y + height / 2]);
     await expectVisible(post.getByRole('button', { name: /^转发/ }));
   });
 
-  it('is not liked by two slow taps that a busy phone receives at once', async () => {
+  it('isn’t liked by two slow taps, even if a busy phone receives them together', async () => {
     const { page, like, tapVideo } = await openVideoPost();
     if ((await like.getAttribute('aria-pressed')) === 'true') await like.tap();
     const busyPhone = page.evaluate(() => {
@@ -110,7 +110,7 @@ describe('the comments of a video post', () => {
     return { ...opened, comments, title, videoBox: () => post.locator('video').boundingBox() };
   }
 
-  it('stay visible above an open keyboard, which doesn’t move the video', async () => {
+  it('stay visible above the keyboard, and the video doesn’t move', async () => {
     const { page, comments, title, videoBox, screenshot } = await openComments();
     await screenshot('video');
     await comments.getByRole('button', { name: '回复' }).first().tap();
@@ -121,7 +121,7 @@ describe('the comments of a video post', () => {
     expect(await videoBox()).toEqual(boxBefore);
   });
 
-  it('leave room for the whole video when the phone is rotated', async () => {
+  it('leave enough room for the whole video when the phone is rotated', async () => {
     const { page, videoBox } = await openComments();
     await page.setViewportSize(LANDSCAPE);
     const { y: topOfScreen } = (await page.getByTestId('screen').boundingBox())!;
@@ -129,7 +129,7 @@ describe('the comments of a video post', () => {
     await page.setViewportSize(PORTRAIT);
   });
 
-  it('are still open after a visit to a profile, during which the video is paused', async () => {
+  it('are still open after a visit to a profile, and the video has paused meanwhile', async () => {
     const { page, comments, title } = await openComments();
     await comments.getByRole('button', { name: '头像' }).first().tap();
     await expectPaused(page, true);

@@ -32,7 +32,7 @@ it('the terms open in the app’s language and theme, and the back button closes
   await page.getByTestId('consent').waitFor();
 });
 
-it('the user can leave a web page that never loads, and retry one that failed to load', async () => {
+it('a web page that never loads can be closed, and one that failed to load can be retried', async () => {
   const { page, errors } = await newPhone();
   const termsLink = page.getByRole('link', { name: '《用户协议》' }).first();
   const website = page.getByTestId('website');
@@ -53,7 +53,7 @@ it('the user can leave a web page that never loads, and retry one that failed to
   errors.length = 0;
 });
 
-it('a link in a web page opens inside the app, or shows its URL if the site is not trusted', async () => {
+it('a link in a web page opens inside the app if its site is trusted, and shows its URL otherwise', async () => {
   const { page, website, content } = await openTerms({
     html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
         <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>
@@ -75,7 +75,7 @@ it('a link in a web page opens inside the app, or shows its URL if the site is n
   await content.getByText('elsewhere').waitFor();
 });
 
-it('a script in a web page can open a screen of the app, but not an untrusted site', async () => {
+it('a script in a web page can open a page of the app, but no untrusted site', async () => {
   const { page, website, content, errors } = await openTerms({
     html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
         <button onclick="leave()">elsewhere</button>
