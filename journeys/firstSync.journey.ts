@@ -3,17 +3,14 @@ import { expect, inject, it, onTestFinished } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { startTestServers } from '../scripts/testServers';
 import { newUser } from './support/backEnd';
+import { say, textsOf } from './support/chatMessages';
+import { rowOf } from './support/conversations';
 import { killPage } from './support/killPage';
 import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
 import { newPhone } from './support/phone';
 import { parseRpcRequest } from './support/rpc';
-import { signedInPhone, storeLogin } from './support/signIn';
-
-async function textsIn(page: Page): Promise<(string | undefined)[]> {
-  const messages = await page.getByRole('log').locator('article').allInnerTexts();
-  return messages.map((message) => message.split('\n')[0]);
-}
+import { loggedInPreferences, signedInPhone, storeLogin } from './support/signIn';
 
 /** Prevents the app from opening its message database, for which it must know the IM server. */
 const hideImServer = (page: Page) =>
@@ -40,7 +37,7 @@ it('texts that are sent right after a login arrive once and in order, even if th
     await page.keyboard.press('Enter');
   }
   await page.getByRole('log').getByText(lastText).waitFor();
-  expect(await textsIn(page)).toEqual(texts);
+  expect(await textsOf(page)).toEqual(texts);
   await killPage(page);
 
   const bensPhone = await signedInPhone({}, ben);
@@ -48,7 +45,7 @@ it('texts that are sent right after a login arrive once and in order, even if th
   const annsRow = bensPhone.page.getByTestId(`convo_item_quon-${ann.userId}`);
   await annsRow.getByText(lastText).waitFor(longTimeout);
   await annsRow.tap();
-  await expect.poll(() => textsIn(bensPhone.page)).toEqual(texts);
+  await expect.poll(() => textsOf(bensPhone.page)).toEqual(texts);
 });
 
 it('a new phone with 800 chats loads no message twice, however often the app is closed', async () => {
@@ -83,4 +80,23 @@ it('a new phone with 800 chats loads no message twice, however often the app is 
   await page.getByText('搜索', { exact: true }).tap();
   await page.getByTestId('message_search').getByRole('textbox').fill(oldestText);
   await expect.poll(() => page.getByTestId('found_chat').count(), longTimeout).toBeGreaterThan(0);
+});
+
+it('the Messages tab recovers from a failed first sync when the servers are back', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  await say(bob, ann, '今晚一起吃饭吗？');
+  const { page, errors, restart } = await newPhone({
+    preferences: await loggedInPreferences(inject('gatewayAddress'), ann),
+  });
+  let isDown = true;
+  await page.routeWebSocket(/\/(rpc|tcp)/, (socket) => {
+    if (isDown) socket.close();
+    else socket.connectToServer();
+  });
+  await restart();
+  await page.getByTestId('tab_chat').tap();
+  await page.getByTestId('message_main').getByText('加载失败').waitFor();
+  errors.length = 0;
+  isDown = false;
+  await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
 });
