@@ -10,7 +10,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { TermsLink } from '../../ui_kit/website/TermsLink';
+import { TermsLink } from '@/ui_kit/website/TermsLink';
 import { FaceTips } from './FaceTips';
 import { FaceVerifyController } from './FaceVerifyController';
 import styles from './FaceVerifyPage.module.css';
@@ -33,16 +33,16 @@ export default observer(function FaceVerifyPage() {
           <h1 className={styles.title}>{t(status === FAILED ? 'faceVerifyFailed' : 'faceVerification')}</h1>
           <p className={styles.explanation}>{explanationOf(status)}</p>
           <Picture isVerified={status === SUCCESS} />
-          <h2 className={styles.heading}>{t(needsTips(status) ? 'faceTips' : 'facePerks')}</h2>
-          <FaceTips show={needsTips(status) ? 'tips' : 'perks'} />
-          <Actions verification={verification} status={status} />
+          {status === PENDING || status === SUCCESS ? (
+            <SubmittedVerification status={status} />
+          ) : (
+            <VerificationOffer verification={verification} isRetry={status !== UNVERIFIED} />
+          )}
         </div>
       )}
     </Page>
   );
 });
-
-const needsTips = (status: FaceAuthStatus) => status === UNVERIFIED || status === FAILED;
 
 function explanationOf(status: FaceAuthStatus): string {
   if (status === FAILED) return t('faceVerifyFailedHint');
@@ -66,41 +66,62 @@ const Picture = observer(function Picture({ isVerified }: { isVerified: boolean 
   );
 });
 
-interface ActionsProps {
-  verification: FaceVerifyController;
-  status: FaceAuthStatus;
+interface SubmittedVerificationProps {
+  status: typeof PENDING | typeof SUCCESS;
 }
 
-const Actions = observer(function Actions({ verification, status }: ActionsProps) {
+const SubmittedVerification = observer(function SubmittedVerification({
+  status,
+}: SubmittedVerificationProps) {
+  return (
+    <>
+      <h2 className={styles.heading}>{t('facePerks')}</h2>
+      <FaceTips show="perks" />
+      <p className={styles.actions}>
+        <span className={styles.state}>{t(status === PENDING ? 'faceVerifyPending' : 'faceVerifyDone')}</span>
+      </p>
+    </>
+  );
+});
+
+interface VerificationOfferProps {
+  verification: FaceVerifyController;
+  isRetry: boolean;
+}
+
+const VerificationOffer = observer(function VerificationOffer(props: VerificationOfferProps) {
+  const { verification, isRetry } = props;
   const close = useClose();
   const changePhoto = () => {
     close();
     void openNamedRoute('/me_edit_profile');
   };
   const size = { width: 295, height: 44, radius: 22, labelSize: 14 };
-  if (status === PENDING || status === SUCCESS) {
-    return (
-      <p className={styles.actions}>
-        <span className={styles.state}>{t(status === PENDING ? 'faceVerifyPending' : 'faceVerifyDone')}</span>
-      </p>
-    );
-  }
   return (
-    <div className={styles.actions}>
-      <AppButton {...size} onClick={verification.startVerification}>
-        {t(status === UNVERIFIED ? 'faceVerifyStart' : 'faceVerifyRetry')}
-      </AppButton>
-      <AppButton {...size} kind="secondary" onClick={changePhoto}>
-        {t('changeAvatar')}
-      </AppButton>
-      {status === UNVERIFIED && (
-        <AppCheckbox checked={verification.consentGiven} onChange={verification.setConsent} size={13} top={1}>
-          <span className={styles.consent}>
-            {t('faceTermsConsent')}
-            <TermsLink page="faceVerification" text="faceTermsLink" />
-          </span>
-        </AppCheckbox>
-      )}
-    </div>
+    <>
+      <h2 className={styles.heading}>{t('faceTips')}</h2>
+      <FaceTips show="tips" />
+      <div className={styles.actions}>
+        <AppButton {...size} onClick={verification.startVerification}>
+          {t(isRetry ? 'faceVerifyRetry' : 'faceVerifyStart')}
+        </AppButton>
+        <AppButton {...size} kind="secondary" onClick={changePhoto}>
+          {t('changeAvatar')}
+        </AppButton>
+        {!isRetry && (
+          <AppCheckbox
+            checked={verification.consentGiven}
+            onChange={verification.setConsent}
+            size={13}
+            top={1}
+          >
+            <span className={styles.consent}>
+              {t('faceTermsConsent')}
+              <TermsLink page="faceVerification" text="faceTermsLink" />
+            </span>
+          </AppCheckbox>
+        )}
+      </div>
+    </>
   );
 });

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import { TermsLink } from '../../ui_kit/website/TermsLink';
+import { TermsLink } from '@/ui_kit/website/TermsLink';
 
 /** The terms that users accept by logging in. */
 export const AgreementText = observer(function AgreementText({ className }: { className?: string }) {
