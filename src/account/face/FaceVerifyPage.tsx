@@ -25,6 +25,7 @@ const {
 export default observer(function FaceVerifyPage() {
   const verification = usePageController((services, signal) => new FaceVerifyController(services, signal));
   const { status, hasFailed, loadStatus } = verification;
+  const needsTips = status === UNVERIFIED || status === FAILED;
   return (
     <Page testId="verify_face">
       {status === undefined && hasFailed && <FailedPlaceholder onRetry={loadStatus} />}
@@ -33,9 +34,11 @@ export default observer(function FaceVerifyPage() {
           <h1 className={styles.title}>{t(status === FAILED ? 'faceVerifyFailed' : 'faceVerification')}</h1>
           <p className={styles.explanation}>{explanationOf(status)}</p>
           <Picture isVerified={status === SUCCESS} />
-          {status === PENDING || status === SUCCESS ? (
-            <SubmittedVerification status={status} />
-          ) : (
+          <h2 className={styles.heading}>{t(needsTips ? 'faceTips' : 'facePerks')}</h2>
+          <FaceTips show={needsTips ? 'tips' : 'perks'} />
+          {status === PENDING && <p className={styles.state}>{t('faceVerifyPending')}</p>}
+          {status === SUCCESS && <p className={styles.state}>{t('faceVerifyDone')}</p>}
+          {status !== PENDING && status !== SUCCESS && (
             <VerificationOffer verification={verification} isRetry={status !== UNVERIFIED} />
           )}
         </div>
@@ -66,24 +69,6 @@ const Picture = observer(function Picture({ isVerified }: { isVerified: boolean 
   );
 });
 
-interface SubmittedVerificationProps {
-  status: typeof PENDING | typeof SUCCESS;
-}
-
-const SubmittedVerification = observer(function SubmittedVerification({
-  status,
-}: SubmittedVerificationProps) {
-  return (
-    <>
-      <h2 className={styles.heading}>{t('facePerks')}</h2>
-      <FaceTips show="perks" />
-      <p className={styles.actions}>
-        <span className={styles.state}>{t(status === PENDING ? 'faceVerifyPending' : 'faceVerifyDone')}</span>
-      </p>
-    </>
-  );
-});
-
 interface VerificationOfferProps {
   verification: FaceVerifyController;
   isRetry: boolean;
@@ -98,30 +83,21 @@ const VerificationOffer = observer(function VerificationOffer(props: Verificatio
   };
   const size = { width: 295, height: 44, radius: 22, labelSize: 14 };
   return (
-    <>
-      <h2 className={styles.heading}>{t('faceTips')}</h2>
-      <FaceTips show="tips" />
-      <div className={styles.actions}>
-        <AppButton {...size} onClick={verification.startVerification}>
-          {t(isRetry ? 'faceVerifyRetry' : 'faceVerifyStart')}
-        </AppButton>
-        <AppButton {...size} kind="secondary" onClick={changePhoto}>
-          {t('changeAvatar')}
-        </AppButton>
-        {!isRetry && (
-          <AppCheckbox
-            checked={verification.consentGiven}
-            onChange={verification.setConsent}
-            size={13}
-            top={1}
-          >
-            <span className={styles.consent}>
-              {t('faceTermsConsent')}
-              <TermsLink page="faceVerification" text="faceTermsLink" />
-            </span>
-          </AppCheckbox>
-        )}
-      </div>
-    </>
+    <div className={styles.actions}>
+      <AppButton {...size} onClick={verification.startVerification}>
+        {t(isRetry ? 'faceVerifyRetry' : 'faceVerifyStart')}
+      </AppButton>
+      <AppButton {...size} kind="secondary" onClick={changePhoto}>
+        {t('changeAvatar')}
+      </AppButton>
+      {!isRetry && (
+        <AppCheckbox checked={verification.consentGiven} onChange={verification.setConsent} size={13} top={1}>
+          <span className={styles.consent}>
+            {t('faceTermsConsent')}
+            <TermsLink page="faceVerification" text="faceTermsLink" />
+          </span>
+        </AppCheckbox>
+      )}
+    </div>
   );
 });
