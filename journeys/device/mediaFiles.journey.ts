@@ -194,7 +194,7 @@ describe('a media file', () => {
     expect(responses).toHaveLength(3);
   });
 
-  it("that downloads slowly doesn't make the app's own files time out while they wait", async () => {
+  it("with a slow download doesn't make the app's own files time out", async () => {
     const responses = new Map<string | undefined, ServerResponse>();
     const store = await listen(createServer(({ url }, response) => void responses.set(url, response)));
     const { page } = await openDevice({ store });

@@ -35,8 +35,8 @@ export class BackButton {
     if (!('navigation' in window)) return location.replace('about:blank');
     const first = navigation.entries().find((entry) => entry.sameDocument)!;
     await navigation.traverseTo(first.key).finished;
-    // A new entry removes all later ones. The history's length then tells whether there is a page before the
-    // app.
+    // Adding an entry removes all later ones. Three or more entries then mean that another page was open
+    // before the app.
     history.pushState(null, '');
     if (history.length > 2) history.go(-2);
     else location.replace('about:blank');

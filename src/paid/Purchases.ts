@@ -12,7 +12,7 @@ import { OpenOrders, type StoredOrder } from './OpenOrders';
 import { PaidOrderDialogs } from './PaidOrderDialogs';
 import { type PaymentMethod, paymentServices } from './paymentServices';
 
-/** After this time, payment services no longer notify the server. An order without a payment was never paid. */
+/** After this time, payment services no longer report payments. An order that is still unpaid has expired. */
 const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
 
 /**

@@ -33,7 +33,7 @@ describe('a clip of a long video', () => {
     expect(clip).toMatchObject({ start: 33, end: 34 });
   });
 
-  it('ends at the end of the video at the latest', () => {
+  it('never extends beyond the end of the video', () => {
     const clip = new Clip(45, { start: 33, end: 34 });
     clip.setEnd(99);
     expect(clip).toMatchObject({ start: 33, end: 45 });
