@@ -1,20 +1,11 @@
+import { grabFrame, hasImageCapture, hasTrackProcessor, readFrames } from './cameraFrames';
+
 export type Lens = 'back' | 'front';
 export type Flash = 'off' | 'auto' | 'always' | 'torch';
 
 interface Range {
   min: number;
   max: number;
-}
-
-/** Firefox doesn't support ImageCapture. */
-const hasImageCapture = 'ImageCapture' in globalThis;
-/** Firefox doesn't support MediaStreamTrackProcessor, and Safari only in workers. */
-const hasTrackProcessor = 'MediaStreamTrackProcessor' in globalThis;
-
-export interface FrameReader {
-  /** Resolves to an object without a value when the camera has stopped. */
-  read(): Promise<{ value?: VideoFrame | ImageBitmap }>;
-  cancel(): Promise<void>;
 }
 
 /** The settings that a camera supports. Phones support most of them, webcams hardly any. */
@@ -127,57 +118,15 @@ export const camera = {
 
   /** Saves the current video frame as a JPEG. */
   async takePicture(stream: MediaStream): Promise<Blob> {
-    const frame = hasImageCapture
-      ? await new ImageCapture(stream.getVideoTracks()[0]!).grabFrame()
-      : await grabFrame(stream);
+    const frame = await grabFrame(stream);
     const canvas = new OffscreenCanvas(frame.width, frame.height);
     canvas.getContext('2d')!.drawImage(frame, 0, 0);
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
   },
 
-  /** Reads the video frame by frame. A reader that is slower than the camera skips frames. */
-  frames(stream: MediaStream): FrameReader {
-    if (!hasTrackProcessor) return readFromVideoElement(stream);
-    const track = stream.getVideoTracks()[0]!;
-    return new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader();
-  },
+  frames: readFrames,
 
   stop(stream: MediaStream): void {
     for (const track of stream.getTracks()) track.stop();
   },
 };
-
-async function grabFrame(stream: MediaStream): Promise<ImageBitmap> {
-  const frames = readFromVideoElement(stream);
-  try {
-    const { value } = await frames.read();
-    if (!value) throw new DOMException('The camera has stopped', 'InvalidStateError');
-    return value;
-  } finally {
-    await frames.cancel();
-  }
-}
-
-function readFromVideoElement(stream: MediaStream) {
-  const video = document.createElement('video');
-  video.muted = true;
-  // Without this, iPhones show the video in full screen.
-  video.playsInline = true;
-  video.srcObject = stream;
-  return {
-    async read(): Promise<{ value?: ImageBitmap }> {
-      if (!stream.active) return {};
-      await video.play();
-      return { value: await createImageBitmap(video) };
-    },
-    async cancel() {
-      video.srcObject = null;
-    },
-  };
-}
-
-/** Chromium supports this, but TypeScript's types lack it. */
-declare const MediaStreamTrackProcessor: new (options: {
-  track: MediaStreamTrack;
-  maxBufferSize: number;
-}) => { readable: ReadableStream<VideoFrame> };
