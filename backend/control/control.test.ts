@@ -73,7 +73,7 @@ describe('the developer control', () => {
     expect(received.map(({ content }) => JSON.parse(content))).toEqual([expected]);
   });
 
-  test('sparks: adds Sparks', async () => {
+  test('sparks: adds Sparks, the app’s currency, to a user’s balance', async () => {
     await server.control('sparks', { userId: anna.id, amount: 5 });
     expect((await server.client(Product, anna.token).getCoin({})).coin).toBe(5);
   });

@@ -298,7 +298,7 @@ describe('a signed URL', () => {
     expect(await statusOf(urlWithoutQuery!)).toBe(403);
   });
 
-  test('expires', async () => {
+  test('stops working within a day', async () => {
     const url = await signedUrl(anna, key, chatBucket);
     server.clockOffset += DAY;
     expect(await statusOf(url)).toBe(403);

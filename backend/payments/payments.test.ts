@@ -158,15 +158,15 @@ describe('the special membership offer for new users', () => {
   });
 });
 
-describe('settings for members', () => {
-  test('can’t be turned on without a membership', async () => {
+describe('privacy settings that need a membership', () => {
+  test('can’t be turned on without one', async () => {
     const { token } = server.createUser();
     await expect(
       server.client(UserSetting, token).updateUserSetting({ hiddenOnline: true }),
     ).rejects.toMatchObject({ code: Code.PermissionDenied });
   });
 
-  test('have no effect after the membership has ended, and return with the next one', async () => {
+  test('have no effect after it has ended, and return with the next one', async () => {
     const { id, token } = server.createUser();
     const settings = server.client(UserSetting, token);
     const privacy = server.client(Setting, token);
@@ -323,7 +323,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await sparksOf(token)).toBe(4);
   });
 
-  test('ends after its time', async () => {
+  test('ends when its time is over', async () => {
     await startSparkle();
     expect((await currentSparkle()).hasCalling).toBe(true);
     server.clockOffset += HOUR;

@@ -41,7 +41,7 @@ it('shows outages and timeouts to a user who is waiting for a reply', () => {
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
-it('shows an outage once after a tap, and shows the next outage, too', () => {
+it('shows an outage once after a tap, and again only if the server was reachable in between', () => {
   const app = fakeApi(() => {});
   report('x', Code.Unavailable);
   app.ui.hasJustTapped = true;

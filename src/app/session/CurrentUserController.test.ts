@@ -340,7 +340,7 @@ describe('a logout', () => {
 });
 
 describe('a login session', () => {
-  it('has one instance of a session-scoped object, which can still call the API when it ends', async () => {
+  it('creates a session-scoped object only once, and ends it while API calls still work', async () => {
     const { services } = await startTestApp(signedIn);
     const { currentUser } = services;
     const tokensAtEnd: string[] = [];

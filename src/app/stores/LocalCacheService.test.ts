@@ -19,7 +19,7 @@ describe('the cache of server replies', () => {
     ['removes the browsing history', '7_history_user', false],
     ['removes public posts', 'public_post_list', false],
     ['removes the information of another account', '8_user_info', false],
-  ])('%s when user 7 clears the cache', async (_, key, isKept) => {
+  ])('%s when the user clears it', async (_, key, isKept) => {
     const { services, tables } = await startTestApp({ replies: { [key]: {} } });
     await services.cache.clearExceptPersistent(7);
     expect(await tables.api_cache.keys()).toEqual(isKept ? [key] : []);
@@ -49,7 +49,7 @@ describe('the cache of server replies', () => {
   });
 });
 
-describe('the cache of server replies, over time,', () => {
+describe('the cache of old server replies', () => {
   beforeEach(() => {
     vi.useFakeTimers();
   });

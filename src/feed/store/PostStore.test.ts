@@ -152,7 +152,7 @@ describe('a like on a post', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('disappears if a list that was requested later says that there is none', async () => {
+  it('disappears if a list that was requested later doesn’t contain it', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
@@ -189,7 +189,7 @@ describe('a deleted post', () => {
     expect(posts.post(POST)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
-  it('keeps its author, whom its forwards still show', async () => {
+  it('keeps its author even if the server sends only its status', async () => {
     const status = PostStatus.RECYCLED_BY_AUTHOR;
     const { posts } = await createFilledStore({ getDetail: () => ({ sourceId: POST, status }) });
     await posts.loadDetail(POST);

@@ -240,7 +240,7 @@ describe('if the user’s position arrives late, the map', () => {
   });
 });
 
-describe('while the user travels, the map around them', () => {
+describe('while the user travels, the map', () => {
   async function openStartedMap() {
     const { map, services } = await openMap();
     void map.start();
@@ -260,7 +260,7 @@ describe('while the user travels, the map around them', () => {
     expect(map.camera.position.latitude).toBeCloseTo(39.9, 5);
   });
 
-  it('stays at another place that the user has dragged it to', async () => {
+  it('stays at another place to which the user has dragged it', async () => {
     const { map, travelTo } = await openStartedMap();
     drag(map, 31.5);
     await travelTo(31.3);

@@ -219,22 +219,22 @@ describe('the button that loads more replies', () => {
   });
 });
 
-describe('deleting', () => {
-  it('a reply reduces the post’s number of comments by one', async () => {
+describe('a deletion', () => {
+  it('of a reply reduces the post’s number of comments by one', async () => {
     const { comments, commentCount, repliesToFirst } = await openLoadedPost();
     await comments.remove(repliesToFirst()[0]!);
     expect(repliesToFirst()).toHaveLength(1);
     expect(commentCount()).toBe(COMMENT_COUNT - 1);
   });
 
-  it('a comment also reduces the post’s number of comments by its replies', async () => {
+  it('of a comment also subtracts its replies from the post’s number of comments', async () => {
     const { comments, commentIds, commentCount, commentAt } = await openLoadedPost();
     await comments.remove(commentAt(0));
     expect(commentIds()[0]).toBe(NEWEST_COMMENT_ID - 1);
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replyInfos.length);
   });
 
-  it('a comment also reduces the post’s number of comments by the user’s own new reply', async () => {
+  it('of a comment also subtracts the user’s own new reply from the post’s number of comments', async () => {
     const replies: object[] = replyInfos.slice(0, 3);
     const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
       service: serviceWithReplies(replies),
@@ -250,7 +250,7 @@ describe('deleting', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replies.length);
   });
 
-  it('a comment works even after a refresh of the list', async () => {
+  it('of a comment works even after the list was refreshed', async () => {
     const { comments, list, commentIds, commentCount, commentAt } = await openLoadedPost();
     const comment = commentAt(1);
     await list.refresh();

@@ -92,7 +92,7 @@ describe('publishing a post', () => {
 });
 
 describe('a post whose upload fails', () => {
-  it('is sent after a second attempt some seconds later', async () => {
+  it('is uploaded again after some seconds, and then published', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);

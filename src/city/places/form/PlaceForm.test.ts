@@ -233,7 +233,7 @@ describe('the address of a place', () => {
     expect(form.place.locationAddress).toBe('河边路5号');
   });
 
-  it('isn’t replaced by the map’s if the user has typed it', async () => {
+  it('isn’t replaced by an address from the map if the user has typed it', async () => {
     const { services, form, leave } = await openWithAddress();
     form.change({ locationAddress: '梧桐里23号，二楼' });
     await leave();
