@@ -48,7 +48,7 @@ it('texts that are sent right after a login arrive once and in order, even if th
   await expect.poll(() => textsOf(bensPhone.page)).toEqual(texts);
 });
 
-it('a new phone with 800 chats loads no message twice, however often the app is closed', async () => {
+it('a new phone downloads all chats only once, even if the app is closed several times', async () => {
   const account = { ...demoAccounts[0]!, userId: 1001 };
   const servers = await startTestServers();
   onTestFinished(() => servers.stop());

@@ -43,7 +43,7 @@ const readStore = (page: Page) =>
     return { last, unread };
   });
 
-it('messages are still there after the app was closed and opened again', async () => {
+it('stored messages are still there after a restart of the app', async () => {
   const { page, restart } = await openStorePage();
   await receive(page, 3);
   await restart();
@@ -87,7 +87,7 @@ it('a batch of messages is stored completely or not at all if the app is killed'
   }
 });
 
-it('the database opens although the worker of a closed page still locks its files', async () => {
+it('the database opens even if the worker of a closed page still locks its files', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);
   expect((await readStore(page)).last).toBe(3);
@@ -95,7 +95,7 @@ it('the database opens although the worker of a closed page still locks its file
   expect((await readStore(page)).last).toBe(3);
 });
 
-it('a full disk is reported, and messages are stored in memory', async () => {
+it('messages are stored in memory when the disk is full, and the app is notified', async () => {
   const { page } = await openStorePage();
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
@@ -170,7 +170,7 @@ it('a damaged database is replaced by an empty one', async () => {
   expect((await readStore(page)).last).toBe(2);
 });
 
-it('a page can’t use the database any more when a second page has taken it over', async () => {
+it('a page loses access to the database when a second page opens it', async () => {
   const { page } = await openStorePage();
   await receive(page, 1);
   const second = await openSecondPage(page);
@@ -183,7 +183,7 @@ it('a page can’t use the database any more when a second page has taken it ove
   expect(error).toBe('IM database is not open');
 });
 
-it('a frozen page lets another page use the database, and can use it again later', async () => {
+it('a frozen page releases the database for other pages, and can use it again later', async () => {
   const { page } = await openStorePage();
   await receive(page, 1);
   const second = await openSecondPage(page);
@@ -193,7 +193,7 @@ it('a frozen page lets another page use the database, and can use it again later
   expect(await page.evaluate(() => window.messageStore.openStore!.call('getUnreadCount'))).toBe(1);
 });
 
-it('the database can be opened again after a frozen page has failed to reopen it', async () => {
+it('the database can still be opened after a frozen page has failed to reopen it', async () => {
   const { page, errors } = await openStorePage();
   await receive(page, 1);
   // The worker's code may no longer be in the browser's cache when the page continues.

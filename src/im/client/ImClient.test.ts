@@ -95,7 +95,7 @@ describe('ImClient', () => {
     expect(await bensPhone.im.conversations.getAllUnreadCount()).toBe(1);
   });
 
-  it('delivers messages after a restart of the server', async () => {
+  it('reconnects and delivers messages after the server has restarted', async () => {
     const annsPhone = await startPhone(ann);
     const bensPhone = await startPhone(ben);
     await world.restart();
@@ -136,7 +136,7 @@ describe('ImClient', () => {
     expect(await readChat(ben)).toEqual([{ text: 'too late', status: MessageStatus.failed, number: 0 }]);
   });
 
-  it('stores the histories of the first sync after a restart if the app was closed too early', async () => {
+  it('finishes storing the first sync at the next start if the app is closed too early', async () => {
     const chats = range(1, 5).map((chat) => {
       const channelId = `quon-${chat}0`;
       const messages = range(1, 3).map((seq) => info(seq, { channelId, clientMsgNo: `${chat}-${seq}` }));

@@ -42,7 +42,7 @@ describe('a message content', () => {
       { flat: { type: 23, id: 5 }, content: SharePostContent.create({ id: 5, postType: 1 }) },
     ],
     ['a shared place', { flat: { type: 25, ...club }, content: ShareClubContent.create(club) }],
-  ])('is also decoded if all fields are at the top level of the payload: %s', (_, { flat, content }) => {
+  ])('is also decoded if its fields are at the top level of the payload (%s)', (_, { flat, content }) => {
     expect(decode(flat)).toEqual(content);
   });
 
@@ -85,7 +85,7 @@ describe('a message content', () => {
       expect(decode(JSON.parse(encodeMessagePayload(reply)))).toEqual(reply);
     });
 
-    it('is encoded without the message that the quoted message quotes', () => {
+    it('is encoded with the message that it quotes, but without deeper quotes', () => {
       const third = { ...TextContent.create({ text: 'third' }), ...replyTo(second) };
       const sent = JSON.parse(encodeMessagePayload(third));
       expect(sent.reply.payload).toEqual({ type: 11, text: { content: 'second' } });
@@ -101,7 +101,7 @@ describe('a message content', () => {
     expect(structuredClone(content)).toMatchObject({ text: '2999', reply: { payload: { text: '2998' } } });
   });
 
-  it('is encoded with a decimal point in coordinates, but not in texts that look like them', () => {
+  it('is encoded with a decimal point in all coordinates', () => {
     const text = encodeMessagePayload(LocationContent.create({ lng: 116, lat: -39.5, name: '{"lng":116}' }));
     expect(text).toContain('"lng":116.0,"lat":-39.5,');
     expect(JSON.parse(text).location.name).toBe('{"lng":116}');

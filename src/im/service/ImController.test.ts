@@ -58,7 +58,7 @@ async function restoreNetwork({ im, phone }: TestApp): Promise<void> {
 }
 
 describe('ensureStarted', () => {
-  it('connects once for several calls', async () => {
+  it('connects only once if it is called several times', async () => {
     const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew');
     const app = await world.openApp(ann);
     expect(await Promise.all([app.im.ensureStarted(), app.im.ensureStarted()])).toEqual([true, true]);
@@ -74,7 +74,7 @@ describe('ensureStarted', () => {
     expect(im.connection.generation).toBe(generation);
   });
 
-  it('returns false on a phone that has never connected', async () => {
+  it('returns false if the phone is offline and has never connected before', async () => {
     const { im } = await world.openApp(ann, { offline: true });
     expect(await im.ensureStarted()).toBe(false);
     expect(im.isStoreOpen()).toBe(false);
@@ -125,7 +125,7 @@ describe('a phone that starts offline', () => {
   });
 });
 
-it('a phone with a slow connection loads the chats with fewer messages after a timeout', async () => {
+it('after a timeout, the first sync is retried with fewer messages per chat', async () => {
   const slow: Interceptor = (next) => (call) => {
     const isLong = call.method.name === 'Sync' && (call.message as SyncConversationReq).msgCount > 20;
     if (isLong) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
@@ -158,7 +158,7 @@ describe('after a login on another device', () => {
     await untilConnected(app);
   }
 
-  it('nothing reconnects the phone, not even a new message from the user', async () => {
+  it('the phone stays disconnected, even if the user sends a message', async () => {
     navigator.close(navigator.top!);
     app.im.onAppPaused({ keepConnection: true });
     app.im.onAppResumed();
@@ -169,7 +169,7 @@ describe('after a login on another device', () => {
     expect(other.isClosed).toBe(false);
   });
 
-  it('the user can take the account back, even after closing the question', async () => {
+  it('the user can reclaim the session, even after dismissing the dialog', async () => {
     navigator.close(navigator.top!);
     void app.im.offerToReclaimSession();
     await takeAccountBack();
@@ -177,7 +177,7 @@ describe('after a login on another device', () => {
     await other.closed();
   });
 
-  it('the phone loads what has changed when the user takes the account back', async () => {
+  it('the phone loads all changes when the user reclaims the session', async () => {
     const refreshPages = vi.fn();
     app.services.device.lifecycle.refreshWhenOutdated(refreshPages);
     world.say(ben, ann, 'after the login');
@@ -246,7 +246,7 @@ describe('a chat that the user reads offline', () => {
     await restoreNetwork(app);
   }
 
-  it('is marked as read on the server later', async () => {
+  it('is marked as read on the server when the phone is online again', async () => {
     await readOffline();
     await eventually(() => expect(unreadOnServer()).toBe(0));
   });
@@ -258,7 +258,7 @@ describe('a chat that the user reads offline', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('has one unread message if another one arrives in the meantime', async () => {
+  it('has one unread message if another one arrives before the phone is online again', async () => {
     await readOffline(undefined, () => world.say(ben, ann, 'are you there?'));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     // The server can mark only whole chats as read, so it still counts all three.
@@ -266,7 +266,7 @@ describe('a chat that the user reads offline', () => {
   });
 });
 
-it('marking a chat as read several times sends one request until there are new messages', async () => {
+it('marking a chat as read again sends no request unless there are new messages', async () => {
   const app = await world.startApp(ann);
   const clearUnread = vi.spyOn(ImConversation, 'clearUnread');
   for (const requestCount of [1, 2]) {
@@ -286,7 +286,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
     ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, 1, undefined),
   ],
 ])(
-  'after a chat was %s in the evening, messages from the night are unread in the morning',
+  'a message stays unread if it arrives while the phone sleeps, after its chat was %s',
   async (_, unreadCount, change) => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'good night');
@@ -319,7 +319,7 @@ it('marking all chats as read offline leaves messages unread that the phone does
   expect(await listOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
 });
 
-it('opening an empty chat offline does not mark messages as read that arrive in the meantime', async () => {
+it('opening an empty chat offline does not mark later messages as read', async () => {
   const app = await world.startApp(ann);
   app.network.fault = 'offline';
   await loseNetwork(app);
@@ -358,7 +358,7 @@ describe('after a logout', () => {
     expect(app.services.store.getString(`${ann.id}_im_token`)).toBe('');
   });
 
-  it('the phone does not connect, even if a start was running', async () => {
+  it('the phone does not connect, even if it was about to connect', async () => {
     const app = await world.startApp(ann);
     const start = app.im.ensureStarted();
     await app.services.currentUser.logout({ isAccountDeleted: true });
@@ -380,7 +380,7 @@ describe('after a logout', () => {
   });
 
   it.each(['completes', 'is interrupted'])(
-    'a text from the first seconds after a login is sent at the next login if the logout %s',
+    'a text from before the first connection is sent at the next login if the logout %s',
     async (logout) => {
       const phoneStorage = new PhoneStorage();
       const connInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
@@ -428,7 +428,7 @@ describe('after a logout', () => {
     },
   );
 
-  describe('unsent messages and drafts', () => {
+  describe('with unsent messages and drafts', () => {
     const draft = { draftText: 'I bring' };
     let app: TestApp;
 
@@ -456,13 +456,13 @@ describe('after a logout', () => {
       await eventually(async () => expect(await listOf(bensApp)).toEqual(expected));
     }
 
-    it('are restored at the next login', async () => {
+    it('unsent messages and drafts are restored at the next login', async () => {
       await sendOffline();
       await app.services.currentUser.logout();
       await expectRestored(await world.startApp(ann, { phoneStorage: storageAfterLogout() }));
     });
 
-    it('are restored even if the app was closed during the logout', async () => {
+    it('unsent messages and drafts are restored even if the app was closed during the logout', async () => {
       const { currentUser, store } = app.services;
       await sendOffline();
       const neverEnds = sessionScoped(() => ({ end: () => new Promise(() => {}) }));
@@ -478,7 +478,7 @@ describe('after a logout', () => {
       await expectRestored(later);
     });
 
-    it('are restored even if another device was using the account at the logout', async () => {
+    it('drafts are restored even if another device was using the account at the logout', async () => {
       const other = await world.startApp(ann);
       await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
       await other.services.currentUser.logout();

@@ -95,7 +95,7 @@ it('thousands of people are loaded in requests of up to 1000', async () => {
   expect(uids.map(users.nameOf)).toEqual(uids.map((uid) => `name of ${uid}`));
 });
 
-it('load also loads the people for whom loadSoon is waiting', async () => {
+it('`load` also loads the people that an earlier `loadSoon` is waiting for', async () => {
   const { reply, users } = await start();
   void users.loadSoon(['a']);
   const load = users.load(['b']);
@@ -105,7 +105,7 @@ it('load also loads the people for whom loadSoon is waiting', async () => {
   expect(users.nameOf('b')).toBe('name of b');
 });
 
-it('load resolves for a person whom the server doesn’t know', async () => {
+it('`load` resolves even if the server doesn’t know the person', async () => {
   const { reply, users } = await start();
   const load = users.load(['nobody']);
   await reply();
@@ -113,7 +113,7 @@ it('load resolves for a person whom the server doesn’t know', async () => {
   expect(users.nameOf('nobody')).toBe('');
 });
 
-it('people are loaded later if the server returns an error', async () => {
+it('people are requested again after the server has returned an error', async () => {
   const { reply, users } = await start();
   const load = users.load(['a']);
   await reply('error');

@@ -17,7 +17,7 @@ it('a logout does not load the IM client if the phone has no chats', async () =>
   expect(load).not.toHaveBeenCalled();
 });
 
-it('the session starts when the network returns if its code could not be loaded', async () => {
+it('the IM session starts when the network returns after its code failed to load', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   const controller = { ensureStarted: vi.fn(async () => true) } as unknown as ImSession;

@@ -60,7 +60,7 @@ describe('the banner for a new message', () => {
     expect(banner()?.name).toBe('Landlord');
   });
 
-  it('stays when another message arrives', async () => {
+  it('still shows the first message when another one arrives', async () => {
     world.say(ben, ann, 'first');
     await eventually(() => expect(bannerText()).toBe('first'));
     world.say(ben, ann, 'second');
@@ -170,7 +170,7 @@ describe('the notification for a message in the background', () => {
     expect(app.notifications).toMatchObject([{ body: 'are you there?' }]);
   });
 
-  it('is replaced when the message is recalled', async () => {
+  it('no longer shows the text of a message that is recalled', async () => {
     const oops = await notify(ben, 'oops');
     recall(ben, oops);
     await eventually(() => expect(app.notifications).toHaveLength(2));
@@ -178,7 +178,7 @@ describe('the notification for a message in the background', () => {
     expect(second).toMatchObject({ id: first!.id, title: '本', body: `[${t('messageRecalled')}]` });
   });
 
-  it('does not appear for a recall in teen mode', async () => {
+  it('does not appear in teen mode when a message is recalled', async () => {
     await app.services.store.setBool('teenage_mode', true);
     const oops = world.say(ben, ann, 'oops');
     const newest = async () => (await app.im.conversations.getConversation(chatWith(ben)))?.lastMessage;
@@ -287,7 +287,7 @@ describe('after a phone was offline in the background', () => {
     await eventually(() => expect(app.im.networkOffline).toBe(true));
   };
 
-  it('only the newest message from a chat that isn’t muted is announced', async () => {
+  it('only the newest message is announced, and none from muted chats', async () => {
     const carl = world.person('Carl');
     await mute();
     await loseNetwork();

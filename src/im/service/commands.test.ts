@@ -112,7 +112,7 @@ it('the cached file of an opened snap is deleted', async () => {
   await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 
-it('a cached photo is deleted when its message is recalled, but not with a reply to it', async () => {
+it('a cached photo is deleted when it is recalled, but not when a reply to it is recalled', async () => {
   const app = await world.startApp(ann);
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
@@ -161,7 +161,7 @@ it('the unread count and notifications of a chat disappear when it is read on an
   await eventually(() => expect(app.notifications).toEqual([]));
 });
 
-it('a message that arrives while the phone reports its chat as read stays unread', async () => {
+it('a message stays unread if it arrives while its chat is being marked as read', async () => {
   let sendClearing = () => {};
   const clearing = new Promise<void>((resolve) => {
     sendClearing = resolve;
@@ -196,7 +196,7 @@ it('a message that arrives while the phone reports its chat as read stays unread
   expect(counts()).toEqual({ unread: 1, notifications: 1 });
 });
 
-it('the user’s profile is verified when the moderators approve the face, also in the cache', async () => {
+it('the user’s profile, also the cached one, is verified when moderators approve the face', async () => {
   const { services } = await world.startApp(ann);
   approveFace();
   await eventually(async () =>
@@ -205,7 +205,7 @@ it('the user’s profile is verified when the moderators approve the face, also 
   expect(services.currentUser.profile.isVerified).toBe(true);
 });
 
-it('a new membership appears in the user’s profile, also in the cache', async () => {
+it('a new membership appears in the user’s profile, also in the cached one', async () => {
   const { services } = await world.startApp(ann);
   world.backend.memberships.extend(ann.id, 1, 1, 'month');
   command(CmdType.PayMember);
@@ -261,7 +261,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
-  it('make a new phone load the profile and the purchases again', async () => {
+  it('make a new phone reload the profile and the purchases', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
@@ -322,7 +322,7 @@ it('the number of new visitors is separate for each account', async () => {
   await eventually(() => expect(im.visits.count).toBe(1));
 });
 
-it('a second newcomer does not replace the banner of the first one', async () => {
+it('the banner for a new user is not replaced by the banner for a new place', async () => {
   await world.startApp(ann);
   command(CmdType.NewUser, { id: 5, avatar: '', nickname: '林' });
   command(CmdType.NewClub, { quonId: 6, logo: '', name: '湖边' });
@@ -330,7 +330,7 @@ it('a second newcomer does not replace the banner of the first one', async () =>
   await eventually(() => expect(title()).toBe('林'));
 });
 
-it('a banned account is logged out with the reason', async () => {
+it('a banned user is logged out and sees the reason', async () => {
   const { services } = await world.startApp(ann);
   const logout = vi.spyOn(services.currentUser, 'logout');
   command(CmdType.Block, { reason: '骚扰' });

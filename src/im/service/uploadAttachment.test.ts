@@ -159,7 +159,7 @@ describe('uploadAttachment', () => {
     expect(checkRequests).toEqual([]);
   });
 
-  it('checks pictures until five were accepted', async () => {
+  it('stops checking pictures after five were accepted', async () => {
     const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
     const sendSnaps = async (count: number) => {
       for (let n = 1; n <= count; n++) await send(FlameContent.create({ localPath }));
@@ -172,7 +172,7 @@ describe('uploadAttachment', () => {
     expect(checkRequests).toHaveLength(6);
   });
 
-  it('uploads a photo although the check rejects it', async () => {
+  it('uploads a photo even if the check rejects it', async () => {
     const { path: localPath, send, setCheckResult } = await startChat();
     setCheckResult(ImageCheckResult.REJECT);
     expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });

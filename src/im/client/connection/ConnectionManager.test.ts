@@ -101,7 +101,7 @@ describe('ConnectionManager', () => {
     ]);
   });
 
-  it('reports the id of the server node', async () => {
+  it('reports the id of the server node that it is connected to', async () => {
     let info: unknown;
     manager.statusChanged.add('info', (status, _reasonCode, connection) => {
       if (status === ConnectionStatus.connected) info = connection;
@@ -110,7 +110,7 @@ describe('ConnectionManager', () => {
     expect(info).toEqual({ nodeId: '3' });
   });
 
-  it('logs the error of a status listener, and continues', async () => {
+  it('stays connected when a status listener throws an error', async () => {
     manager.statusChanged.add('broken', () => {
       throw new Error('A listener of the app');
     });
@@ -122,7 +122,7 @@ describe('ConnectionManager', () => {
     );
   });
 
-  it('reuses the device id and the negotiated protocol version of an account', async () => {
+  it('reconnects with the same device id and the negotiated protocol version', async () => {
     phone.serverVersion = 3;
     await connect();
     await manager.disconnect(false);
@@ -132,7 +132,7 @@ describe('ConnectionManager', () => {
     expect(second).toMatchObject({ version: 3, deviceID });
   });
 
-  it('uses another device id for another account', async () => {
+  it('uses a different device id for each account', async () => {
     await connect();
     options = new ImOptions('u9', 'token9', 'im.test:5100');
     await connect();
@@ -144,10 +144,10 @@ describe('ConnectionManager', () => {
   });
 
   it.each([
-    ['account', new ImOptions('', 'token', 'im.test:5100')],
+    ['id', new ImOptions('', 'token', 'im.test:5100')],
     ['token', new ImOptions('u1', '', 'im.test:5100')],
-    ['address', new ImOptions('u1', 'token', '')],
-  ])('does not connect without %s', async (_, incomplete) => {
+    ['server address', new ImOptions('u1', 'token', '')],
+  ])('does not connect if the account’s %s is missing', async (_, incomplete) => {
     options = incomplete;
     await manager.connect();
     await seconds(60);
@@ -196,7 +196,7 @@ describe('ConnectionManager', () => {
     expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
   });
 
-  it('sends a PING every minute, and does not answer those of the server', async () => {
+  it('sends a PING every minute, and does not answer the server’s PINGs', async () => {
     const PING_AND_PONG = '70 00 80';
     await connect();
     for (let minute = 0; minute < 3; minute++) {
@@ -251,7 +251,7 @@ describe('a client that loses its connection', () => {
         return seconds(65);
       },
     ],
-  ])('closes the socket and reconnects (%s)', async (reason, provoke) => {
+  ])('closes the socket and reconnects (reason: %s)', async (reason, provoke) => {
     await connect();
     await provoke();
     expect(phone.log).toContain(`debug:IM transport lost: ${reason}, generation=0`);
@@ -269,17 +269,20 @@ describe('a client that loses its connection', () => {
     ['connect_error:Error', () => (options.address = ':5100'), 0],
     ['connect_error:Error', () => (phone.isServerReachable = false), 0],
     ['connect_error:TimeoutError', () => (phone.ports.openSocket = () => new Promise(() => {})), 5],
-  ])('also reconnects if the connection was never established (%s)', async (reason, prepare, failsAfter) => {
-    prepare();
-    void manager.connect();
-    await seconds(failsAfter);
-    expect(phone.log).toEqual([`debug:IM transport lost: ${reason}, generation=0`]);
-    expect(statuses).toEqual(['connecting', 'lost']);
-    await seconds(2);
-    expect(statuses[2]).toBe('connecting');
-  });
+  ])(
+    'also tries again if its first attempt to connect fails (reason: %s)',
+    async (reason, prepare, failsAfter) => {
+      prepare();
+      void manager.connect();
+      await seconds(failsAfter);
+      expect(phone.log).toEqual([`debug:IM transport lost: ${reason}, generation=0`]);
+      expect(statuses).toEqual(['connecting', 'lost']);
+      await seconds(2);
+      expect(statuses[2]).toBe('connecting');
+    },
+  );
 
-  it('does not reconnect by itself if the server has refused the account', async () => {
+  it('does not reconnect automatically if the server has refused the account', async () => {
     phone.reasonCode = 2;
     await manager.connect();
     await seconds(300);
@@ -299,7 +302,7 @@ describe('a client that loses its connection', () => {
     expect(delays.map((delay) => Math.round(delay * 10) / 10)).toEqual([1.5, 3, 6, 12, 15, 15, 15]);
   });
 
-  it('reconnects after 1.5 s again if a reconnect has succeeded', async () => {
+  it('resets the reconnect delay to 1.5 s after a successful reconnect', async () => {
     await connect();
     phone.isServerReachable = false;
     phone.server.end();
@@ -311,7 +314,7 @@ describe('a client that loses its connection', () => {
     expect(await nextConnectionTimes(1)).toEqual([1.5]);
   });
 
-  it('ignores further packets of that connection', async () => {
+  it('ignores packets that still arrive on the lost connection', async () => {
     await connect();
     phone.server.send(message(1, wrongSignature), {
       type: PacketType.disconnect,
@@ -324,7 +327,7 @@ describe('a client that loses its connection', () => {
 });
 
 describe('a client whose network changes', () => {
-  it('reconnects without backoff after the new network has been stable for 3 s', async () => {
+  it('reconnects as soon as the new network has been stable for 3 s', async () => {
     const secondsUntilNoticed = 1;
     await connect();
     phone.network = ['mobile'];
@@ -334,7 +337,7 @@ describe('a client whose network changes', () => {
     expect(statuses).toEqual(['connecting', 'connected 1', 'synced']);
   });
 
-  it('reconnects even if the phone sets its clock back by an hour', async () => {
+  it('reconnects even if the phone’s clock is set back by an hour', async () => {
     await connect();
     phone.network = ['mobile'];
     await seconds(1);
@@ -362,7 +365,7 @@ describe('a client whose network changes', () => {
     expect(phone.connections).toHaveLength(1);
   });
 
-  it('disconnects after two checks without a network, until there is one again', async () => {
+  it('disconnects after two checks without a network, and reconnects when the network returns', async () => {
     await connect();
     phone.network = [];
     await seconds(2);
@@ -377,7 +380,7 @@ describe('a client whose network changes', () => {
     expect(statuses).toEqual(['offline', 'connecting', 'connecting', 'connected 1', 'synced']);
   });
 
-  it('goes offline after a single check without a network if it is about to connect', async () => {
+  it('does not try to connect while there is no network', async () => {
     phone.network = ['none'];
     await manager.connect();
     expect(statuses).toEqual(['connecting', 'offline']);
@@ -399,7 +402,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('does not reconnect after a loss before the app returns', async () => {
+  it('reconnects a lost connection only when the app returns to the foreground', async () => {
     await connect();
     manager.setBackground(true);
     phone.server.end();
@@ -412,7 +415,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('reconnects after a loss if it should stay connected', async () => {
+  it('reconnects a lost connection immediately if it was told to stay connected', async () => {
     const keepConnection = true;
     await connect();
     manager.setBackground(true, keepConnection);
@@ -427,7 +430,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('replaces its connection when the app returns in another network', async () => {
+  it('replaces its connection if the network has changed when the app returns', async () => {
     await connect();
     manager.setBackground(true);
     phone.network = ['mobile'];
@@ -448,7 +451,7 @@ describe('a client in the background', () => {
 });
 
 describe('a received message', () => {
-  it('is acknowledged with its flags once it is stored', async () => {
+  it('is acknowledged only after it has been stored', async () => {
     const flags = MessageFlag.unread | MessageFlag.third;
     let finishStoring = () => {};
     hooks.onRecv = () => new Promise((resolve) => (finishStoring = resolve));
@@ -470,7 +473,7 @@ describe('a received message', () => {
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([2]);
   });
 
-  it('is stored in one batch with others that arrive while the previous batch is being stored', async () => {
+  it('is stored together with others that arrived while the database was busy', async () => {
     const ackOfUnknownMessage = {
       type: PacketType.sendack,
       messageId: '1',
@@ -495,7 +498,7 @@ describe('a received message', () => {
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('is the only one of its batch to fail if it can’t be stored', async () => {
+  it('that can’t be stored does not prevent other messages from being stored', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');
@@ -509,7 +512,7 @@ describe('a received message', () => {
     expect(phone.log).toContain('error:Received message save failed: TypeError');
   });
 
-  it('is neither stored nor acknowledged once its connection is lost', async () => {
+  it('is neither stored nor acknowledged after its connection was lost', async () => {
     hooks.onRecv = () => new Promise((resolve) => setTimeout(resolve, 5000));
     const onRecv = vi.spyOn(hooks, 'onRecv');
     await connect();

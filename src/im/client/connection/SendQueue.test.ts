@@ -57,7 +57,7 @@ const receivedMessages = () =>
   phone.connections.map(({ messages }) => messages.map(({ clientMsgNo }) => clientMsgNo));
 
 describe('SendQueue', () => {
-  it('writes messages in order, without waiting for acks', async () => {
+  it('sends messages in order, without waiting for acks', async () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
     await seconds(0);
@@ -66,14 +66,14 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m1', 'm2', 'm3']]);
   });
 
-  it('writes a message once if it is added twice', async () => {
+  it('sends a message once if it is added twice', async () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(1));
     await seconds(0);
     expect(receivedMessages()).toEqual([['m1']]);
   });
 
-  it('writes all fields of a message that its receiver needs', async () => {
+  it('sends all fields of a message that its receiver needs', async () => {
     manager.enqueueSend(outgoing(1, { setting: MessageSetting.topic, topicId: 't', expireTime: 60 }));
     await seconds(0);
     expect(phone.server.messages).toMatchObject([
@@ -89,7 +89,7 @@ describe('SendQueue', () => {
     ]);
   });
 
-  it('reports the first answer of the server to each message', async () => {
+  it('reports only the server’s first answer to each message', async () => {
     const REFUSED = 4;
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
@@ -101,7 +101,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
   });
 
-  it('numbers messages that are not stored from 0xffffffff down', async () => {
+  it('numbers messages with the no-persist flag from 0xffffffff downwards', async () => {
     const flags = MessageFlag.noPersist;
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'a', flags }));
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'b', flags }));
@@ -118,13 +118,13 @@ describe('SendQueue', () => {
     expect(() => manager.enqueueSend(duplicate)).toThrow('Duplicate pending client sequence');
   });
 
-  it('reports a message as failed if its client sequence number is not between 1 and 0xffffffff', () => {
+  it('reports messages with an invalid client sequence number as failed', () => {
     manager.enqueueSend(outgoing(0));
     manager.enqueueSend(outgoing(2 ** 32));
     expect(outcomes).toEqual(['m0 failed at 0', 'm4294967296 failed at 0']);
   });
 
-  it('sends the next message over the same connection after one that was too large', async () => {
+  it('reports a message that is too large as failed, and sends the next one', async () => {
     manager.enqueueSend(outgoing(1, { content: 'A'.repeat(2_000_000) }));
     manager.enqueueSend(outgoing(2));
     await seconds(0);
@@ -132,7 +132,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m2']]);
   });
 
-  it('writes messages in the background if the client is connected', async () => {
+  it('sends messages in the background while the client is connected', async () => {
     await manager.connect();
     manager.setBackground(true);
     manager.enqueueSend(outgoing(1));
@@ -143,7 +143,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m1 answered 1']);
   });
 
-  it('writes messages after the return to the foreground if the connection was lost', async () => {
+  it('delays messages until the app returns if the connection was lost in the background', async () => {
     await manager.connect();
     manager.setBackground(true);
     phone.server.end();
@@ -156,7 +156,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([[], ['m1']]);
   });
 
-  it('does not write a cancelled message', async () => {
+  it('does not send a cancelled message', async () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
@@ -164,7 +164,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m2']]);
   });
 
-  it('does not write a message again that was cancelled after its first write', async () => {
+  it('does not send a cancelled message again after a reconnect', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(0);
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
@@ -211,7 +211,7 @@ describe('a message without an ack', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('is written three times, each time to a new connection, and then fails', async () => {
+  it('fails after it was sent over three connections', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(ACK_TIMEOUT_S + RECONNECT_S);
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
@@ -222,7 +222,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1'], []]);
   });
 
-  it('is written again if its ack arrives on a closed connection', async () => {
+  it('is sent again if its ack arrives after the connection was closed', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(ACK_TIMEOUT_S);
     phone.connections[0]!.acknowledge(1);
@@ -231,7 +231,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
   });
 
-  it('loses one of its three writes in a broken connection only if it was among the 50 in flight', async () => {
+  it('fails after three lost connections only if it was already sent over them', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     for (let losses = 0; losses < 3; losses++) {
       await seconds(5);
@@ -242,7 +242,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toHaveLength(50);
   });
 
-  it('makes further messages wait once 50 are in flight', async () => {
+  it('delays the next message if 49 others are also waiting for an ack', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     await seconds(0);
     expect(receivedMessages()[0]!.at(-1)).toBe('m50');
@@ -251,7 +251,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()[0]!.at(-1)).toBe('m51');
   });
 
-  it('fails after a minute in the foreground, not counting time in the background', async () => {
+  it('fails after one minute, not counting the time in the background', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     await seconds(40);
@@ -276,7 +276,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('does not make the client reconnect because of time in the background', async () => {
+  it('does not make the client reconnect if the app was in the background while it waited', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);

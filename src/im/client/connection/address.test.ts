@@ -11,7 +11,7 @@ it.each([
   ['https://im.test', ''],
   ['://', ''],
   ['', ''],
-])('validateImTcpAddress returns for "%s": "%s"', (given, address) => {
+])('validateImTcpAddress("%s") returns "%s"', (given, address) => {
   expect(validateImTcpAddress(given)).toBe(address);
 });
 

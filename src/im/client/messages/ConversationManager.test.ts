@@ -49,7 +49,7 @@ describe('syncConversations', () => {
     expect(events).toEqual(['done']);
   });
 
-  it('calls "done" but rejects without a reply, so that the sync is repeated', async () => {
+  it('rejects if the request fails, so that the sync is repeated', async () => {
     im.api.syncConversations.mockResolvedValue(undefined);
     await expect(sync()).rejects.toThrow('No answer');
     expect(events).toEqual(['done']);
@@ -79,7 +79,7 @@ describe('syncConversations', () => {
     expect(await im.conversations.getAll()).toEqual([]);
   });
 
-  it('rejects while the database is being closed, and afterwards', async () => {
+  it('rejects if the database is closed or being closed', async () => {
     const closing = im.database.currentDb!.close();
     await expect(sync()).rejects.toThrow('IM database is not open');
     await closing;
@@ -107,7 +107,7 @@ describe('the first sync', () => {
     await im.database.openImDatabase();
   }
 
-  it('lists all chats with their settings in one step', async () => {
+  it('shows all chats with their settings at once', async () => {
     const listed = vi.fn();
     im.events.conversationsRefreshed.add('list', (items) => listed(items.length));
     await sync();
@@ -116,12 +116,12 @@ describe('the first sync', () => {
     expect(stored.filter(({ channel }) => channel.mute)).toHaveLength(CHAT_COUNT);
   });
 
-  it('reports only the last message of each chat, as history', async () => {
+  it('reports only the last message of each chat, and not as a new message', async () => {
     await sync();
     expect(events.filter((event) => event.includes('new'))).toEqual([`${CHAT_COUNT} new (history)`]);
   });
 
-  it('loads no history again if the app is closed before all histories are stored', async () => {
+  it('is not repeated if the app is closed before all chat histories are stored', async () => {
     await restartAfterSync();
     const { messages } = await im.messages.syncChannelMessages({ channelId: 'quon-120' }, { size: 200 });
     expect(messages[0]?.messageSeq).toBe(1);
@@ -131,12 +131,12 @@ describe('the first sync', () => {
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
-  it('lets a search find all messages, even if their histories are not stored yet', async () => {
+  it('lets a search find all messages, even before all chat histories are stored', async () => {
     await restartAfterSync();
     expect(await im.messages.search('message 1')).toHaveLength(CHAT_COUNT);
   });
 
-  it('lets a search show its first results before all histories are stored', async () => {
+  it('lets a search show its first results before all chat histories are stored', async () => {
     await restartAfterSync();
     // So much time passes that the database stores only one history per call.
     let now = 0;
@@ -148,7 +148,7 @@ describe('the first sync', () => {
   });
 });
 
-it('marking an unread conversation as read refreshes it once', async () => {
+it('marking a conversation as read refreshes it only if it was unread', async () => {
   await im.messages.onRecv([packet(1)]);
   events = [];
   await im.conversations.updateRedDot(chat);
@@ -165,7 +165,7 @@ it('marking all conversations as read is reported only if one was unread', async
   expect(cleared).toHaveBeenCalledOnce();
 });
 
-it('deleting a conversation is reported once', async () => {
+it('deleting a conversation twice is reported only once', async () => {
   const deleted = vi.fn();
   im.events.conversationDeleted.add('test', deleted);
   await im.messages.onRecv([packet(1)]);
@@ -175,13 +175,13 @@ it('deleting a conversation is reported once', async () => {
 });
 
 describe('ChannelManager', () => {
-  it('keeps the other fields of a channel when it saves some of them', async () => {
+  it('saves some fields of a channel without changing the others', async () => {
     await im.channels.saveChannel({ ...chat, channelName: 'Ann', mute: true });
     const channel = await im.channels.saveChannel({ ...chat, channelRemark: 'Annie' });
     expect(channel).toMatchObject({ channelName: 'Ann', channelRemark: 'Annie', mute: true });
   });
 
-  it('keeps other local data when it deletes values that are null', async () => {
+  it('deletes local values that are set to null, and keeps the others', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
     expect((await im.channels.updateChannelExtra(chat, { hide: null }))?.extra).toEqual({ draftText: 'hi' });

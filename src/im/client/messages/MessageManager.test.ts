@@ -29,7 +29,7 @@ describe('onRecv', () => {
     expect(listener.mock.calls).toEqual([[{ messages: [1, 2] }], [{ unread: 2 }]]);
   });
 
-  it('passes on commands from the server, but none from users', async () => {
+  it('reports commands from the server, but ignores forged ones from users', async () => {
     const listener = vi.fn();
     im.events.command.add('test', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'NewVisitor', param: { id: 1 } });
@@ -41,7 +41,7 @@ describe('onRecv', () => {
     expect(listener.mock.calls).toEqual([[{ cmd: 'NewVisitor', param, newestRow: 1 }]]);
   });
 
-  it('keeps messages unread that arrived after a command that marks their chat as read', async () => {
+  it('keeps messages unread that arrive after the command to mark their chat as read', async () => {
     const listener = vi.fn<(command: CmdRecord) => void>();
     im.events.command.add('sys_im', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'UnreadClear' });
@@ -85,7 +85,7 @@ describe('syncChannelMessages', () => {
     );
   }
 
-  it('returns pages of 20 messages until the start of the chat', async () => {
+  it('returns pages of 20 messages back to the start of the chat', async () => {
     serve(50);
     const newest = await im.messages.syncChannelMessages(chat);
     const middle = await im.messages.syncChannelMessages(chat, { orderSeq: orderSeqOf(31) });
@@ -102,20 +102,20 @@ describe('syncChannelMessages', () => {
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
-  it('loads the messages in a gap after a long time offline', async () => {
+  it('loads messages that the phone missed while it was offline', async () => {
     serve(300);
     await im.messages.onRecv([...range(1, 30), 300].map((seq) => packet(seq)));
     expect(numbers(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
   });
 
-  it('loads further messages if some of the page are deleted', async () => {
+  it('fills a page with older messages if some of its messages are deleted', async () => {
     serve(60, range(25, 45));
     const page = await im.messages.syncChannelMessages(chat);
     expect(numbers(page)).toEqual([...range(20, 24), ...range(46, 60)]);
     expect(page.hasMore).toBe(true);
   });
 
-  it('returns each message of a chat once, whichever parts of it are stored', async () => {
+  it('returns each message of a chat once, whichever messages are already stored', async () => {
     for (let seed = 1; seed <= 40; seed++) {
       const random = new Random(seed);
       const deleted = range(1, 99).filter(() => random.below(3) === 0);
@@ -167,7 +167,7 @@ describe('syncChannelMessages', () => {
     expect(page.hasMore).toBe(true);
   });
 
-  it('makes at most five requests if the server does not return the missing messages', async () => {
+  it('gives up after five requests if the server does not return the missing messages', async () => {
     im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
     await im.messages.onRecv([packet(60), packet(100)]);
     expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);

@@ -94,7 +94,7 @@ describe('sendMessage', () => {
     expect(queued()).toHaveLength(1);
   });
 
-  it('sends messages in the order in which they were written, even if a later upload ends first', async () => {
+  it('sends messages in the order they were written, even if a later upload finishes first', async () => {
     const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);
     await vi.waitFor(() => expect(finishUploads).toHaveLength(2));
@@ -111,7 +111,7 @@ describe('sendMessage', () => {
     ]);
   });
 
-  it('sends a text, but no other file, before a file whose upload takes more than 5 s', async () => {
+  it('sends a text before an earlier photo whose upload takes more than 5 s', async () => {
     const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(4000);
@@ -188,7 +188,7 @@ describe('sendMessage', () => {
     expect(await stored()).toEqual([]);
   });
 
-  it('never sends a message that is deleted while the database stores the one before it', async () => {
+  it('never sends a message that is deleted while an earlier one is being stored', async () => {
     const messages: MessageRecord[] = [];
     im.events.messageStored.add('test', (message) => messages.push(message));
     await im.database.closeImDatabase();
@@ -241,7 +241,7 @@ describe('sendMessage', () => {
     expect(queued()).toHaveLength(1);
   });
 
-  it('repeats an upload if the phone was asleep for hours in the meantime', async () => {
+  it('repeats an upload that was interrupted while the phone slept for hours', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     im.api.uploadAttachment.mockReturnValueOnce(new Promise(() => {}));
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
@@ -311,7 +311,7 @@ describe('the result of sending a message', () => {
     expect(await im.conversations.getAll()).toMatchObject([{ lastMsgTimestamp: shown!.timestamp }]);
   });
 
-  it('is reported once if it can be saved only at the third attempt', async () => {
+  it('is reported once, even if the first two attempts to save it fail', async () => {
     await sendHello();
     const call = vi.spyOn(im.database.currentDb!, 'call');
     call.mockRejectedValueOnce(new Error('busy')).mockRejectedValueOnce(new Error('busy'));
@@ -323,7 +323,7 @@ describe('the result of sending a message', () => {
     expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
   });
 
-  it('is saved after the next reconnect if the database fails until then', async () => {
+  it('is saved after the next reconnect if the database could not save it before', async () => {
     await sendHello();
     const [message] = queued();
     const call = vi.spyOn(im.database.currentDb!, 'call').mockRejectedValue(new Error('full'));

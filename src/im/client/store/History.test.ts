@@ -19,9 +19,9 @@ describe('getHistoryPage', () => {
 
   it.each<[string, Parameters<typeof page>[0], number[]]>([
     ['before a position', {}, range(11, 30)],
-    ['up to a position', { isInclusive: true }, range(12, 31)],
+    ['up to and including a position', { isInclusive: true }, range(12, 31)],
     ['after a position', { direction: 'newer' }, range(32, 50)],
-  ])('returns up to 20 messages %s', (_, from, expected) => {
+  ])('returns at most 20 messages %s', (_, from, expected) => {
     receive(...range(1, 50));
     expect(seqs(page({ orderSeq: orderSeqOf(31), ...from }).messages)).toEqual(expected);
   });
@@ -94,7 +94,7 @@ describe('getHistoryPage', () => {
       },
     ],
     [
-      'nothing if messages are deleted',
+      'nothing for deleted messages',
       {
         arrange() {
           receive(...range(1, 30));
@@ -118,13 +118,13 @@ describe('getHistoryPage', () => {
         missing: { start: 4, end: 7 },
       },
     ],
-  ])('reports as missing: %s', (_, { arrange, from, missing }) => {
+  ])('reports what to load from the server: %s', (_, { arrange, from, missing }) => {
     arrange();
     const reported = page(from).missing;
     expect(reported && { start: reported.start, end: reported.end }).toEqual(missing);
   });
 
-  it('reports no gap if the page starts at a failed message, which has no number', () => {
+  it('reports nothing to load if the page starts at a failed message', () => {
     receive(...range(1, 30));
     const { message } = markFailed(write('failed'))!;
     receive(31);
@@ -156,7 +156,7 @@ describe('getHistoryPage', () => {
     expect(page().messages).toMatchObject([{ reactions: [reaction] }]);
   });
 
-  it('returns a recalled message as recalled, also where another message quotes it', () => {
+  it('marks a recalled message as recalled, also where a reply quotes it', () => {
     const reply = { rootMid: '', messageId: '1001', messageSeq: 1, fromUid: ANN, fromName: '' };
     const payload = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
     store.receive([packet(1), packet(2, { payload })]);
@@ -182,7 +182,7 @@ describe('a recalled message', () => {
     expect(stored()).toMatchObject({ readed: true, revoke: true });
   });
 
-  it('stays recalled if the server sends a reply that it wrote before the recall', () => {
+  it('stays recalled if an outdated reply of the server arrives later', () => {
     recall();
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1001', version: 1n })], chat);
     expect(stored().revoke).toBe(true);

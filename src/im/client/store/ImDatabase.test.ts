@@ -47,7 +47,7 @@ describe('ImDatabase', () => {
     expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
   });
 
-  it('opens only the latest database if the account changes in the meantime', async () => {
+  it('opens only the new account’s database if the account changes while one is opening', async () => {
     const first = database.openImDatabase();
     signIn('b');
     const second = database.openImDatabase();
@@ -55,7 +55,7 @@ describe('ImDatabase', () => {
     expect(steps).toEqual(['open b']);
   });
 
-  it('closes the previous database before it opens the next one', async () => {
+  it('closes the previous account’s database before it opens the next one', async () => {
     await database.openImDatabase();
     signIn('b');
     expect(database.isOpenForCurrentUser).toBe(false);
@@ -63,7 +63,7 @@ describe('ImDatabase', () => {
     expect(steps).toEqual(['open a', 'close a', 'open b']);
   });
 
-  it('leaves a database closed that was closed while it was being opened', async () => {
+  it('does not stay open if it is closed while it is still opening', async () => {
     const opening = database.openImDatabase();
     await Promise.resolve();
     await database.closeImDatabase();
@@ -87,7 +87,7 @@ describe('ImDatabase', () => {
   });
 
   it.each(['', '../b', 'a/b', 'a.db', 'a b'])(
-    'rejects the account id "%s", which could lead to another file',
+    'rejects the account id "%s", which is no safe file name',
     async (uid) => {
       signIn(uid);
       await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');

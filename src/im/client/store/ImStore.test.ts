@@ -53,7 +53,7 @@ describe('received messages', () => {
     expect(unread()).toBe(3);
   });
 
-  it('are hidden if their list of visible users does not include this user', () => {
+  it('are hidden if they are visible only to other users', () => {
     const visibleTo = (uids: unknown) => JSON.stringify({ ...JSON.parse(text('psst')), visibles: uids });
     const { messages } = store.receive([
       packet(1, { payload: visibleTo(['other']) }),
@@ -79,7 +79,7 @@ describe('received messages', () => {
     expect(storedCount()).toBe(6);
   });
 
-  it('lose local file paths that the sender has written into the payload', () => {
+  it('are stored without the local file paths that the sender has added', () => {
     const image = ImageContent.create({ url: 'u', localPath: '/etc/passwd' });
     const escaped = encodeMessagePayload(image).replace('localPath', '\\u006cocalPath');
     const { messages } = store.receive([packet(1, { payload: escaped })]);
@@ -129,7 +129,7 @@ describe('own messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
-  it('that are still unsent after a restart are returned, unless they are deleted', () => {
+  it('are returned for sending after a restart if they are still unsent', () => {
     acknowledge(write('sent'), 1);
     write('deleted');
     const { timestamp } = write('first');
@@ -138,14 +138,14 @@ describe('own messages', () => {
     expect(clientMsgNos(store.failUnsent(timestamp))).toEqual(['first', 'second']);
   });
 
-  it('fail after a restart if they are too old', () => {
+  it('are marked as failed after a restart if they are too old', () => {
     acknowledge(write('sent'), 1);
     const { timestamp } = write('old');
     expect(store.failUnsent(timestamp + 1)).toEqual([]);
     expect(page().messages).toMatchObject([{ status: MessageStatus.sent }, { status: MessageStatus.failed }]);
   });
 
-  describe('restored after a logout', () => {
+  describe('after a logout', () => {
     beforeEach(() => {
       acknowledge(write('sent'), 1);
       markFailed(write('failed'));
@@ -158,11 +158,11 @@ describe('own messages', () => {
       store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     });
 
-    it('get their positions back', () => {
+    it('return to their old positions at the next login', () => {
       expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
     });
 
-    it('stay the last message of their conversation, even if they fail', () => {
+    it('remain the last message of their conversation after a new login, even if they fail', () => {
       const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' });
       store.failUnsent(Infinity);
       store.saveConversationSync([withoutNews]);
@@ -218,7 +218,7 @@ describe('own messages', () => {
     ]);
   });
 
-  it('are stored next to a message of another user with the same clientMsgNo', () => {
+  it('are not replaced by another user’s message with the same clientMsgNo', () => {
     const { clientSeq } = write('a');
     store.receive([packet(3, { clientMsgNo: 'a' })]);
     store.receive([packet(3, { clientMsgNo: 'a' })]);
@@ -277,7 +277,7 @@ describe('the quoted message of a reply', () => {
     return store.receive([packet(9, { payload: content })]).messages[0]!;
   };
 
-  it('has the stored text, not the text that the sender of the reply claims', () => {
+  it('shows the stored text, not the text that the reply contains', () => {
     store.receive([packet(1)]);
     expect(receiveReplyTo('1001').quoted?.body).toMatchObject({ text: 'message 1' });
   });

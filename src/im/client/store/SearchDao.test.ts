@@ -66,7 +66,7 @@ describe('search', () => {
     expect(find('İyi')).toEqual(['İyi']);
   });
 
-  it('distinguishes similar letters of other alphabets', () => {
+  it('distinguishes Russian words that differ in one letter', () => {
     store.receive([packet(1, { payload: text('привет') })]);
     expect(find('примет')).toEqual([]);
   });

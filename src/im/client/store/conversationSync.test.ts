@@ -12,17 +12,17 @@ describe('the conversation sync', () => {
       store.saveConversationSync([conversation([57])]);
     });
 
-    it('names the last synced message of each chat, even if newer ones have arrived live', () => {
+    it('requests changes since the last synced message, even if newer ones have arrived live', () => {
       store.receive([packet(58), packet(60)]);
       expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
     });
 
-    it('leaves out deleted conversations', () => {
+    it('requests no changes to deleted conversations', () => {
       store.deleteConversation(chat);
       expect(store.getSyncKey()).toBe('');
     });
 
-    it('includes chats that have begun since the last sync', () => {
+    it('also requests changes to chats that have begun since the last sync', () => {
       store.receive([packet(3, { fromUID: 'new' })]);
       expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:0', `${ANN}:1:57`]);
     });
@@ -51,14 +51,14 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(11);
     });
 
-    it('does not count messages that the user has read offline', () => {
+    it('does not count messages as unread that the user has read offline', () => {
       store.receive(range(58, 70).map((seq) => packet(seq)));
       store.clearUnread(chat);
       store.saveConversationSync([conversation([69, 70], { unread: 13 })]);
       expect(unread()).toBe(0);
     });
 
-    it('subtracts a recalled message from the unread count once, even if two syncs report the recall', () => {
+    it('subtracts a recalled message from the unread count once, even if it is reported twice', () => {
       const recalled = (seq: number) => ({ messageId: `${1000 + seq}`, revoke: true, version: BigInt(seq) });
       store.receive([packet(58), packet(59)]);
       const messages = [info(58), info(59, { extra: recalled(59) })];
@@ -72,7 +72,7 @@ describe('the conversation sync', () => {
     });
   });
 
-  it('returns new messages as recalled if the reply says so', () => {
+  it('returns a new message as recalled if it was recalled before the sync', () => {
     const extra = { messageId: '1002', revoke: true };
     store.saveConversationSync([]);
     const { messages } = store.saveConversationSync([
@@ -81,7 +81,7 @@ describe('the conversation sync', () => {
     expect(messages.map((message) => message.extra.revoke)).toEqual([false, true]);
   });
 
-  it('returns a message as recalled if its recall has arrived before the reply', () => {
+  it('returns a message as recalled if its recall arrives before the message', () => {
     store.saveConversationSync([]);
     store.receive([packet(1)]);
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1002', revoke: true, version: 1n })], chat);
@@ -99,7 +99,7 @@ describe('the conversation sync', () => {
       { lastMsgSeq: 12, unreadCount: 9, version: 5 },
     ],
     [
-      'adds a live message that is newer than the reply to its unread count',
+      'adds live messages that are newer than the reply to the unread count',
       [9, 12],
       conversation([9, 10, 11], synced),
       { lastMsgSeq: 12, unreadCount: 10, version: 5 },
@@ -141,19 +141,19 @@ describe('the conversation sync', () => {
     const clearing = (newestSeq: number) =>
       conversation([], { lastMsgSeq: newestSeq, offsetMsgSeq: BigInt(newestSeq) });
 
-    it('deletes the chat’s messages and its conversation', () => {
+    it('deletes a chat that was cleared on another device', () => {
       store.receive([packet(1), packet(2)]);
       expect(store.saveConversationSync([clearing(2)]).conversations).toMatchObject([{ isDeleted: true }]);
       expect(page().messages).toEqual([]);
     });
 
-    it('keeps newer messages', () => {
+    it('keeps messages that arrived after their chat was cleared on another device', () => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([clearing(2)]);
       expect(seqs(page().messages)).toEqual([3]);
     });
 
-    it('keeps newer messages unread if the clearing is reported twice', () => {
+    it('keeps new messages in a cleared chat unread, even if the clearing is reported twice', () => {
       store.receive([packet(1), packet(2)]);
       store.saveConversationSync([clearing(2)]);
       store.receive([packet(3)]);
@@ -161,7 +161,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(1);
     });
 
-    it('keeps the conversation if the chat was also cleared on this phone', () => {
+    it('keeps a conversation that was cleared both here and on another device', () => {
       store.receive([packet(1)]);
       store.clearChannelMessages(chat);
       store.saveConversationSync([clearing(1)]);
@@ -188,9 +188,9 @@ describe('the first sync', () => {
     store.saveConversationSync([conversation(range(1, 50), { unread: unreadCount })]);
 
   it.each([
-    ['before', [50, 51]],
-    ['after', [51]],
-  ])('adds a live message to the unread count if the reply was written %s it', (_, live) => {
+    ['the last of them and a newer one', [50, 51]],
+    ['a newer one', [51]],
+  ])('counts each unread message once if %s arrived live before the reply', (_, live) => {
     store.receive(live.map((seq) => packet(seq)));
     sync(6);
     expect(unread()).toBe(7);
@@ -202,13 +202,13 @@ describe('the first sync', () => {
     expect([seqs(messages), unread()]).toEqual([[51], 7]);
   });
 
-  it('counts a recalled message as read before its history is stored', () => {
+  it('no longer counts a recalled message as unread, even before the chat’s history is stored', () => {
     sync(6);
     store.saveMessageExtras([{ ...chat, messageId: '1048', revoke: true }]);
     expect(unread()).toBe(5);
   });
 
-  it('brings back no messages of a chat that is cleared before its history is stored', () => {
+  it('does not restore a chat that is cleared before its history is stored', () => {
     sync(0);
     store.clearChannelMessages(chat, 50);
     while (store.unpackHistories());
@@ -220,7 +220,7 @@ describe('a recall', () => {
   const recall = (...seqs: number[]) =>
     store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `${1000 + seq}`, revoke: true })));
 
-  it('reduces the unread count once', () => {
+  it('reduces the unread count only once if it is reported twice', () => {
     store.receive([packet(1), packet(2), packet(3)]);
     expect(recall(2).conversations).toMatchObject([{ unreadCount: 2 }]);
     recall(2);
@@ -250,7 +250,7 @@ describe('a recall', () => {
     expect(unread()).toBe(1);
   });
 
-  it('reduces the unread count even if that comes from the server', () => {
+  it('reduces an unread count that comes from the server', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([2, 3], { unread: 3 })]);
     store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 3 })]);
@@ -266,7 +266,7 @@ describe('a recall', () => {
     { offline: 2, later: 1 },
     { offline: 3, later: 1 },
   ])(
-    'of message $offline while offline and one of message $later later are each subtracted once',
+    'of message $offline offline and of message $later later reduces the unread count once each',
     ({ offline, later }) => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([withoutNews(2, 3)]);
@@ -280,7 +280,7 @@ describe('a recall', () => {
     },
   );
 
-  it('of a live message is subtracted after another one was recalled while offline', () => {
+  it('of a live message reduces the unread count after another message was recalled offline', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([withoutNews(1, 2)]);
     store.receive([packet(3)]);
@@ -297,7 +297,7 @@ describe('a recall', () => {
         store.clearUnread(chat);
       },
     ],
-  ])('is subtracted correctly after earlier messages were read %s', (_, read) => {
+  ])('reduces the unread count only once if earlier messages were read %s', (_, read) => {
     store.receive([packet(1), packet(2), packet(3)]);
     read();
     store.receive([packet(4), packet(5), packet(6)]);

@@ -40,18 +40,18 @@ describe('migrate', () => {
       migrate(db, earlier, 2);
     });
 
-    it('creates missing tables, columns and indexes again', () => {
+    it('recreates missing tables, columns and indexes of earlier scripts', () => {
       expect(columns('a')).toEqual(['x', 'y']);
       expect(indexes()).toEqual([['by_x', 'CREATE INDEX by_x ON a (x)']]);
     });
 
-    it('repeats no renaming', () => {
+    it('does not rename a table a second time', () => {
       expect(columns('b')).toEqual(['x']);
       expect(columns('c')).toEqual([]);
     });
   });
 
-  it('does not create an index again if only the notation of its definition has changed', () => {
+  it('keeps an index if only the formatting of its definition has changed', () => {
     const rootPage = () => db.all("SELECT rootpage FROM sqlite_master WHERE name = 'by_x'");
     db.exec('CREATE TABLE a (x, y); CREATE INDEX by_x ON a (x); CREATE INDEX by_y ON a (y)');
     const before = rootPage();
@@ -59,7 +59,7 @@ describe('migrate', () => {
     expect(rootPage()).toEqual(before);
   });
 
-  it('creates an index with its latest definition if that has changed', () => {
+  it('replaces an index whose definition has changed', () => {
     db.exec('CREATE TABLE a (x, y); CREATE INDEX i ON a (x)');
     migrate(db, scripts('CREATE UNIQUE INDEX i ON a (x, y)', 'CREATE INDEX i ON a (y)'), 0);
     expect(indexes()).toEqual([['i', 'CREATE INDEX i ON a (y)']]);
@@ -70,13 +70,13 @@ describe('migrate', () => {
     expect(db.all('SELECT * FROM a')).toEqual([]);
   });
 
-  it('accepts a table that exists with a name in another case', () => {
+  it('does not create a table again if its name differs only in upper and lower case', () => {
     db.exec('CREATE TABLE a (x)');
     migrate(db, scripts('CREATE TABLE A (x); CREATE TABLE b (x)'), 0);
     expect(columns('b')).toEqual(['x']);
   });
 
-  it('rolls back only the script that fails, and reports its version', () => {
+  it('rolls back only the script that fails, and names its version in the error', () => {
     const broken = scripts('CREATE TABLE a (x)', 'CREATE TABLE b (x); CREATE INDEX i ON missing (x)');
     expect(() => migrate(db, broken, 0)).toThrow(/^IM schema migration 2 failed: .*no such table/);
     expect(db.all("SELECT name FROM sqlite_master WHERE type = 'table'")).toEqual([['a']]);
