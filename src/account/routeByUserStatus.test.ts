@@ -72,7 +72,7 @@ it.each<[account: string, page: string, LoginCase]>([
     },
   ],
   [
-    'a banned account (by phone)',
+    'a banned account with a phone number',
     '/login_login_main',
     {
       login: { kind: 'oneTap', reply: reply(FrozenUser) },
@@ -80,7 +80,7 @@ it.each<[account: string, page: string, LoginCase]>([
     },
   ],
   [
-    'a banned account (by WeChat)',
+    'a banned account with WeChat',
     '/login_login_main',
     {
       login: { kind: 'wechat', reply: connectReply(FrozenUser) },
@@ -130,7 +130,7 @@ describe('the stored phone number and password', () => {
     };
   }
 
-  it('stay while a WeChat user has no account yet', async () => {
+  it('stay unchanged while a new WeChat user has no account yet', async () => {
     const stored = await logIn({ kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
     expect(stored).toEqual(previous);
   });
@@ -200,14 +200,14 @@ it.each<[page: string, situation: string, StartCase]>([
   ],
   [
     '/login_login_main',
-    'the account has no profile yet and no password is stored',
+    'the account has no profile and no stored password',
     {
       preferences: { token: 't', user_status: UnsetRequiredProfile, phone },
     },
   ],
   [
     '/login_login_main',
-    'the account was banned since the last start',
+    'the account was banned in the meantime',
     {
       preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
       status: FrozenUser,
@@ -222,7 +222,7 @@ it.each<[page: string, situation: string, StartCase]>([
       calls: ['LoginByPwd'],
     },
   ],
-])('the app starts with the page %s if %s', async (page, _, { preferences, status, calls = [] }) => {
+])('the app starts at %s if %s', async (page, _, { preferences, status, calls = [] }) => {
   const app = await startTestAccount({
     preferences,
     login: {

@@ -28,7 +28,7 @@ describe('AppLinkSource', () => {
     expect(location.hash).toBe('');
   });
 
-  it('delivers a link that arrives before the app listens', () => {
+  it('delivers a link that arrives before the app listens for links', () => {
     const source = new AppLinkSource();
     openLink();
     const onLink = vi.fn();

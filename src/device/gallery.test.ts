@@ -47,7 +47,7 @@ describe('the gallery', () => {
     expect((await gallery.list())[0]).toMatchObject({ path: first.path, width: 4, height: 3, kind: 'image' });
   });
 
-  it('keeps the newest 500 copies when it is tidied, and older ones that a draft needs', async () => {
+  it('deletes old pictures, except for the newest 500 and those in drafts', async () => {
     await addPhotos(502);
     const [oldest, inDraft] = (await gallery.list()).reverse();
     vi.advanceTimersByTime(2 * DAY_MS);
@@ -57,7 +57,7 @@ describe('the gallery', () => {
     expect(await gallery.find(oldest!.path)).toBeUndefined();
   });
 
-  it('deletes old files that belong neither to it nor to a draft when it is tidied', async () => {
+  it('deletes files outside the gallery after 90 days, except for those in drafts', async () => {
     const inGallery = await gallery.add(photo('holiday'));
     const draft = await localFiles.add(new Blob(['draft']));
     const forgotten = await localFiles.add(new Blob(['forgotten']));
@@ -69,7 +69,7 @@ describe('the gallery', () => {
     expect(storedFiles.size).toBe(FILES_PER_PICTURE + 2);
   });
 
-  it("keeps new files when it is tidied although the phone's clock is months ahead", async () => {
+  it("deletes no new files if the phone's clock is months ahead", async () => {
     const { path } = await localFiles.add(new Blob(['sent yesterday']));
     const today = new Date().toUTCString();
     vi.advanceTimersByTime(200 * DAY_MS);
@@ -78,7 +78,7 @@ describe('the gallery', () => {
     expect(await localFiles.find(path)).toBeDefined();
   });
 
-  it('keeps new files, photos taken in the app and files of drafts when it is cleared', async () => {
+  it('keeps new files, photos taken in the app and files in drafts when the user clears it', async () => {
     const inDraft = await gallery.add(photo('draft'));
     await gallery.add(photo('old'));
     const taken = await gallery.add(new Blob(['by the camera'], { type: 'image/jpeg' }));

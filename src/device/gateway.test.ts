@@ -46,7 +46,7 @@ describe('the gateway transport', () => {
     expect(await createClient(Login, openGateway()).getPublicKey({})).toMatchObject({ value: '公钥' });
   });
 
-  it("takes the server's time from responses", async () => {
+  it("corrects a wrong phone clock by the time in the server's responses", async () => {
     const client = connect(await startGateway({ getPublicKey: () => ({}) }));
     const { now } = Date;
     const wrongClock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR_MS);
@@ -90,7 +90,7 @@ describe('the gateway transport', () => {
     });
   });
 
-  it('hides the message of an error that comes from another server, such as a Wi-Fi login page', async () => {
+  it('hides error messages from other servers, such as a Wi-Fi login page', async () => {
     const otherServer = createServer().on('stream', (stream) => {
       stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
       stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));
@@ -146,7 +146,7 @@ describe('CallSocket', () => {
     onTestFinished(() => void vi.useRealTimers());
   }
 
-  it('reconnects immediately if its connection was idle for long', async () => {
+  it('reconnects before the next call if its connection was idle for an hour', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();
@@ -154,7 +154,7 @@ describe('CallSocket', () => {
     expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
   });
 
-  it('reconnects immediately after an hour, even if the last call has timed out', async () => {
+  it('reconnects before the next call if the last one timed out an hour ago', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();

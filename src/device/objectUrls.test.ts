@@ -39,7 +39,7 @@ describe('ObjectUrls', () => {
     expect(objectUrls.urlOf('video')).toBeUndefined();
   });
 
-  it('keeps a picture that finishes loading after its view has disappeared', async () => {
+  it('keeps a picture that finishes loading after its view was removed', async () => {
     const shown = objectUrls.show('late', async () => picture);
     shown.release();
     await shown.loaded;
@@ -47,7 +47,7 @@ describe('ObjectUrls', () => {
     expect(objectUrls.urlOf('late')).toBeDefined();
   });
 
-  it('keeps only the 200 most recently used of the unused pictures', async () => {
+  it('keeps at most 200 unused pictures, and drops the least recently used one first', async () => {
     for (let number = 0; number <= 200; number++) await showBriefly(`${number}`, picture);
     expect(objectUrls.urlOf('0')).toBeUndefined();
     expect(objectUrls.urlOf('1')).toBeDefined();

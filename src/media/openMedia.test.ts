@@ -43,29 +43,33 @@ describe('openMedia', () => {
   it.each([
     ['a public picture', 'https://cdn.quon.test/pi/1.jpg'],
     ["a picture under review that the server hasn't signed", 'https://oss.quon.test/pi/2.jpg'],
-    ['a picture whose signature is valid until a timestamp', signed(`x-oss-expires=${now + 60}`)],
-    ['a picture whose signature is valid for a minute', signed(`x-oss-date=${today}&x-oss-expires=60`)],
-  ])('downloads %s without a new signature', async (_, url) => {
+    ['a picture whose signature expires at a later time', signed(`x-oss-expires=${now + 60}`)],
+    ['a picture whose signature was created just now', signed(`x-oss-date=${today}&x-oss-expires=60`)],
+  ])('requests no new signature for %s', async (_, url) => {
     expect(await open(url)).toBe(url);
     expect(signatureRequests()).toEqual([]);
   });
 
   it.each([
     // Signatures expire on pages that stay open for hours.
-    ['a picture whose signature has expired', signed(`x-oss-expires=${now - 1}`), 'https://signed/ci/5.jpg'],
     [
-      'a picture whose signature was valid for an hour',
+      'a picture whose signature has just expired',
+      signed(`x-oss-expires=${now - 1}`),
+      'https://signed/ci/5.jpg',
+    ],
+    [
+      'a picture whose signature was created long ago',
       signed('x-oss-date=20260514T080000Z&x-oss-expires=3600'),
       'https://signed/ci/5.jpg',
     ],
     ['a file in a chat', 'https://media.quon.test/flame/3.jpg', 'https://signed/flame/3.jpg'],
     ['the object path of an upload', 'quon-audit-test/ui/4.jpg', 'https://signed/ui/4.jpg'],
-  ])('downloads %s with a new signature', async (_, reference, signedUrl) => {
+  ])('requests a new signature for %s', async (_, reference, signedUrl) => {
     expect(await open(reference)).toBe(signedUrl);
     expect(signatureRequests()).toHaveLength(1);
   });
 
-  it('needs no signature for a cached file in a chat', async () => {
+  it('requests no signature for a cached file in a chat', async () => {
     expect(await open('https://media.quon.test/flame/cached.jpg')).toBe('cached');
     expect(signatureRequests()).toEqual([]);
   });

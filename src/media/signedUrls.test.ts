@@ -34,7 +34,7 @@ describe('signUrlIfNeeded', () => {
     expect(requests).toEqual([{ objectKey: 'ui/1.jpg', width: 750, bucketName: '' }]);
   });
 
-  it('requests a signature for a file in a chat from the bucket for chats', async () => {
+  it('names the bucket for chats when it requests a signature for a file in a chat', async () => {
     await signUrlIfNeeded('https://media.quon.test/media/20250618/7_1.jpg?x-oss-process=image/blur');
     expect(requests).toEqual([{ objectKey: 'media/20250618/7_1.jpg', width: 0, bucketName: 'quon-im' }]);
   });

@@ -117,7 +117,7 @@ it("a paid membership becomes active even if the server's notification doesn't a
   await closePaidDialog();
 });
 
-it('a payment while the server is unreachable is confirmed once the server answers again', async () => {
+it('a payment that was made while the server was unreachable is confirmed later', async () => {
   const { services, paid, server, buy } = await openShop(weChatReports.payment);
   paid.add('no-1');
   server.isDown = true;
@@ -171,7 +171,7 @@ describe('an order whose payment returned no result', () => {
     expect(purchases.lastPaidOrder.get()).toBeUndefined();
   });
 
-  it('is recognized as paid instead of being sold twice when the user buys the product again', async () => {
+  it('is recognized as paid when the user buys the product again', async () => {
     const { purchases, paid, buy, orderCount } = await payWithoutResult();
     paid.add('no-1');
     const [, isBought] = await Promise.all([purchases.refresh(), buy()]);
@@ -179,7 +179,7 @@ describe('an order whose payment returned no result', () => {
     expect(orderCount()).toBe(1);
   });
 
-  it('is announced before the user can order another product', async () => {
+  it('is reported as paid before the user can order another product', async () => {
     const { paid, buy, orderCount, storedOrders } = await payWithoutResult();
     paid.add('no-1');
     expect(await buy(MEMBERSHIP)).toBe(false);
@@ -194,14 +194,14 @@ describe('an order whose payment returned no result', () => {
   });
 });
 
-describe('a product that only the phone reports as paid', () => {
+describe('a product whose payment the server has not confirmed yet', () => {
   async function expectPending(buy: (product: string) => Promise<boolean>): Promise<void> {
     overlay.closeToast();
     expect(await buy(PIN)).toBe(false);
     expect(overlay.toast?.text).toBe(t('paymentBeingConfirmed'));
   }
 
-  it('is not sold again until the server has answered, even after a restart', async () => {
+  it("can't be bought again, even after a restart", async () => {
     const { services, buy, orderCount } = await openShop(weChatReports.payment);
     await expectPending(buy);
     await services.currentUser.session.end(services.reportError);
@@ -210,7 +210,7 @@ describe('a product that only the phone reports as paid', () => {
     expect(orderCount()).toBe(1);
   });
 
-  it('is announced as soon as the server confirms the payment, one dialog after the other', async () => {
+  it('is reported as paid once the server confirms it, in a dialog of its own', async () => {
     const { paid, buy, storedOrders } = await openShop(weChatReports.payment);
     await expectPending(buy);
     expect(await buy(MEMBERSHIP)).toBe(false);
@@ -223,7 +223,7 @@ describe('a product that only the phone reports as paid', () => {
   });
 });
 
-it('an order that an older version of the app has stored is announced when it is paid', async () => {
+it('an order that an older version of the app has stored is still recognized as paid', async () => {
   const { services, paid, storedOrders } = await openShop(weChatReports.payment);
   await services.store.setString('7_open_order', '{"way":"wechat","product":"quon_shadow","number":"no-0"}');
   paid.add('no-0');

@@ -31,16 +31,11 @@ const nod = (frame: number) => 0.4 + 0.07 * Math.sin(frame / 3);
 
 it.each<[title: string, frameCount: number, NoseInFrame, hasNodded: boolean]>([
   ['accepts a face that nods', 40, nod, true],
-  [
-    'accepts a nodding face that leaves the picture now and then',
-    40,
-    (i) => (i % 4 ? nod(i) : undefined),
-    true,
-  ],
+  ['accepts a nodding face that is not always in the picture', 40, (i) => (i % 4 ? nod(i) : undefined), true],
   ['rejects a photo', 40, () => 0.4, false],
   ['rejects a photo that is held up only briefly', 40, (i) => (i < 5 ? 0.4 : undefined), false],
-  ['accepts a face that nods in front of a slow phone', 2, nod, true],
-  ['rejects a photo in front of a slow phone', 2, () => 0.4, false],
+  ['accepts a nodding face on a slow phone', 2, nod, true],
+  ['rejects a photo on a slow phone', 2, () => 0.4, false],
 ])('FaceScan %s', async (_, frameCount, noseInFrame, hasNodded) => {
   expect(await scan(frameCount, noseInFrame)).toBe(hasNodded);
 });

@@ -51,7 +51,7 @@ describe('the terms on the login page', () => {
     expect(page()[0]).toBe('/login_login_main');
   });
 
-  it('can be accepted in the sheet, which starts no login by itself', async () => {
+  it('can be accepted in a sheet without starting the login', async () => {
     const { controller, calls } = await openLoginPage();
     const login = controller.loginWithSimCard();
     navigator.close(undefined, true);
@@ -87,7 +87,7 @@ it.each<[result: string, OneTapCase]>([
     },
   ],
   [
-    'ignores an incomplete proof',
+    'ignores an incomplete proof from the carrier',
     {
       event: { ret: { ...carrierProof, opToken: '' } },
       page: '/login_login_main',
@@ -101,7 +101,7 @@ it.each<[result: string, OneTapCase]>([
     },
   ],
   [
-    'opens the SMS login for another phone number',
+    'opens the SMS login if the user prefers another phone number',
     {
       event: { ret: 'onOtherLogin' },
       page: '/login_login_mobile',
@@ -115,7 +115,7 @@ it.each<[result: string, OneTapCase]>([
     },
   ],
   [
-    "closes the carrier's page when the user taps the control for another number",
+    "closes the carrier's page when the user taps the button for another number",
     {
       event: { customViewClick: '', tag: 103 },
       page: '/login_login_mobile',
@@ -123,7 +123,7 @@ it.each<[result: string, OneTapCase]>([
     },
   ],
   [
-    'ignores other controls',
+    "ignores unknown buttons on the carrier's page",
     {
       event: { customViewClick: '', tag: 104 },
       page: '/login_login_main',
@@ -159,7 +159,7 @@ it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void
   phone.end();
 });
 
-it('a WeChat login asks for a phone number when the WeChat account has none yet', async () => {
+it('a login with a new WeChat account asks for a phone number', async () => {
   const loginByWechat = () =>
     create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' });
   const { sdk, page, end } = await openLoginPage({ loginByWechat });
@@ -194,7 +194,7 @@ describe('adding a phone number to a new WeChat account', () => {
     expect(toast()).toBe(t('wrongCode'));
   });
 
-  it('marks a number that another account uses', async () => {
+  it('marks a number as invalid if another account uses it', async () => {
     const { binding, toast } = await openBinding(() => {
       throw new ConnectError('该手机号已绑定其他账号', Code.FailedPrecondition);
     });
@@ -237,7 +237,7 @@ describe('the login with a phone number', () => {
     return { ...phone, login };
   }
 
-  it('marks a password that is too short', async () => {
+  it('marks a password as invalid if it is too short', async () => {
     const { login, toast } = await openPhoneLogin({ usesPassword: true });
     login.password.setText('short');
     expect(login.submitEnabled).toBe(false);

@@ -39,7 +39,7 @@ it('encryptRsa rejects a text that is too long for the key', async () => {
 });
 
 it.each([
-  ['uses a stored key in quotes', (key: string) => `"${key}"`, []],
+  ['accepts quotes around a stored key', (key: string) => `"${key}"`, []],
   ['fetches the key if none is stored', () => '', ['GetPublicKey']],
   ['fetches the key if the stored one is invalid', () => 'MIIB', ['GetPublicKey']],
 ])('encryptPasswordRsa %s', async (_, stored, expectedCalls) => {
@@ -92,7 +92,7 @@ describe('a new password', () => {
     expect(phone.calls).toEqual([]);
   });
 
-  it("is encrypted with the server's new key after the server has rejected it", async () => {
+  it('can be submitted again if the server has changed its key', async () => {
     const { phone, server, submit } = await openPage();
     await submit('abcdef', 'abcdef');
     expect(phone.page[0]).toBe('/login_login_main');

@@ -65,14 +65,14 @@ async function openFirstProfile() {
   return { phone, initProfile, profile: new InitProfileController(phone.services) };
 }
 
-it('the first profile needs a nickname of at least 2 characters', async () => {
+it('a new user needs a nickname of at least 2 characters', async () => {
   const { phone, profile } = await openFirstProfile();
   profile.setNickname('满');
   await profile.submit();
   expect(phone.toast).toBe(t('invalidNickname'));
 });
 
-it('the first profile needs a birthday that the user has confirmed', async () => {
+it('a new user has to confirm the picked birthday', async () => {
   const { phone, profile } = await openFirstProfile();
   profile.setNickname('小满');
   profile.pickBirthday(new Date(1999, 2, 5));

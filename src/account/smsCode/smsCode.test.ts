@@ -42,7 +42,7 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
 }
 
 describe('the first SMS code since the app started', () => {
-  it('is sent by the SMS SDK, only once after a double tap', async () => {
+  it('is sent only once after a double tap, by the SMS SDK', async () => {
     const { openForm, calls } = await startApp();
     const { form } = openForm();
     await Promise.all([form.sendCode(), form.sendCode()]);
@@ -111,7 +111,7 @@ describe('the wait for the next SMS code', () => {
     return { ...app, expectMessage };
   }
 
-  it('lasts a minute, in which no other code is sent', async () => {
+  it('lasts a minute, during which no other code is sent', async () => {
     const { openForm, calls } = await startApp();
     const { form } = openForm();
     await form.sendCode();
@@ -122,7 +122,7 @@ describe('the wait for the next SMS code', () => {
     expect(form.sms.countdown.secondsLeft).toBe(0);
   });
 
-  it('continues while the page is closed, and the next page still suggests the code', async () => {
+  it('continues while the page is closed, and the code is still suggested afterwards', async () => {
     const { openForm, expectMessage } = await sendCodeAndLeave();
     vi.advanceTimersByTime(10_000);
     const { form } = openForm();
@@ -130,7 +130,7 @@ describe('the wait for the next SMS code', () => {
     expect(expectMessage.mock.calls.map(([phone]) => phone)).toEqual([PHONE_NUMBER, PHONE_NUMBER]);
   });
 
-  it('ends while the page is closed', async () => {
+  it('can end while the page is closed', async () => {
     const { openForm, services } = await sendCodeAndLeave();
     vi.advanceTimersByTime(50_000);
     expect(openForm().form.sms.countdown.secondsLeft).toBe(0);
@@ -145,10 +145,10 @@ describe('the wait for the next SMS code', () => {
 });
 
 it.each([
-  ['login', smsCodePurposes.login, 'riskDetected'],
-  ['bindPhone', smsCodePurposes.bindPhone, undefined],
+  ['a login', smsCodePurposes.login, 'riskDetected'],
+  ['a new phone number', smsCodePurposes.bindPhone, undefined],
 ] as const)(
-  'for the purpose %s, no SMS code is sent if the server rejects the phone number',
+  'no SMS code for %s is sent if the server rejects the phone number',
   async (_, purpose, title) => {
     const refuse = () => ({ ok: false });
     const { openForm, calls } = await startApp(
@@ -164,7 +164,7 @@ it.each([
   },
 );
 
-it("an unreachable server sends no SMS code, and doesn't count as rejecting the phone number", async () => {
+it('an unreachable server is reported as such, not as a rejection of the phone number', async () => {
   const checkRisk = () => {
     throw new ConnectError('no route', Code.Unavailable);
   };

@@ -12,7 +12,7 @@ describe('ProtectedStorage', () => {
     keys = new MemoryTable();
   });
 
-  it('applies changes in their order, even if an earlier text takes longer to encrypt', async () => {
+  it('keeps the latest text even if an earlier one takes longer to encrypt', async () => {
     const storage = await open();
     await Promise.all([
       storage.write('token', 'x'.repeat(3_000_000)),
@@ -38,7 +38,7 @@ describe('ProtectedStorage', () => {
     expect(keys.values.get('master')).toMatchObject({ extractable: false });
   });
 
-  it('ignores entries that were damaged or moved to another key', async () => {
+  it('ignores texts that were damaged or stored under another name', async () => {
     const storage = await open();
     for (const key of ['whole', 'flipped', 'cut', 'moved']) await storage.write(key, key);
     const { values } = texts;
@@ -50,7 +50,7 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['whole', 'whole']]));
   });
 
-  it('drops all texts if the encryption key is lost, and can store new ones', async () => {
+  it('drops all texts if the encryption key is lost, but can store new ones', async () => {
     await (await open()).write('token', 'old');
     keys.values.clear();
     const storage = await open();
@@ -59,7 +59,7 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
   });
 
-  it('works until the app is closed if the storage is too full for the encryption key', async () => {
+  it("still works until the app is closed if the phone can't store the encryption key", async () => {
     keys.write = async () => {
       throw new DOMException('', 'QuotaExceededError');
     };

@@ -6,7 +6,7 @@ it.each([
   { megabytes: 81, frameRate: 24, secondFrameRate: 19 },
   { megabytes: 161, frameRate: 20, secondFrameRate: 15 },
 ])(
-  'a video of $megabytes MB is compressed to 8 MB with $frameRate frames per second, then with $secondFrameRate',
+  'a video of $megabytes MB gets $frameRate frames per second, or $secondFrameRate if it stays too large',
   ({ megabytes, frameRate, secondFrameRate }) => {
     const plan = videoCompressionPlan(megabytes, 8);
     const secondPlan = lowerPlan(plan);

@@ -71,7 +71,7 @@ it('the album shows a toast if the user chooses more pictures than allowed', asy
   expect(overlay.toast?.text).toBe('selectionLimit');
 });
 
-it('a second tap removes a picture from the selection, which makes room for another one', async () => {
+it('a second tap on a picture removes it from the selection', async () => {
   const { choose } = await openAlbum({ max: 2 });
   await choose('b', 'a');
   expect(await choose('b', 'c')).toBe('a,c');
@@ -90,7 +90,7 @@ it.each([
   ['confirming', 'new,newer', ({ album }: OpenAlbum) => album.confirm()],
   ['leaving', undefined, ({ leaving }: OpenAlbum) => leaving.abort()],
 ])(
-  "%s the album doesn't wait for pictures beyond the maximum, nor show their errors",
+  '%s the album ignores picked files beyond the maximum that are still loading',
   async (_, chosen, leave) => {
     const open = await openAlbum({ max: 2 });
     const { album, result } = open;
@@ -132,7 +132,7 @@ it('an album for pictures rejects a video whose file has the type of a picture',
   expect(overlay.toast?.text).toBe('imageLoadFailed');
 });
 
-it('an album for a single picture closes with the first tap, even if it is a double tap', async () => {
+it('an album for a single picture returns it after a tap, even after a double tap', async () => {
   const { choose, result, shown } = await openAlbum({ max: 1 });
   expect(shown()).toBe('a,b,c');
   await Promise.all([choose('b'), choose('b')]);
@@ -142,16 +142,13 @@ it('an album for a single picture closes with the first tap, even if it is a dou
 it.each([
   ['if one is unreadable', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
   ['if there are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
-])(
-  'an empty album opens the file dialog and chooses the picked files, with a toast %s',
-  async (_, names, all, toast) => {
-    galleryEntries = [];
-    fileDialog.picked = names.map((name) => entry(name));
-    const { album, shown } = await openAlbum({ max: 2 });
-    expect(shown()).toBe(all);
-    expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
-    expect(overlay.toast?.text).toBe(toast);
-    await album.browse();
-    expect(album.selection).toHaveLength(2);
-  },
-);
+])('an empty album selects the files from the file dialog, with a toast %s', async (_, names, all, toast) => {
+  galleryEntries = [];
+  fileDialog.picked = names.map((name) => entry(name));
+  const { album, shown } = await openAlbum({ max: 2 });
+  expect(shown()).toBe(all);
+  expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
+  expect(overlay.toast?.text).toBe(toast);
+  await album.browse();
+  expect(album.selection).toHaveLength(2);
+});

@@ -51,7 +51,7 @@ it('the camera reopens if its page becomes visible again before the old stream i
   await vi.waitFor(() => expect([undefined, oldStream]).not.toContain(page.stream));
 });
 
-it('a recording can start again after the page was hidden while the encoder was loading', async () => {
+it('a recording can start again after the page was hidden during its start', async () => {
   let fail = () => {};
   vi.mocked(encodeStream).mockImplementationOnce(
     () =>
@@ -76,7 +76,7 @@ it('a recording can start again after the page was hidden while the encoder was 
   expect(page.captured).toBeDefined();
 });
 
-it('an unconfirmed photo stays if the camera is in use when the app returns from the background', async () => {
+it('an unconfirmed photo stays if another app uses the camera when the user returns', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
@@ -106,7 +106,7 @@ it('a camera that the system has stopped reopens, or its page closes if that fai
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
 
-it('leaving the page while a photo is being taken shows no error', async () => {
+it('leaving the camera page while a photo is being taken reports no error', async () => {
   const { page, show, services, leaving } = openCamera();
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());

@@ -6,9 +6,12 @@ const landscape = { width: 4000, height: 3000 };
 const portrait = { width: 99, height: 301 };
 
 it.each([
-  ['a square', { picture: landscape, height: 1, area: { x: 500, y: 0, width: 3000, height: 3000 } }],
   [
-    'an upright frame',
+    'square in the middle of a landscape',
+    { picture: landscape, height: 1, area: { x: 500, y: 0, width: 3000, height: 3000 } },
+  ],
+  [
+    'upright area in the middle of a landscape',
     {
       picture: landscape,
       height: 898 / 750,
@@ -16,19 +19,16 @@ it.each([
     },
   ],
   [
-    'a square in a portrait',
+    'square in the middle of a portrait',
     {
       picture: portrait,
       height: 1,
       area: { x: 0, y: 101, width: 99, height: 99 },
     },
   ],
-])(
-  'CropFrame first shows the middle of the picture, as large as possible, in %s',
-  (_, { picture, height, area }) => {
-    expect(new CropFrame(picture, height).area).toEqual(area);
-  },
-);
+])('CropFrame initially selects the largest %s', (_, { picture, height, area }) => {
+  expect(new CropFrame(picture, height).area).toEqual(area);
+});
 
 it("CropFrame can't be moved beyond the edges of the picture", () => {
   const frame = new CropFrame(landscape, 1);

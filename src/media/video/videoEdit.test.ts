@@ -13,13 +13,13 @@ describe('a clip of a long video', () => {
     expect(new Clip(45)).toMatchObject({ start: 0, end: 30 });
   });
 
-  it('moves its start along when its end moves more than 30 seconds away', () => {
+  it('moves its start as well when a later end would make it longer than 30 seconds', () => {
     const clip = new Clip(45);
     clip.setEnd(40);
     expect(clip).toMatchObject({ start: 10, end: 40 });
   });
 
-  it('moves its end along when its start moves more than 30 seconds away', () => {
+  it('moves its end as well when an earlier start would make it longer than 30 seconds', () => {
     const clip = new Clip(45, { start: 10, end: 40 });
     clip.setStart(4);
     expect(clip).toMatchObject({ start: 4, end: 34 });
@@ -62,34 +62,31 @@ it.each([
   [66, 1, 4],
   [334, 4, 4],
   [336, undefined, 4],
-])('frameAt returns, for position %i, frame %s while frame %i is selected', (x, frame, selected) => {
+])('frameAt(%i) returns frame %s while frame %i is selected', (x, frame, selected) => {
   expect(frameAt(x, 5, selected)).toBe(frame);
 });
 
 it.each([
   ['the clip', 45],
   ['the whole video', 8],
-])(
-  'the cover is a frame of %s, even if the user confirms before a frame is decoded',
-  async (source, duration) => {
-    const { services } = await startTestApp();
-    const { files } = services.device;
-    vi.mocked(trimVideo).mockResolvedValue(new Blob(['the clip']));
-    vi.mocked(readVideoFrames).mockImplementation(async ({ file }, onFrame) => {
-      await new Promise((resolve) => setTimeout(resolve, 50));
-      onFrame(new Blob([`from ${await file.text()}`]));
-    });
-    const video = await files.add(new Blob(['the whole video']));
-    const thumbnail = await files.add(new Blob(['thumbnail']));
-    const asset = { ...video, thumbnail: thumbnail.path, kind: 'video', duration } as GalleryAsset;
-    const finish = vi.fn();
-    const editor = new VideoEditController(services, new AbortController().signal, asset, finish);
+])('the cover is taken from %s, even if the user confirms immediately', async (source, duration) => {
+  const { services } = await startTestApp();
+  const { files } = services.device;
+  vi.mocked(trimVideo).mockResolvedValue(new Blob(['the clip']));
+  vi.mocked(readVideoFrames).mockImplementation(async ({ file }, onFrame) => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    onFrame(new Blob([`from ${await file.text()}`]));
+  });
+  const video = await files.add(new Blob(['the whole video']));
+  const thumbnail = await files.add(new Blob(['thumbnail']));
+  const asset = { ...video, thumbnail: thumbnail.path, kind: 'video', duration } as GalleryAsset;
+  const finish = vi.fn();
+  const editor = new VideoEditController(services, new AbortController().signal, asset, finish);
 
-    editor.ready();
-    if (editor.step === 'trim') await editor.cutClip();
-    await editor.finish();
+  editor.ready();
+  if (editor.step === 'trim') await editor.cutClip();
+  await editor.finish();
 
-    const { coverUrl } = finish.mock.lastCall![0].video;
-    expect(await (await files.find(coverUrl))!.text()).toBe(`from ${source}`);
-  },
-);
+  const { coverUrl } = finish.mock.lastCall![0].video;
+  expect(await (await files.find(coverUrl))!.text()).toBe(`from ${source}`);
+});

@@ -27,11 +27,11 @@ it.each([
 });
 
 describe('the countdown of a Sparkle', () => {
-  it('allows no new Sparkle before the server has answered', () => {
+  it('allows no new Sparkle until the server has reported the current one', () => {
     expect(new CallCountdown({ device }).canStart).toBe(false);
   });
 
-  it('is correct after the phone has slept', () => {
+  it('shows the correct time after the phone has slept', () => {
     const countdown = new CallCountdown({ device });
     countdown.applyCallInfo(sparkleFor(100));
     expect(countdown.countdownText).toBe('01:40');

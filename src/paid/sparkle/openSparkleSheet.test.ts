@@ -5,7 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { startTestApp } from '@/start/startTestApp';
 import { openSparkleSheet } from './openSparkleSheet';
 
-it('a second tap before the server has answered opens no second Sparkle sheet', async () => {
+it('a double tap opens only one Sparkle sheet', async () => {
   const responses: (() => void)[] = [];
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {

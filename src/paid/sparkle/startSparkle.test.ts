@@ -29,7 +29,7 @@ it("a paid Sparkle counts as running even if its status can't be loaded", async 
   expect(callCountdownOf(services).remainingSeconds).toBeCloseTo(7200, -1);
 });
 
-it("a status that was requested before a Sparkle started doesn't end its countdown", async () => {
+it("an outdated status from the server doesn't end the countdown of a new Sparkle", async () => {
   let respond: (() => void) | undefined;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {
@@ -45,7 +45,7 @@ it("a status that was requested before a Sparkle started doesn't end its countdo
   expect(countdown.isRunning).toBe(true);
 });
 
-it('a Sparkle is recognized as running without an error if the response to its start is lost', async () => {
+it("starting a Sparkle succeeds even if the server's response is lost", async () => {
   let isPaid = false;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {

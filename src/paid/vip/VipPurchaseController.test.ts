@@ -34,7 +34,7 @@ async function openPage(...responses: (bigint | 'unavailable')[]) {
   return controller;
 }
 
-it('an offer that loads late is added at the end, and the selected plan stays selected', async () => {
+it('an offer that loads late is added after the other plans, and the selection stays', async () => {
   const page = await openPage('unavailable', DAY_SECONDS);
   expect(page.selectedPlan).toBe(plans[0]);
   await page.load();
@@ -43,7 +43,7 @@ it('an offer that loads late is added at the end, and the selected plan stays se
   expect(page.checkout.hasAgreed).toBe(true);
 });
 
-it('the selected offer stays when the server fails to answer', async () => {
+it('the selected offer stays selected when the server fails to answer', async () => {
   const page = await openPage(DAY_SECONDS, 'unavailable');
   await page.load();
   expect(page.selectedPlan).toBe(newcomerPlan);
