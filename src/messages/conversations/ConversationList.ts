@@ -236,7 +236,7 @@ export class ConversationList {
 /** A conversation stays hidden until its last message changes. */
 const isHidden = ({ channel, lastClientMsgNo }: ConversationItem) => channel.extra?.hide === lastClientMsgNo;
 
-/** Whether the product has withdrawn all of its messages to the user in this channel. */
+/** The server can withdraw all messages of a system channel. The list then hides the channel. */
 const isEmptySystemChannel = ({ channelId, lastMessage }: ConversationItem) =>
   !lastMessage && isSystemAccount(channelId);
 
