@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -25,7 +25,7 @@ export class MeVisitorsController implements PageController {
 
   ready(): Disposer[] {
     void this.visitors.start();
-    void this.loadHistory(restoreVisitedPeople(this.services));
+    void restoreVisitedPeople(this.services).then(this.setHistory);
     return [this.services.device.lifecycle.refreshWhenOutdated(this.visitors.refetchLoaded)];
   }
 
@@ -37,13 +37,10 @@ export class MeVisitorsController implements PageController {
   select(tab: number): void {
     this.tab = tab;
     // The user may have opened more profiles from the other tab since the history was read.
-    if (tab === HISTORY_TAB) void this.loadHistory(readFootprints(this.services, 'user'));
+    if (tab === HISTORY_TAB) void readFootprints(this.services, 'user').then(this.setHistory);
   }
 
-  private async loadHistory(read: Promise<readonly Footprint<'user'>[]>): Promise<void> {
-    const history = await read;
-    runInAction(() => {
-      this.storedHistory = history;
-    });
+  private setHistory(history: readonly Footprint<'user'>[]): void {
+    this.storedHistory = history;
   }
 }

@@ -109,12 +109,12 @@ const CurrentLocation = observer(function CurrentLocation({ onChoose }: Pick<Are
   const { position, isAllowed } = services.location;
   const [isReserved] = useState(position !== undefined || isAllowed);
   useEffect(() => {
-    const show = (found: Area[]) => found.length > 0 && setPath(found);
-    cachedRegion()
-      .then(show)
-      .then(() => locateRegion(services))
-      .then(show)
-      .catch(services.reportError);
+    const showRegion = async () => {
+      setPath(await cachedRegion());
+      const located = await locateRegion(services);
+      if (located.length > 0) setPath(located);
+    };
+    showRegion().catch(services.reportError);
   }, [services]);
   if (!isReserved) return null;
   return (
