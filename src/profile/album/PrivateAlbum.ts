@@ -11,6 +11,7 @@ import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
+import { PhotoOrigins } from './PhotoOrigins';
 
 export interface AlbumPhoto {
   /** The picture to show: a path on this phone if the photo was added here, otherwise its URL. */
@@ -23,19 +24,6 @@ export interface AlbumPhoto {
 /** The value of an `albumPhoto` mutation is the photo's path on the server, or this if it is removed. */
 const REMOVED = '';
 
-/** Higher than the maximum number of photos in an album. */
-const MAX_STORED_ORIGINS = 30;
-
-/**
- * Returns a string that links an uploaded photo to its file on this phone. These strings are stored, so that
- * the user can't add the same file twice. They contain the file's path without its prefix, because the app
- * never deletes files whose full path is stored.
- */
-function originOf(serverPath: string, localPath: string): string {
-  const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);
-  return `${photoKey(serverPath)} ${pathWithoutPrefix}`;
-}
-
 /**
  * The private album of the signed-in user. Each photo is uploaded and saved separately, also after the page
  * has been closed. If one fails, the user can retry it, and the others aren't affected.
@@ -43,9 +31,11 @@ function originOf(serverPath: string, localPath: string): string {
 export class PrivateAlbum {
   photos: readonly AlbumPhoto[] = [];
   private pendingCount = 0;
+  private readonly origins: PhotoOrigins;
   private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
+    this.origins = new PhotoOrigins(services);
     this.mutationQueue = mutationQueueOf(services);
     const notUploaded = persistedValueAt<string[]>(
       services,
@@ -85,10 +75,9 @@ export class PrivateAlbum {
 
   /** Adds a photo from this phone, unless the album already contains it. */
   async add(picture: string): Promise<void> {
-    const { storedOrigins } = this;
     const isSamePhoto = (photo: AlbumPhoto) =>
       photo.picture === picture ||
-      (photo.serverPath !== undefined && storedOrigins.includes(originOf(photo.serverPath, picture)));
+      (photo.serverPath !== undefined && this.origins.includes(photo.serverPath, picture));
     const existing = this.photos.find(isSamePhoto);
     if (existing?.hasFailed) return this.retry(picture);
     if (existing) return;
@@ -104,8 +93,7 @@ export class PrivateAlbum {
   async onUploaded(picture: string, serverPath: string): Promise<void> {
     // The user may have removed the photo during the upload.
     if (!this.photos.some((photo) => photo.picture === picture)) return;
-    const origins = [...this.storedOrigins, originOf(serverPath, picture)].slice(-MAX_STORED_ORIGINS);
-    void this.services.store.setStringList(this.originsKey, origins);
+    this.origins.add(serverPath, picture);
     this.patch(picture, { serverPath });
     const isSaved = await this.mutate(serverPath, { from: REMOVED, to: serverPath });
     if (!isSaved) this.patch(picture, { serverPath: undefined, hasFailed: true });
@@ -137,14 +125,6 @@ export class PrivateAlbum {
 
   private get notUploadedPictures(): string[] {
     return this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
-  }
-
-  private get storedOrigins(): string[] {
-    return this.services.store.getStringList(this.originsKey);
-  }
-
-  private get originsKey() {
-    return this.services.currentUser.userKey('_album_origins');
   }
 
   /** Also runs for photos that an earlier run of the app has uploaded but not yet added to the album. */

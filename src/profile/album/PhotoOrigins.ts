@@ -1,0 +1,36 @@
+import type { Services } from '@/app/services';
+import { photoKey } from '@/app/sync/photoKey';
+
+/** Higher than the maximum number of photos in an album. */
+const MAX_ORIGINS = 30;
+
+/**
+ * Stores which file on this phone each photo of the private album was uploaded from, so that the user can't
+ * add the same file twice.
+ */
+export class PhotoOrigins {
+  constructor(private readonly services: Pick<Services, 'store' | 'currentUser'>) {}
+
+  includes(serverPath: string, localPath: string): boolean {
+    return this.stored.includes(originOf(serverPath, localPath));
+  }
+
+  add(serverPath: string, localPath: string): void {
+    const origins = [...this.stored, originOf(serverPath, localPath)].slice(-MAX_ORIGINS);
+    void this.services.store.setStringList(this.key, origins);
+  }
+
+  private get stored(): string[] {
+    return this.services.store.getStringList(this.key);
+  }
+
+  private get key(): string {
+    return this.services.currentUser.userKey('_album_origins');
+  }
+}
+
+/** Leaves out the prefix of the local path, because the app never deletes files whose full path is stored. */
+function originOf(serverPath: string, localPath: string): string {
+  const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);
+  return `${photoKey(serverPath)} ${pathWithoutPrefix}`;
+}
