@@ -4,8 +4,8 @@ import { usePeople } from '@/people/People';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 
 /**
- * Shows whether the user follows a person, and follows them. Unfollowing is possible only on the person's
- * page.
+ * A button to follow a person. For people whom the user already follows, it is only a label: unfollowing is
+ * possible on the person's page.
  */
 export const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
   const people = usePeople();

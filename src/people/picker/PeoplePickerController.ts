@@ -58,7 +58,6 @@ export class PeoplePickerController {
     return (this.query && this.nameSearch.found?.query) ?? '';
   }
 
-  /** The people to show. */
   get users(): Person[] {
     return this.query === '' ? this.recentAndSuggestedUsers : this.foundUsers;
   }

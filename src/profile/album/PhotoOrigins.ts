@@ -24,7 +24,7 @@ export class PhotoOrigins {
     return this.services.store.getStringList(this.key);
   }
 
-  private get key(): string {
+  private get key() {
     return this.services.currentUser.userKey('_album_origins');
   }
 }

@@ -48,7 +48,7 @@ describe('AccountSwitches.turn', () => {
     await eventually(() => expect(serverSettings().hiddenMap).toBe(true));
   });
 
-  it('sends other switches only after a delay', async () => {
+  it('sends a switch for notifications only after a delay', async () => {
     switches.turn('pushLike', false);
     switches.turn('hiddenMap', true);
     await eventually(() => expect(serverSettings().hiddenMap).toBe(true));
