@@ -42,7 +42,7 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
 }
 
 describe('the first SMS code since the app started', () => {
-  it('is sent only once after a double tap, by the SMS SDK', async () => {
+  it('is sent by the SMS SDK, and only once after a double tap', async () => {
     const { openForm, calls } = await startApp();
     const { form } = openForm();
     await Promise.all([form.sendCode(), form.sendCode()]);
@@ -69,7 +69,7 @@ describe('the first SMS code since the app started', () => {
   });
 });
 
-describe('all later SMS codes', () => {
+describe('SMS codes after the first one', () => {
   /** Sends two codes. */
   async function sendTwoCodes() {
     const app = await startApp();

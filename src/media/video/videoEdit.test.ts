@@ -45,7 +45,7 @@ it.each([
   { seconds: 7, frames: 7 },
   { seconds: 20, frames: 15 },
   { seconds: 60, frames: 15 },
-])('the cover strip of a video of $seconds seconds has $frames frames', ({ seconds, frames }) => {
+])('the cover strip of a video of $seconds seconds has $frames frame(s)', ({ seconds, frames }) => {
   expect(frameTimes(seconds)).toHaveLength(frames);
 });
 

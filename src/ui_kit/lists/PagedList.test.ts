@@ -233,7 +233,7 @@ describe('PagedList.prependNew', () => {
     expect(list.items).toEqual(['d', 'c', 'b']);
   });
 
-  it('shows an item that has moved to the top only once', async () => {
+  it('lists an item only once after it has moved to the top', async () => {
     const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
     void list.prependNew();
     await answer({ items: ['c', 'e'], nextCursor: 5 });

@@ -191,7 +191,7 @@ describe('Playback after an error', () => {
   });
 });
 
-describe('the Playback of a stalled video', () => {
+describe('Playback of a stalled video', () => {
   const STALL_TIMEOUT_MS = 15_000;
 
   beforeEach(() => {
