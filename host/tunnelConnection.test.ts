@@ -50,7 +50,7 @@ describe('the tunnel to the chat server', () => {
     expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection reset' });
   });
 
-  it('closes the WebSocket normally if the server closes the connection, after delivering its data', async () => {
+  it('delivers the server’s last data, then closes the WebSocket, when the server disconnects', async () => {
     const server = await startServer((socket) => socket.end('bye'));
     expect(await closeEventFor(server)).toEqual({ code: 1000, reason: '', received: 'bye' });
   });

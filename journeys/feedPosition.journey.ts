@@ -74,7 +74,7 @@ const returnAfterHours = (page: Page) =>
     document.dispatchEvent(new Event('resume'));
   });
 
-it('after hours in the background, new posts are added above the visible post, which doesn’t move', async () => {
+it('after hours in the background, new posts appear above the visible post without moving it', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
@@ -146,7 +146,7 @@ async function newReaderOfTwoAuthors() {
   return reader;
 }
 
-it('blocking an author removes their posts, and the visible post of another author doesn’t move', async () => {
+it('blocking an author removes their posts without moving the visible post of another author', async () => {
   const { page } = await signedInPhone({}, await newReaderOfTwoAuthors());
   await page.getByTestId('tab_post').tap();
   await page.getByRole('tab', { name: '关注' }).tap();

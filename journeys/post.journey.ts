@@ -157,7 +157,7 @@ it('the visible comment stays on the screen when the phone is rotated', async ()
   await expectSameRowAfterRotation(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
 });
 
-it('a long list of comments renders only the visible ones, and scrolls up to the user’s new one', async () => {
+it('a long list of comments renders only the visible ones, and scrolls up to a new one', async () => {
   const { author, postId } = await newPost('接龙：一人一句');
   for (let number = 1; number <= 60; number++) await publishComment(author, postId, `第${number}句`);
   const { page } = await signedInPhone();

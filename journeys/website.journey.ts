@@ -53,7 +53,7 @@ it('a web page that never loads can be closed, and one that failed to load can b
   errors.length = 0;
 });
 
-it('a link in a web page opens inside the app if its site is trusted, and shows its URL otherwise', async () => {
+it('a link in a web page opens inside the app only if its site is trusted', async () => {
   const { page, website, content } = await openTerms({
     html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
         <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>

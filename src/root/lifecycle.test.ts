@@ -35,7 +35,7 @@ describe('when the user returns to the app', () => {
     expect(calls).not.toContain('GetMemberInfo');
   });
 
-  it('the chat connection is paused and resumed only once, although the phone reports several states', async () => {
+  it('the chat connection is paused and resumed only once, even if the phone reports it twice', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     const stopTracking = trackLifecycle(services);
     const onAppPaused = vi.spyOn(services.im, 'onAppPaused');

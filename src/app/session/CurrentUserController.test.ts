@@ -286,7 +286,7 @@ describe('a logout', () => {
     expect(await restarted.tables.api_cache.keys()).toEqual([]);
   });
 
-  it('removes the account’s files at the next start if the app was closed before they were removed', async () => {
+  it('removes the account’s files at the next start if the app was closed too early', async () => {
     const { services, tables } = await startTestApp(signedIn);
     services.device.removePrivateFiles = () => new Promise(() => {});
     void services.currentUser.logout({ message: SESSION_EXPIRED });
@@ -295,7 +295,7 @@ describe('a logout', () => {
     expect(restarted.calls).toContain('files removed');
   });
 
-  it('reaches the server after a restart if the phone was offline, even if another user is logged in', async () => {
+  it('reaches the server after a restart if the phone was offline', async () => {
     const failOffline = () => {
       throw new ConnectError('no network', Code.Unavailable);
     };

@@ -50,7 +50,7 @@ it('a submission succeeds only once if the user repeats it while the app resumes
   expect(submissions.hasPending).toBe(false);
 });
 
-it('a submission stays pending if the user logs out before the app knows whether it has arrived', async () => {
+it('a submission stays pending if the user logs out while the app checks if it has arrived', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, onSuccess };

@@ -81,7 +81,7 @@ describe('the City tab', () => {
     expect(calls).toEqual([]);
   });
 
-  it('replaces the cached places if the user has travelled to another region since the last start', async () => {
+  it('replaces the cached places if the user has travelled to another region meanwhile', async () => {
     const { city } = await startCity({
       preferences: located,
       replies: { my_area: beijing, ...cachedPlaces },

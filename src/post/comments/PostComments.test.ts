@@ -122,7 +122,7 @@ it.each([
   { pendingPage: 'first', loadedPages: 0 },
   { pendingPage: 'second', loadedPages: 1 },
 ])(
-  'the user’s new like and reply stay visible while the $pendingPage page of comments is reloaded',
+  'a new like and a new reply stay visible while the $pendingPage page of comments is reloaded',
   async ({ loadedPages }) => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const likeComment = vi.fn(() => ({}));

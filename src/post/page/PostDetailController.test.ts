@@ -131,7 +131,7 @@ describe('an open post', () => {
   });
 });
 
-it('a post that has become private is removed from the browsing history when it is loaded again', async () => {
+it('a post that has become private is removed from the browsing history when it is reloaded', async () => {
   let detail: object = { sourceId: POST_ID, author, content: '早' };
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {

@@ -71,7 +71,7 @@ describe('a post for which the user has chosen no place', () => {
     expect(published).toMatchObject([{ lat: BEIJING.latitude }]);
   });
 
-  it('has no position if the last known one is an hour old and the phone can’t be located in time', async () => {
+  it('has no position if the last known one is an hour old and the phone finds no new one in time', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 60_000 });
     expect(published).toMatchObject([{ lat: 0 }]);
   });
