@@ -38,7 +38,7 @@ it('a search result opens the chat at the found message, however old it is', asy
   await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
-it('a search result leaves newer messages unread, even directly below the visible ones', async () => {
+it('opening a search result leaves newer messages unread, even just below the visible ones', async () => {
   const { page, field, found } = await openSearchInLongChat();
   await field.fill('第59句');
   await found.getByText('第59句').tap();

@@ -56,7 +56,7 @@ async function openEditor() {
   };
 }
 
-it('a new nickname is shown to others without its spaces', async () => {
+it('spaces are removed from a new nickname when it is saved', async () => {
   const { page, field, save } = await openEditor();
   await field('昵称').tap();
   const nicknamePage = page.getByTestId('edit_name');

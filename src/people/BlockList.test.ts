@@ -32,7 +32,7 @@ const blockedPeople = (services: Services) =>
   [ben, carl].filter(({ uid }) => blockListOf(services).includes(uid));
 
 describe('the block list', () => {
-  it('is used at the next start until the server answers', async () => {
+  it('is restored from the phone at the next start until the server answers', async () => {
     const { blocks } = world.backend.relations;
     for (const { id } of [ben, carl]) blocks.add(ann.id, id);
     await blockListOf((await openApp()).services).refresh();
@@ -46,7 +46,7 @@ describe('the block list', () => {
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
   });
 
-  it('is stored with the blocks and unblocks since the server’s last answer', async () => {
+  it('is stored on the phone together with the latest blocks and unblocks', async () => {
     world.backend.relations.blocks.add(ann.id, ben.id);
     const { services } = await openApp();
     await blockListOf(services).refresh();

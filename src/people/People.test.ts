@@ -122,7 +122,7 @@ describe('a block', () => {
     expect(posts.isRemovedFromLists(postId)).toBe(false);
   });
 
-  it('from an earlier run of the app applies until the server refuses it', async () => {
+  it('that was not sent before a restart applies until the server refuses it', async () => {
     const { session, refuse } = start();
     const pendingBlock = { isBlocking: true, imUid: fan.imUid };
     const mutationQueue = new MutationQueue({
@@ -142,7 +142,7 @@ describe('a block', () => {
 });
 
 describe('People.merge', () => {
-  it('joins the records under a person’s two ids once a reply contains both', () => {
+  it('joins a person’s two records once a reply contains both their ids', () => {
     const { people } = start();
     people.merge({ uid: 'quon-5', remark: '小五' });
     people.merge({ userId: 5, nickname: '五', isFollowing: true });
@@ -195,7 +195,7 @@ describe('the online status of a person', () => {
     ['Online', true],
     ['12分钟前', false],
     ['', false],
-  ])('is derived from the label %j: %s', (onlineTime, isOnline) => {
+  ])('for the label %j is %s', (onlineTime, isOnline) => {
     const { people } = start();
     people.merge({ userId: fan.userId, isActive: !isOnline });
     people.merge({ userId: fan.userId, onlineTime });
@@ -209,7 +209,7 @@ describe('the online status of a person', () => {
     expect(people.get(fan.userId)).toMatchObject({ isOnline: true, onlineTime: '在线' });
   });
 
-  it('clears the label “12 minutes ago” when the person comes online', () => {
+  it('no longer says “12 minutes ago” when the person comes online', () => {
     const { people } = start();
     people.merge({ userId: fan.userId, onlineTime: '12分钟前' });
     people.merge({ userId: fan.userId, isActive: true });

@@ -23,7 +23,7 @@ describe('a list of people', () => {
     expect(list.items).toEqual([ann, ben]);
   });
 
-  it('can contain only ids, because `People` stores the names and pictures', async () => {
+  it('saves names to `People`, even if the list itself contains only ids', async () => {
     const { people, load } = start();
     const readIds = (reply: { list: (typeof ann)[] }) => ({ items: reply.list.map(({ userId }) => userId) });
     const list = new PagedList(peopleListOptions(people, load, readIds));

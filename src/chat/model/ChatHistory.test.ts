@@ -42,7 +42,7 @@ describe('ChatHistory', () => {
     expect(textsOf(chat)).toEqual(texts);
   });
 
-  it('loads the next page if the requested one has arrived in the meantime', async () => {
+  it('loads one more page if the messages of the requested page are already shown', async () => {
     const { app, chat } = await openLongChat();
     const { messages } = app.im;
     const sync = messages.syncChannelMessages.bind(messages);

@@ -81,7 +81,7 @@ describe('a chat', () => {
     await eventually(() => expect(player.playing).toBeUndefined());
   });
 
-  it('with a group collapses the messages from blocked people', async () => {
+  it('collapses the messages from blocked people in a group', async () => {
     const groupId = 'group-1';
     const { messenger, relations } = world.backend;
     messenger.chats.groups.put({ id: groupId, name: '周末爬山', logo: '', members: [ann.uid, ben.uid] });
@@ -159,7 +159,7 @@ describe('the safety tip', () => {
     expect(openChat(app).safetyTip.isVisible).toBe(false);
   });
 
-  it('appears later if the chat was only prepared for a tap', async () => {
+  it('is not marked as shown if the chat was only preloaded', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     const prepared = new ChatModel(app.services, personChat, ben.uid);
@@ -192,7 +192,7 @@ describe('the support bot', () => {
     expect(answerOnServer).toHaveBeenCalledOnce();
   });
 
-  it('answers a question later if only messages get through at first, but no API calls', async () => {
+  it("answers a question later if its API can't be reached at first", async () => {
     const { app, chat } = await openSupportChat();
     app.network.fault = 'offline';
     await send(chat, question);

@@ -211,14 +211,17 @@ describe('VoiceInput', () => {
     it.each([
       { answer: 'sends', sends: true, sentSeconds: [5] },
       { answer: 'discards', sends: false, sentSeconds: [] },
-    ])('asks after each restart until the user $answer the recording', async ({ sends, sentSeconds }) => {
-      const page = await interruptRecording();
-      await reopenAndAnswer(page, sends);
-      expect(secondsOf(page.sent)).toEqual(sentSeconds);
-      await expectNoQuestion(page);
-    });
+    ])(
+      'asks about an interrupted recording after a restart, until the user $answer it',
+      async ({ sends, sentSeconds }) => {
+        const page = await interruptRecording();
+        await reopenAndAnswer(page, sends);
+        expect(secondsOf(page.sent)).toEqual(sentSeconds);
+        await expectNoQuestion(page);
+      },
+    );
 
-    it('asks again if the user logs out without answering, and logs in again', async () => {
+    it('asks about an interrupted recording again after the next login', async () => {
       const page = await interruptRecording();
       const { currentUser, reportError } = page.services;
       await currentUser.session.end(reportError);

@@ -43,15 +43,15 @@ async function start({ users = [], posts = [] }: StoredFootprints = {}) {
   return { services, people: peopleOf(services), openFootprints };
 }
 
-describe('the footprints', () => {
-  it('no longer contain blocked people, even after a restart', async () => {
+describe('the browsing history', () => {
+  it('no longer contains blocked people, even after a restart', async () => {
     const { services, openFootprints } = await start({ users: [blockedUser, otherUser] });
     const footprints = await openFootprints();
     await expect.poll(() => footprints.users).toMatchObject([{ user_id: otherUser }]);
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: otherUser }]);
   });
 
-  it('hide suspended accounts without removing them from the phone', async () => {
+  it('hides suspended accounts without removing them from the phone', async () => {
     const { services, people, openFootprints } = await start({ users: [blockedUser, suspendedUser] });
     people.merge({ userId: suspendedUser, isUnavailable: true });
     const footprints = await openFootprints();
@@ -60,21 +60,21 @@ describe('the footprints', () => {
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: suspendedUser }]);
   });
 
-  it('are an empty list, not undefined, once all people in them are hidden', async () => {
+  it('is an empty list, not undefined, if all its people are hidden', async () => {
     const { people, openFootprints } = await start({ users: [otherUser] });
     const footprints = await openFootprints();
     people.patch({ userId: otherUser, isBlocking: true });
     expect(footprints.users).toEqual([]);
   });
 
-  it('no longer contain a post that the user has deleted', async () => {
+  it('no longer contains a post that the user has deleted', async () => {
     const { services, openFootprints } = await start({ posts: [1, 2] });
     await postStoreOf(services).delete(1);
     await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
     expect((await openFootprints()).posts).toMatchObject([{ post_id: 2 }]);
   });
 
-  it('no longer contain a post once the app learns that its author has deleted it', async () => {
+  it('no longer contains a post once the app learns that its author has deleted it', async () => {
     const { services, openFootprints } = await start({ posts: [2] });
     const footprints = await openFootprints();
     expect(footprints.posts).toHaveLength(1);

@@ -25,7 +25,7 @@ async function openOnPhone(weChat: { isInstalled: boolean; canLaunch: boolean })
 }
 
 describe('opening a partner’s mini program', () => {
-  it('reports a success', async () => {
+  it('reports the result "success" if the mini program opens', async () => {
     expect(await openOnPhone({ isInstalled: true, canLaunch: true })).toBe('success');
     expect(navigator.openLayers).toEqual([]);
   });
@@ -33,7 +33,7 @@ describe('opening a partner’s mini program', () => {
   it.each([
     ['WeChat isn’t installed', { isInstalled: false, canLaunch: false }, 'no_wechat'],
     ['WeChat can’t launch it', { isInstalled: true, canLaunch: false }, 'fail'],
-  ])('shows a dialog and reports the reason if %s', async (_, weChat, result) => {
+  ])('shows a dialog and reports why it failed if %s', async (_, weChat, result) => {
     expect(await openOnPhone(weChat)).toBe(result);
     expect(navigator.openLayers).toMatchObject([{ kind: 'dialog' }]);
   });

@@ -93,7 +93,7 @@ describe('ConversationList', () => {
     expect(shown(list)).toEqual([fromBen, fromCat]);
   });
 
-  it('loads the names of new partners', async () => {
+  it('loads the names of new chat partners', async () => {
     const { app } = await startWithMessage();
     await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).nickname).toBe('本'));
   });
@@ -174,7 +174,7 @@ describe('ConversationList', () => {
     await eventually(() => expect(list.get(key)?.channel.channelName).toBe(group.name));
   });
 
-  it('tells an empty list from one that is still loading', async () => {
+  it('distinguishes an empty list from one that is still loading', async () => {
     const app = await world.startApp(ann);
     const list = conversationsOf(app.services);
     expect(list.isLoaded).toBe(false);

@@ -211,7 +211,7 @@ describe('an unsaved profile draft', () => {
     await vi.waitFor(() => expect(second.editor.profile!.intro).toBe('去过海边'));
   });
 
-  it('loses the fields that another device has changed since', async () => {
+  it('doesn’t replace fields that another device has changed since', async () => {
     const { services, server } = await startTestEditor();
     await leaveDraft(services, { intro: '写到一半', height: 180 });
     server.profile = Promise.resolve({ ...serverProfile, intro: '住在海边' });
@@ -224,7 +224,7 @@ describe('an unsaved profile draft', () => {
     expect(editor.profile!.intro).toBe('又搬走了');
   });
 
-  it('is restored even if the phone still stores an older save of the same field', async () => {
+  it('is restored even if an earlier change to the same field is still stored on the phone', async () => {
     const olderSave = ['profile', 7, { intro: '住在山里' }, Date.now()];
     const { services, server } = await startTestEditor({
       preferences: { '7_answered_choices': JSON.stringify([olderSave]) },

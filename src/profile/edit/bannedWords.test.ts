@@ -5,7 +5,7 @@ it.each([
   ['我有 SMS 短信', 'sm'],
   ['qq 或 zy', 'zy'],
   ['👨‍🌾', '👨‍🌾'],
-])('bannedWordIn finds in the text %j the word %j', (text, word) => {
+])('in the text %j, bannedWordIn finds the word %j', (text, word) => {
   expect(bannedWordIn(text)).toBe(word);
 });
 

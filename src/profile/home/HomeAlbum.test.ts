@@ -110,7 +110,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.isOpen).toBe(true);
   });
 
-  it('opens on a message from its owner even while a photo covers the page', async () => {
+  it('opens when its owner unlocks it, even while a photo covers the page', async () => {
     const { home, server, receive, cover } = await openTestHome({ profile: lockedAlbum });
     void navigator.openLayer({ kind: 'viewer' });
     cover();
@@ -140,12 +140,12 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.isOpen).toBe(false);
   });
 
-  it('causes no visit when its owner sends a text message', async () => {
+  it('doesn’t cause another visit when its owner sends a text message', async () => {
     const { countVisits, receive } = await openTestHome({ profile: lockedAlbum });
     expect(await countVisits(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   });
 
-  it('causes no visit when it opens while another page covers the profile', async () => {
+  it('doesn’t cause another visit if it opens while another page covers the profile', async () => {
     const { countVisits, receive, cover } = await openTestHome({ profile: lockedAlbum });
     cover();
     expect(await countVisits(() => receive(AlbumUnlockedContent.create()))).toBe(0);

@@ -21,28 +21,28 @@ afterEach(() => {
   for (const layer of navigator.openLayers) navigator.close(layer);
 });
 
-describe('the footprints', () => {
+describe('the browsing history', () => {
   const footprintIds = async (services: Services) =>
     (await readFootprints(services, 'user')).map(({ user_id }) => user_id);
 
-  it('include a user after a visit to their page', async () => {
+  it('contains a user after a visit to their page', async () => {
     const { services } = await openTestHome();
     await expect.poll(() => footprintIds(services)).toEqual([owner.userId]);
   });
 
-  it('don’t include the user’s own page', async () => {
+  it('doesn’t contain the user’s own page', async () => {
     const { services } = await openTestHome({ userId: signedInUser.userId });
     expect(await footprintIds(services)).toEqual([]);
   });
 
-  it('no longer include a deleted account once the user has opened its page', async () => {
+  it('no longer contains a deleted account once the user has opened its page', async () => {
     const { services, home } = await openTestHome({ userId: deletedUserId });
     await addFootprint(services, 'user', { user_id: deletedUserId });
     await home.load();
     await expect.poll(() => footprintIds(services)).toEqual([]);
   });
 
-  it('contain the time of a visit by the server’s clock, not the phone’s', async () => {
+  it('uses the time of the server’s clock, not of the phone’s', async () => {
     syncServerClock(new Date(Date.now() + 6 * HOUR_MS).toUTCString());
     onTestFinished(() => void syncServerClock(new Date().toUTCString()));
     const { services } = await openTestHome();
@@ -52,8 +52,8 @@ describe('the footprints', () => {
   });
 });
 
-describe('a visit', () => {
-  it('is not repeated when the user returns to the app', async () => {
+describe('a visit to another user’s page', () => {
+  it('is not counted again when the user returns to the app', async () => {
     const { countVisits, enterState } = await openTestHome({ profile: lockedAlbum });
     const leaveBriefly = () => {
       enterState('hidden');
@@ -62,7 +62,7 @@ describe('a visit', () => {
     expect(await countVisits(leaveBriefly)).toBe(0);
   });
 
-  it('is not repeated when the user closes a photo', async () => {
+  it('is not counted again when the user closes a photo', async () => {
     const { countVisits, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     const viewPhoto = () => {
       void navigator.openLayer({ kind: 'viewer' });
@@ -73,7 +73,7 @@ describe('a visit', () => {
     expect(await countVisits(viewPhoto)).toBe(0);
   });
 
-  it('waits until the server has turned on the visitor’s incognito mode', async () => {
+  it('is delayed until the server has turned on the visitor’s incognito mode', async () => {
     const { home, services, server } = await openTestHome();
     server.ignoresIncognito = true;
     void mutationQueueOf(services).mutate('privacy', 'StealthMode', true, false);
@@ -104,7 +104,7 @@ describe('the page of another user', () => {
     expect(people.get(owner.userId).distance).toBe('3km');
   });
 
-  it('no longer shows the distance from the previous page once its owner hides the distance', async () => {
+  it('no longer shows a distance once its owner hides the distance', async () => {
     const { home, server } = await openTestHome({ distance: '1.2km' });
     server.profile = { distance: '' };
     await home.load();
@@ -122,7 +122,7 @@ describe('the page of another user', () => {
     expect(server.calls.toSorted()).toEqual(['homepage', 'posts']);
   });
 
-  it('loads again after the server has confirmed that its owner is unblocked', async () => {
+  it('loads again once the server has unblocked its owner', async () => {
     const { people, server } = await openTestHome();
     people.patch({ userId: owner.userId, isBlocking: true });
     await people.unblock(owner.userId);

@@ -164,11 +164,11 @@ describe('deleting an account', () => {
   });
 });
 
-describe('a deleted account whose confirmation gets lost', () => {
+describe('deleting an account without getting the server’s answer', () => {
   it.each([
     ['the retry', [timeOut, endSession]],
     ['another request', [timeOut, timeOut]],
-  ])('is reported as deleted once %s finds the session ended', async (_, responses) => {
+  ])('is reported as successful once %s shows that the session has ended', async (_, responses) => {
     const deregister = vi.fn(timeOut);
     for (const respond of responses) deregister.mockImplementationOnce(respond);
     const { deletion, isLoggedIn, hasDraft, sendOtherRequest } = await openDeletion({ deregister });
