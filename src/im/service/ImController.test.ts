@@ -251,7 +251,7 @@ describe('a chat that the user reads offline', () => {
     await eventually(() => expect(unreadOnServer()).toBe(0));
   });
 
-  it('stays read if the open chat has loaded a newer message than the chat list', async () => {
+  it('stays read if the user has also read a message that is not in the chat list yet', async () => {
     const newestSeq = 3;
     await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
     await eventually(() => expect(unreadOnServer()).toBe(0));

@@ -143,7 +143,7 @@ describe('the notification for a message in the background', () => {
     app.services.links.handleNotificationTap(app.notifications.at(-1)!.payload);
   }
 
-  it('replaces the banner, and shows stickers by their names', async () => {
+  it('appears instead of a banner, and shows stickers by their names', async () => {
     await notify(ben, '晚上见[1003]');
     expect(app.notifications).toMatchObject([{ title: '本', body: '晚上见[微笑]' }]);
     expect(banner()).toBeUndefined();

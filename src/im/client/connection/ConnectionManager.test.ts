@@ -144,10 +144,10 @@ describe('ConnectionManager', () => {
   });
 
   it.each([
-    ['id', new ImOptions('', 'token', 'im.test:5100')],
+    ['account id', new ImOptions('', 'token', 'im.test:5100')],
     ['token', new ImOptions('u1', '', 'im.test:5100')],
     ['server address', new ImOptions('u1', 'token', '')],
-  ])('does not connect if the account’s %s is missing', async (_, incomplete) => {
+  ])('does not connect if the %s is missing', async (_, incomplete) => {
     options = incomplete;
     await manager.connect();
     await seconds(60);

@@ -276,7 +276,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('does not make the client reconnect if the app was in the background while it waited', async () => {
+  it('does not make the client reconnect if the app was in the background meanwhile', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);

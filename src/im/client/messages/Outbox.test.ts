@@ -55,7 +55,7 @@ function holdUploads(): ((url?: string) => void)[] {
 }
 
 describe('sendMessage', () => {
-  it('hands the message to the connection', async () => {
+  it('passes the message to the connection', async () => {
     await sendHello();
     expect(queued()).toMatchObject([{ clientSeq: 1, fromUid: ME, status: MessageStatus.sending }]);
   });

@@ -105,7 +105,7 @@ describe('the conversation sync', () => {
       { lastMsgSeq: 12, unreadCount: 10, version: 5 },
     ],
     [
-      'compares message numbers instead of times to find the last message',
+      'finds the last message by its number, not by its time',
       [10],
       conversation([], { ...synced, lastMsgSeq: 11, lastClientMsgNo: 'x', timestamp: 5n }),
       { lastMsgSeq: 11, lastClientMsgNo: 'x', unreadCount: 9, lastMsgTimestamp: 1_800_000_010 },
@@ -188,8 +188,8 @@ describe('the first sync', () => {
     store.saveConversationSync([conversation(range(1, 50), { unread: unreadCount })]);
 
   it.each([
-    ['the last of them and a newer one', [50, 51]],
-    ['a newer one', [51]],
+    ['a newer message and one from the reply', [50, 51]],
+    ['a newer message', [51]],
   ])('counts each unread message once if %s arrived live before the reply', (_, live) => {
     store.receive(live.map((seq) => packet(seq)));
     sync(6);
@@ -266,7 +266,7 @@ describe('a recall', () => {
     { offline: 2, later: 1 },
     { offline: 3, later: 1 },
   ])(
-    'of message $offline offline and of message $later later reduces the unread count once each',
+    'reduces the unread count once, both offline (message $offline) and later (message $later)',
     ({ offline, later }) => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([withoutNews(2, 3)]);
