@@ -126,61 +126,68 @@ describe('the proxy for API calls', () => {
     expect(reply.messages.map(String)).toEqual(['answer']);
   });
 
-  it.each<{
-    problem: string;
+  interface Failure {
     handleCall: (stream: ServerHttp2Stream) => void;
     status: Code;
     message: RegExp;
-  }>([
-    {
-      problem: 'an error from the gateway',
-      handleCall(stream) {
-        const error = { 'grpc-status': '3', 'grpc-message': encodeURIComponent('昵称太长') };
-        stream.respond({ ...grpc, ...error }, { endStream: true });
+  }
+  it.each<[problem: string, Failure]>([
+    [
+      'an error from the gateway',
+      {
+        handleCall(stream) {
+          const error = { 'grpc-status': '3', 'grpc-message': encodeURIComponent('昵称太长') };
+          stream.respond({ ...grpc, ...error }, { endStream: true });
+        },
+        status: Code.InvalidArgument,
+        message: /^昵称太长$/,
       },
-      status: Code.InvalidArgument,
-      message: /^昵称太长$/,
-    },
-    {
-      problem: 'a lost connection',
-      handleCall: (stream) => stream.session?.socket.resetAndDestroy(),
-      status: Code.Unavailable,
-      message: /connection (reset|closed)/i,
-    },
-    {
-      problem: 'a call that the gateway ends',
-      handleCall: (stream) => stream.close(constants.NGHTTP2_REFUSED_STREAM),
-      status: Code.Unavailable,
-      message: /rst_stream/i,
-    },
-    {
-      problem: 'a gateway that shuts down',
-      handleCall: (stream) => stream.session?.goaway(constants.NGHTTP2_INTERNAL_ERROR),
-      status: Code.Unavailable,
-      message: /goaway/i,
-    },
-    {
-      problem: 'a timeout',
-      handleCall: () => {},
-      status: Code.DeadlineExceeded,
-      message: /^Deadline exceeded$/,
-    },
-    {
-      problem: 'a damaged reply',
-      handleCall: (stream) => respond(stream, Buffer.from('garbage')),
-      status: Code.Unavailable,
-      message: /damaged/,
-    },
-    {
-      problem: 'a server that isn’t a gateway',
-      handleCall(stream) {
-        stream.respond({ ':status': 502, 'content-type': 'text/html' });
-        stream.end('<h1>Bad gateway</h1>');
+    ],
+    [
+      'a lost connection',
+      {
+        handleCall: (stream) => stream.session?.socket.resetAndDestroy(),
+        status: Code.Unavailable,
+        message: /connection (reset|closed)/i,
       },
-      status: Code.Unavailable,
-      message: /HTTP 502/,
-    },
-  ])('reports $problem to the page', async ({ handleCall, status, message }) => {
+    ],
+    [
+      'a call that the gateway ends',
+      {
+        handleCall: (stream) => stream.close(constants.NGHTTP2_REFUSED_STREAM),
+        status: Code.Unavailable,
+        message: /rst_stream/i,
+      },
+    ],
+    [
+      'a gateway that shuts down',
+      {
+        handleCall: (stream) => stream.session?.goaway(constants.NGHTTP2_INTERNAL_ERROR),
+        status: Code.Unavailable,
+        message: /goaway/i,
+      },
+    ],
+    ['a timeout', { handleCall: () => {}, status: Code.DeadlineExceeded, message: /^Deadline exceeded$/ }],
+    [
+      'a damaged reply',
+      {
+        handleCall: (stream) => respond(stream, Buffer.from('garbage')),
+        status: Code.Unavailable,
+        message: /damaged/,
+      },
+    ],
+    [
+      'a server that isn’t a gateway',
+      {
+        handleCall(stream) {
+          stream.respond({ ':status': 502, 'content-type': 'text/html' });
+          stream.end('<h1>Bad gateway</h1>');
+        },
+        status: Code.Unavailable,
+        message: /HTTP 502/,
+      },
+    ],
+  ])('reports %s to the page', async (_, { handleCall, status, message }) => {
     const gateway = await startGateway(handleCall);
     const result = await call(await startHost({ gateway: gateway.upstream }), { 'grpc-timeout': '200m' });
     expect(result.status).toBe(status);

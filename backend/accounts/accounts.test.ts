@@ -234,29 +234,33 @@ describe('after too many attempts with a wrong password or code', () => {
 });
 
 const providers = [
-  {
-    provider: 'WeChat',
-    channel: ConnectChannel.WECHAT,
-    async logIn(account: string) {
-      const { code } = await callSdk('wechat', { account });
-      return server.client(Login).loginByWechat({ code });
+  [
+    'WeChat',
+    {
+      channel: ConnectChannel.WECHAT,
+      async logIn(account: string) {
+        const { code } = await callSdk('wechat', { account });
+        return server.client(Login).loginByWechat({ code });
+      },
     },
-  },
-  {
-    provider: 'QQ',
-    channel: ConnectChannel.QQ,
-    async logIn(account: string) {
-      const { openid } = await callSdk('qq', { account });
-      return server.client(Login).loginByQQ({ openId: openid });
+  ],
+  [
+    'QQ',
+    {
+      channel: ConnectChannel.QQ,
+      async logIn(account: string) {
+        const { openid } = await callSdk('qq', { account });
+        return server.client(Login).loginByQQ({ openId: openid });
+      },
     },
-  },
-];
+  ],
+] as const;
 
 describe('a login with WeChat or QQ', () => {
   const linkPhone = async (phone: string, channel: ConnectChannel, openId: string) =>
     server.client(Login).loginAndBind({ phone, code: await requestSmsCode(phone), channel, openId });
 
-  test.each(providers)('needs a phone number only the first time: $provider', async ({ channel, logIn }) => {
+  test.each(providers)('needs a phone number only the first time: %s', async (_, { channel, logIn }) => {
     const first = await logIn('ann');
     expect(first).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
 
@@ -264,7 +268,7 @@ describe('a login with WeChat or QQ', () => {
     expect(await logIn('ann')).toMatchObject({ userId, status: UserStatus.UnsetPassword });
   });
 
-  test.each(providers)('can’t be linked to a second phone number: $provider', async ({ channel, logIn }) => {
+  test.each(providers)('can’t be linked to a second phone number: %s', async (_, { channel, logIn }) => {
     const { openId } = await logIn('ann');
     const { userId } = await linkPhone(phone, channel, openId);
     await expect(linkPhone(otherPhone, channel, openId)).rejects.toEqual(errorWith(Code.FailedPrecondition));

@@ -147,18 +147,14 @@ describe('when a user blocks another one, the server', () => {
 });
 
 const lists = [
-  { list: 'likes', act: likePost, load: likesOf },
-  {
-    list: 'replies',
-    act: (user: TestUser, postId: number) => comment(user, postId, 'Nice'),
-    load: repliesTo,
-  },
-];
+  ['likes', { act: likePost, load: likesOf }],
+  ['replies', { act: (user: TestUser, postId: number) => comment(user, postId, 'Nice'), load: repliesTo }],
+] as const;
 
 describe('the server', () => {
   test.each(lists)(
-    'marks $list as unread when the app loads them for the first time',
-    async ({ act, load }) => {
+    'marks %s as unread when the app loads them for the first time',
+    async (_, { act, load }) => {
       const postId = await publish(author);
       await act(fan, postId);
       expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
@@ -166,7 +162,7 @@ describe('the server', () => {
     },
   );
 
-  test.each(lists)('marks new $list as unread, even if they fill several pages', async ({ act, load }) => {
+  test.each(lists)('marks new %s as unread, even if they fill several pages', async (_, { act, load }) => {
     const postId = await publish(author);
     await act(fan, postId);
     await load(author);
@@ -226,13 +222,13 @@ describe('a user who is mentioned in a post', () => {
 });
 
 const removals = [
-  { who: 'a blocked user', remove: (user: TestUser) => block(author, user) },
-  { who: 'a deleted user', remove: (user: TestUser) => server.client(User, user.token).deregister({}) },
-];
+  ['a blocked user', (user: TestUser) => block(author, user)],
+  ['a deleted user', (user: TestUser) => server.client(User, user.token).deregister({})],
+] as const;
 
 test.each(removals)(
-  '$who disappears from the likes, the names above replies and the album permissions',
-  async ({ remove }) => {
+  '%s disappears from the likes, the names above replies and the album permissions',
+  async (_, remove) => {
     const postId = await publish(author);
     await likePost(fan, postId);
     const friend = server.createUser();

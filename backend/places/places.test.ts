@@ -14,13 +14,13 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 test.each([
-  { place: 'Shanghai', lat: 31.23, lng: 121.47, adminCode: '310000', region: '上海', city: '上海' },
-  { place: 'Shenzhen', lat: 22.54, lng: 114.06, adminCode: '440000', region: '广东', city: '深圳' },
-  { place: 'Hong Kong', lat: 22.28, lng: 114.16, adminCode: '344', region: '香港', city: '香港' },
-  { place: 'London', lat: 51.5, lng: -0.12, adminCode: '826', region: '英国', city: '伦敦' },
-  { place: 'Sydney', lat: -33.87, lng: 151.2, adminCode: '036', region: '澳大利亚', city: '悉尼' },
-  { place: 'the sea', lat: 0, lng: 0, adminCode: '', region: '', city: '' },
-])('a position in $place has the right city and region', async ({ lat, lng, adminCode, region, city }) => {
+  ['Shanghai', { lat: 31.23, lng: 121.47, adminCode: '310000', region: '上海', city: '上海' }],
+  ['Shenzhen', { lat: 22.54, lng: 114.06, adminCode: '440000', region: '广东', city: '深圳' }],
+  ['Hong Kong', { lat: 22.28, lng: 114.16, adminCode: '344', region: '香港', city: '香港' }],
+  ['London', { lat: 51.5, lng: -0.12, adminCode: '826', region: '英国', city: '伦敦' }],
+  ['Sydney', { lat: -33.87, lng: 151.2, adminCode: '036', region: '澳大利亚', city: '悉尼' }],
+  ['the sea', { lat: 0, lng: 0, adminCode: '', region: '', city: '' }],
+])('a position in %s has the right city and region', async (_, { lat, lng, adminCode, region, city }) => {
   const online = server.client(Online, server.createUser().token);
   expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name: region });
   expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName: city });

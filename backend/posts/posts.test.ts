@@ -134,10 +134,10 @@ describe('a post', () => {
   });
 
   test.each([
-    { audience: 'everybody', visible: PostVisible.PUBLIC, forFollower: true, forStranger: true },
-    { audience: 'followers', visible: PostVisible.ONLY_FOLLOWERS, forFollower: true, forStranger: false },
-    { audience: 'the author', visible: PostVisible.PRIVATE, forFollower: false, forStranger: false },
-  ])('is visible to $audience if the author chooses that', async ({ visible, forFollower, forStranger }) => {
+    ['everybody', { visible: PostVisible.PUBLIC, forFollower: true, forStranger: true }],
+    ['followers', { visible: PostVisible.ONLY_FOLLOWERS, forFollower: true, forStranger: false }],
+    ['the author', { visible: PostVisible.PRIVATE, forFollower: false, forStranger: false }],
+  ])('is visible to %s if the author chooses that', async (_, { visible, forFollower, forStranger }) => {
     const postId = await publish(anna, { visible });
     const isListedFor = async (reader: TestUser) => {
       const { list } = await postsAs(reader).getListByUser({ sourceId: anna.id, size: 20 });
@@ -361,18 +361,13 @@ describe('comments on a post', () => {
   }
 
   test.each([
-    { allowed: 'everybody', replyPerm: PostReplyPerm.UNLIMITED, forFollower: true, forFollowed: true },
-    { allowed: 'followers', replyPerm: PostReplyPerm.FOR_FOLLOWER, forFollower: true, forFollowed: false },
-    {
-      allowed: 'followed users',
-      replyPerm: PostReplyPerm.FOR_FOLLOWING,
-      forFollower: false,
-      forFollowed: true,
-    },
-    { allowed: 'the author', replyPerm: PostReplyPerm.FOR_SELF, forFollower: false, forFollowed: false },
+    ['everybody', { replyPerm: PostReplyPerm.UNLIMITED, forFollower: true, forFollowed: true }],
+    ['followers', { replyPerm: PostReplyPerm.FOR_FOLLOWER, forFollower: true, forFollowed: false }],
+    ['followed users', { replyPerm: PostReplyPerm.FOR_FOLLOWING, forFollower: false, forFollowed: true }],
+    ['the author', { replyPerm: PostReplyPerm.FOR_SELF, forFollower: false, forFollowed: false }],
   ])(
-    'are accepted from $allowed if the post’s author chooses that',
-    async ({ replyPerm, forFollower, forFollowed }) => {
+    'are accepted from %s if the post’s author chooses that',
+    async (_, { replyPerm, forFollower, forFollowed }) => {
       const follower = server.createUser();
       const followed = server.createUser();
       await follow(follower, anna);

@@ -166,22 +166,22 @@ describe('members who hide their VIP badge', () => {
 });
 
 const nameSearches = [
-  {
-    search: 'people search',
-    find: async ({ token }: TestUser, keyword: string) =>
+  [
+    'people search',
+    async ({ token }: TestUser, keyword: string) =>
       (await server.client(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 })).list,
-  },
-  {
-    search: 'mention picker',
-    find: async ({ token }: TestUser, keyword: string) =>
+  ],
+  [
+    'mention picker',
+    async ({ token }: TestUser, keyword: string) =>
       (await server.client(Relation, token).getMentionList({ keyword, page: 1 })).users,
-  },
-];
+  ],
+] as const;
 
 describe('a search for names', () => {
   test.each(nameSearches)(
-    'finds nicknames and the aliases that the searching user has given: $search',
-    async ({ find }) => {
+    'in the %s finds nicknames, and the aliases that the searching user has given',
+    async (_, find) => {
       const friend = createUserAt(1, { nickname: '顾夏' });
       server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
       expect(idsOf(await find(searcher, '顾夏'))).toEqual([friend.id]);
@@ -199,7 +199,7 @@ describe('a search for names', () => {
     'finds the nickname $nickname by the word $keyword',
     async ({ nickname, keyword }) => {
       const { id } = createUserAt(1, { nickname });
-      for (const { search, find } of nameSearches)
+      for (const [search, find] of nameSearches)
         expect(idsOf(await find(searcher, keyword)), search).toEqual([id]);
     },
   );
