@@ -43,13 +43,12 @@ describe('copying a link to share', () => {
   });
 
   it.each([
-    {
-      what: 'the server can’t be reached',
-      options: { fetchLink: async () => undefined },
-      refusedLink: undefined,
-    },
-    { what: 'the link isn’t approved', options: { canShareLink: () => false }, refusedLink: link },
-  ])('is refused with an explanation if $what', async ({ options, refusedLink }) => {
+    [
+      'the server can’t be reached',
+      { options: { fetchLink: async () => undefined }, refusedLink: undefined },
+    ],
+    ['the link isn’t approved', { options: { canShareLink: () => false }, refusedLink: link }],
+  ])('is refused with an explanation if %s', async (_, { options, refusedLink }) => {
     const explainRefusal = vi.fn();
     expect(await createShare(services, { ...options, explainRefusal }).copyLink()).toBe(false);
     expect(explainRefusal.mock.calls).toEqual([[refusedLink]]);

@@ -17,39 +17,28 @@ const photo = ImageContent.create();
 
 const { sending, sent } = MessageStatus;
 
-interface MenuCase {
-  name: string;
-  message: Partial<MessageRecord>;
-  ageSeconds: number;
-  titles: TextKey[];
-}
-
-it.each<MenuCase>([
-  {
-    name: 'a received text',
-    message: { status: sent, body: text },
-    ageSeconds: 5,
-    titles: ['copy', 'quote', 'deleteIt'],
-  },
-  {
-    name: "the user's photo for 2 minutes",
-    message: { status: sent, body: photo, fromUid: 'me' },
-    ageSeconds: 119,
-    titles: ['quote', 'deleteIt', 'recall'],
-  },
-  {
-    name: "the user's photo after 2 minutes",
-    message: { status: sent, body: photo, fromUid: 'me' },
-    ageSeconds: 120,
-    titles: ['quote', 'deleteIt'],
-  },
-  {
-    name: 'a text that is still being sent',
-    message: { status: sending, body: text, fromUid: 'me' },
-    ageSeconds: 1,
-    titles: ['copy', 'deleteIt'],
-  },
-])('the menu of $name offers $titles', ({ message, ageSeconds, titles }) => {
+it.each<[name: string, titles: TextKey[], { message: Partial<MessageRecord>; ageSeconds: number }]>([
+  [
+    'a received text',
+    ['copy', 'quote', 'deleteIt'],
+    { message: { status: sent, body: text }, ageSeconds: 5 },
+  ],
+  [
+    'the user’s photo for 2 minutes',
+    ['quote', 'deleteIt', 'recall'],
+    { message: { status: sent, body: photo, fromUid: 'me' }, ageSeconds: 119 },
+  ],
+  [
+    'the user’s photo after 2 minutes',
+    ['quote', 'deleteIt'],
+    { message: { status: sent, body: photo, fromUid: 'me' }, ageSeconds: 120 },
+  ],
+  [
+    'a text that is still being sent',
+    ['copy', 'deleteIt'],
+    { message: { status: sending, body: text, fromUid: 'me' }, ageSeconds: 1 },
+  ],
+])('the menu of %s offers %s', (_, titles, { message, ageSeconds }) => {
   const now = (SENT_AT + ageSeconds) * 1000;
   const actions = menuActions(chat, { ...emptyMessage, timestamp: SENT_AT, ...message }, now);
   expect(actions.map(({ title }) => title)).toEqual(titles);

@@ -209,11 +209,11 @@ describe('VoiceInput', () => {
     }
 
     it.each([
-      { answer: 'sends', sends: true, sentSeconds: [5] },
-      { answer: 'discards', sends: false, sentSeconds: [] },
+      ['sends', { sends: true, sentSeconds: [5] }],
+      ['discards', { sends: false, sentSeconds: [] }],
     ])(
-      'asks about an interrupted recording after a restart, until the user $answer it',
-      async ({ sends, sentSeconds }) => {
+      'asks about an interrupted recording after a restart, until the user %s it',
+      async (_, { sends, sentSeconds }) => {
         const page = await interruptRecording();
         await reopenAndAnswer(page, sends);
         expect(secondsOf(page.sent)).toEqual(sentSeconds);

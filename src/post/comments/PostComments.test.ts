@@ -119,11 +119,11 @@ describe('after a failure, the list of comments on a post', () => {
 });
 
 it.each([
-  { pendingPage: 'first', loadedPages: 0 },
-  { pendingPage: 'second', loadedPages: 1 },
+  ['first', { loadedPages: 0 }],
+  ['second', { loadedPages: 1 }],
 ])(
-  'a new like and a new reply stay visible while the $pendingPage page of comments is reloaded',
-  async ({ loadedPages }) => {
+  'a new like and a new reply stay visible while the %s page of comments is reloaded',
+  async (_, { loadedPages }) => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const likeComment = vi.fn(() => ({}));
     const opened = await openLoadedPost({ service: { getCommentList, likeComment } });

@@ -23,15 +23,10 @@ const HIGHLIGHT_MS = 2000;
 describe('a comment that the user opens from a notice', () => {
   // A busy post has hundreds of pages of replies, so they are searched only if necessary.
   it.each([
-    { what: 'is on the second page', commentId: 120, threadId: 120, searchesReplies: false },
-    { what: 'is a loaded reply', commentId: 212, threadId: NEWEST_COMMENT_ID, searchesReplies: false },
-    {
-      what: 'is a reply on a later page',
-      commentId: 201,
-      threadId: NEWEST_COMMENT_ID,
-      searchesReplies: true,
-    },
-  ])('is highlighted at the top of the list for a moment if it $what', async (comment) => {
+    ['is on the second page', { commentId: 120, threadId: 120, searchesReplies: false }],
+    ['is a loaded reply', { commentId: 212, threadId: NEWEST_COMMENT_ID, searchesReplies: false }],
+    ['is a reply on a later page', { commentId: 201, threadId: NEWEST_COMMENT_ID, searchesReplies: true }],
+  ])('is highlighted at the top of the list for a moment if it %s', async (_, comment) => {
     const { commentId, threadId, searchesReplies } = comment;
     const { comments, commentIds, calls } = await openLoadedPost({ commentId });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));

@@ -16,15 +16,14 @@ const hideLocation = (services: Services) =>
 
 describe('a post that is published only after the user has travelled', () => {
   it.each([
-    { rule: 'has the user’s new position', choosePlace: async () => undefined, latitude: BEIJING.latitude },
-    {
-      rule: 'still has the place that the user has chosen',
-      choosePlace: async () => ({ address: 'Pier', latitude: 22.3, longitude: 114.2 }),
-      latitude: 22.3,
-    },
+    ['has the user’s new position', { choosePlace: async () => undefined, latitude: BEIJING.latitude }],
+    [
+      'still has the place that the user has chosen',
+      { choosePlace: async () => ({ address: 'Pier', latitude: 22.3, longitude: 114.2 }), latitude: 22.3 },
+    ],
     // With a position, others could see how far away the user is.
-    { rule: 'has no position if the user has hidden it', choosePlace: hideLocation, latitude: 0 },
-  ])('$rule', async ({ choosePlace, latitude }) => {
+    ['has no position if the user has hidden it', { choosePlace: hideLocation, latitude: 0 }],
+  ])('%s', async (_, { choosePlace, latitude }) => {
     const { services, server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.input.reset('hello');

@@ -188,9 +188,9 @@ describe('a stored comment draft', () => {
   });
 
   it.each([
-    { where: 'under another post', options: { postId: POST_ID + 1 } },
-    { where: 'for another user', options: { userId: 8 } },
-  ])('is not restored $where', async ({ options }) => {
+    ['under another post', { postId: POST_ID + 1 }],
+    ['for another user', { userId: 8 }],
+  ])('is not restored %s', async (_, options) => {
     const preferences = { [DRAFT_KEY]: await storeDraft() };
     const { draft } = (await openLoadedPost({ ...options, preferences })).panel;
     expect(draft.isEmpty).toBe(true);
