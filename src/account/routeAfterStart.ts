@@ -1,13 +1,8 @@
 import { UserLogin } from '@/api/client/user';
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { RouteName } from '@/app/navigation/routeTable';
-import {
-  enterMainScreen,
-  type LoginServices,
-  openWithProfile,
-  routeByUserStatus,
-  showLoginPage,
-} from './routeByUserStatus';
+import { enterMainScreen, openWithProfile, showLoginPage } from './enterMainScreen';
+import { type LoginServices, routeByUserStatus } from './routeByUserStatus';
 
 /** The next page if this phone still expects the user to set a password, but they have set it elsewhere. */
 const pageAfterPassword: { [Status in UserStatus]?: RouteName } = {
@@ -29,7 +24,6 @@ export async function routeAfterStart(services: LoginServices): Promise<void> {
   const phone = store.getString('phone');
   const password = store.getString('password');
   if (!phone || !password) return showLoginPage();
-  // This login only fetches the account's current status. The session continues with its old token.
   const reply = await UserLogin.loginByPassword(password, phone);
   return routeByUserStatus(services, { kind: 'startupRelogin', reply });
 }

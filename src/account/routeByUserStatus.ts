@@ -7,25 +7,26 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import type { RouteName } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { enterMainScreen, showLoginPage } from './enterMainScreen';
 
 /** A login attempt: what the user has entered, and the server's reply, unless the login failed. */
-export type Login =
+export type Login = UserLogin | { kind: 'startupRelogin'; reply?: LoginReply };
+
+type UserLogin =
   | { kind: 'oneTap'; reply?: LoginReply }
   | { kind: 'sms' | 'bindPhone'; reply?: LoginReply; phone: string }
   | { kind: 'password'; reply?: LoginReply; phone: string; password: string }
   | { kind: 'qq' | 'wechat'; reply?: LoginConnectReply }
-  | { kind: 'initPassword'; reply?: InitReply; password: string }
-  | { kind: 'startupRelogin'; reply?: LoginReply };
+  | { kind: 'initPassword'; reply?: InitReply; password: string };
 
-type SuccessfulLogin = Login & { reply: object };
+type SuccessfulLogin = UserLogin & { reply: object };
 
 export type LoginServices = Pick<Services, 'store' | 'currentUser' | 'analytics'>;
 
-const analyticsEvents: Record<Login['kind'], string | undefined> = {
+const analyticsEvents: Record<UserLogin['kind'], string> = {
   oneTap: 'login_by_sec',
   sms: 'login_by_sms',
   password: 'login_by_pwd',
@@ -33,86 +34,100 @@ const analyticsEvents: Record<Login['kind'], string | undefined> = {
   wechat: 'login_by_wechat',
   bindPhone: 'login_and_bind',
   initPassword: 'init_pwd',
-  startupRelogin: undefined,
+};
+
+/** What users read when they log in to an account that is banned. */
+const bannedTexts: Record<UserLogin['kind'], TextKey> = {
+  oneTap: 'accountBannedForGood',
+  sms: 'accountBannedForGood',
+  password: 'accountBannedForGood',
+  qq: 'accountSuspended',
+  wechat: 'accountSuspended',
+  bindPhone: 'accountSuspended',
+  initPassword: 'accountSuspended',
 };
 
 /** Completes all kinds of logins: stores the login, and opens the page that fits the account's status. */
 export async function routeByUserStatus(services: LoginServices, login: Login): Promise<void> {
-  if (!isSuccessful(login)) {
-    // After all other failed logins, the user stays on the page and can try again.
-    if (login.kind === 'startupRelogin') await showLoginPage();
-    return;
-  }
-  await storeLogin(services, login);
-  reportLogin(services, login);
+  if (login.kind === 'startupRelogin') return continueSession(services, login.reply);
+  // After a failed login, the user stays on the page and can try again.
+  if (!isSuccessful(login)) return;
+  await storeLogin(services, valuesToStore(login));
+  const { currentUser, analytics } = services;
+  analytics.reportAnalyticsEvent(analyticsEvents[login.kind], { user_id: String(currentUser.userId) });
   await openNextPage(services, login);
 }
 
-export const enterMainScreen = (services: LoginServices) => openWithProfile(services, () => '/');
-
-/** If the server hasn't answered after this time, the app opens with the cached profile, if there is one. */
-const PROFILE_TIMEOUT_MS = 2000;
-
-/** Refreshes the user's profile and then opens a page, unless the server ends the session instead. */
-export async function openWithProfile(
-  { currentUser }: LoginServices,
-  getPage: () => RouteName,
-): Promise<void> {
-  navigator.pages.preload(getPage());
-  const refresh = currentUser.refreshCurrentUserIfSet();
-  const timeout = new Promise((resolve) => setTimeout(resolve, PROFILE_TIMEOUT_MS));
-  await (currentUser.hasSession ? Promise.race([refresh, timeout]) : refresh);
-  if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll(getPage());
+/** The login at start only fetches the account's current status. The session keeps its old token. */
+async function continueSession(services: LoginServices, reply: LoginReply | undefined): Promise<void> {
+  if (!reply) return showLoginPage();
+  const { userId, status } = reply;
+  await storeLogin(services, { userId, status });
+  if (status === UserStatus.NormalUser) return enterMainScreen(services);
+  if (status === UserStatus.UnsetRequiredProfile) return navigator.replaceAll('/login_init_profile');
+  return showLoginPage();
 }
 
-export const showLoginPage = () => navigator.replaceAll('/login_login_main');
+const isSuccessful = (login: UserLogin): login is SuccessfulLogin => login.reply !== undefined;
 
-const isSuccessful = (login: Login): login is SuccessfulLogin => login.reply !== undefined;
-
-async function storeLogin({ store, currentUser }: LoginServices, login: SuccessfulLogin): Promise<void> {
-  const { kind, reply } = login;
-  if ('userId' in reply) await currentUser.setUserId(reply.userId);
-  // WeChat and QQ users who haven't added a phone number yet have no account.
-  if ('openId' in reply && !reply.token) return;
-  if ('token' in reply && kind !== 'startupRelogin') await currentUser.setToken(reply.token);
-  await store.setInt('user_status', reply.status);
-  if (kind === 'startupRelogin') return;
-  // The next start may log in with the stored phone number and password, so they must belong to the same
-  // account.
-  await store.setString('password', 'password' in login ? login.password : '');
-  if (kind !== 'initPassword') await store.setString('phone', phoneOf(login));
+/** Missing values stay as they are on the phone. */
+interface StoredLogin {
+  userId?: number;
+  token?: string;
+  status?: UserStatus;
+  /** The next start may log in with the phone number and password: both must belong to the same account. */
+  phone?: string;
+  password?: string;
 }
 
-function phoneOf(login: SuccessfulLogin): string {
-  if ('phone' in login) return login.phone;
-  return 'phone' in login.reply ? login.reply.phone : '';
+function valuesToStore(login: SuccessfulLogin): StoredLogin {
+  if (login.kind === 'initPassword') return { status: login.reply.status, password: login.password };
+  const { userId, token, status } = login.reply;
+  const session = { userId, token, status };
+  switch (login.kind) {
+    case 'oneTap':
+      return { ...session, phone: login.reply.phone, password: '' };
+    case 'sms':
+    case 'bindPhone':
+      return { ...session, phone: login.phone, password: '' };
+    case 'password':
+      return { ...session, phone: login.phone, password: login.password };
+    case 'qq':
+    case 'wechat':
+      // Users who haven't added a phone number yet have no account, and get no token.
+      return token ? { ...session, phone: '', password: '' } : { userId };
+  }
 }
 
-function reportLogin({ currentUser, analytics }: LoginServices, { kind, reply }: SuccessfulLogin): void {
-  const event = analyticsEvents[kind];
-  const userId = 'userId' in reply ? reply.userId : currentUser.userId;
-  if (event) analytics.reportAnalyticsEvent(event, { user_id: String(userId) });
+async function storeLogin({ store, currentUser }: LoginServices, login: StoredLogin): Promise<void> {
+  const { userId, token, status, phone, password } = login;
+  if (userId !== undefined) await currentUser.setUserId(userId);
+  if (token !== undefined) await currentUser.setToken(token);
+  if (status !== undefined) await store.setInt('user_status', status);
+  if (password !== undefined) await store.setString('password', password);
+  if (phone !== undefined) await store.setString('phone', phone);
 }
 
 async function openNextPage(services: LoginServices, login: SuccessfulLogin): Promise<void> {
   const { kind, reply } = login;
-  const { status } = reply;
-  if (status === UserStatus.NormalUser) return enterMainScreen(services);
-  if (status === UserStatus.UnsetRequiredProfile) return navigator.replaceAll('/login_init_profile');
-  if (kind === 'startupRelogin') return showLoginPage();
-  if (status === UserStatus.UnsetPassword && kind !== 'initPassword') {
-    return navigator.replaceAll('/login_init_password', 'phone' in login ? { phone: login.phone } : {});
+  switch (reply.status) {
+    case UserStatus.NormalUser:
+      return enterMainScreen(services);
+    case UserStatus.UnsetRequiredProfile:
+      return navigator.replaceAll('/login_init_profile');
+    case UserStatus.UnsetPassword:
+      if (kind === 'initPassword') break;
+      return navigator.replaceAll('/login_init_password', 'phone' in login ? { phone: login.phone } : {});
+    case UserStatus.UnsetPhoneNumber:
+      if (kind !== 'qq' && kind !== 'wechat') break;
+      return openBindPhonePage(kind, login.reply.openId);
+    case UserStatus.FrozenUser:
+      return showToast(t(bannedTexts[kind]));
   }
-  if (status === UserStatus.UnsetPhoneNumber && 'openId' in reply) {
-    const channel = kind === 'qq' ? ConnectChannel.QQ : ConnectChannel.WECHAT;
-    void openNamedRoute('/login_login_bind', { channel, identity: reply.openId });
-    return;
-  }
-  showToast(rejectionText(kind, status));
+  showToast(t('wrongUserStatus', { x: UserStatus[reply.status] }));
 }
 
-function rejectionText(kind: Login['kind'], status: UserStatus): string {
-  if (status !== UserStatus.FrozenUser) return t('wrongUserStatus', { x: UserStatus[status] });
-  const isByPhone = kind === 'oneTap' || kind === 'sms' || kind === 'password';
-  return t(isByPhone ? 'accountBannedForGood' : 'accountSuspended');
+function openBindPhonePage(kind: 'qq' | 'wechat', openId: string): void {
+  const channel = kind === 'qq' ? ConnectChannel.QQ : ConnectChannel.WECHAT;
+  void openNamedRoute('/login_login_bind', { channel, identity: openId });
 }

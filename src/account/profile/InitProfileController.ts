@@ -11,9 +11,9 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
+import { enterMainScreen } from '../enterMainScreen';
 import { checkAvatarFace, type FaceCheck, fetchFaceModels } from '../face/findFace';
 import { submitLateFace } from '../face/submitLateFace';
-import { enterMainScreen } from '../routeByUserStatus';
 import { generateRandomNickname } from './randomNickname';
 
 const MIN_NICKNAME_LENGTH = 2;
