@@ -1,37 +1,21 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { openWebSocket } from './openWebSocket';
 
-interface PendingCall {
-  sentAt: number;
-  resolve(response: Response): void;
-  reject(reason: unknown): void;
-}
-
-const NUMBER_BYTES = 4;
 /** Routers silently drop connections that stay idle for longer than this. */
 const IDLE_TIMEOUT_MS = 120_000;
 /** If the host doesn't confirm a cancelled call within this time, the connection is dead. */
 const CANCEL_TIMEOUT_MS = 2000;
 
 /**
- * Multiplexes all API calls over one WebSocket to `proxyCalls` in the host. Every message starts with the
- * number of its call. A request continues with a line of JSON, which contains the path and headers, and the
- * request's body. A response continues with its body. A message with only the number cancels the call.
- *
- * The socket opens with the first call, and again with the next call after a connection failure.
+ * Sends all API calls over one WebSocket to the host. It opens with the first call, and again with the next
+ * call after a connection failure.
  */
 export class CallSocket {
-  private socket: WebSocket | undefined;
-  private calls = 0;
-  private lastReceivedAt = 0;
-  /** Pending while it is unclear whether the connection is dead. New calls wait for this promise. */
-  private connectionCheck: Promise<void> | undefined;
-  private endCheck = () => {};
-  private readonly pending = new Map<number, PendingCall>();
+  private connection: CallConnection | undefined;
 
   constructor(private readonly url: string) {
     // When the network is lost, a WebSocket can stay open for minutes.
-    globalThis.addEventListener?.('offline', () => this.disconnect());
+    globalThis.addEventListener?.('offline', () => this.connection?.close());
   }
 
   async call(
@@ -40,97 +24,131 @@ export class CallSocket {
     message: Uint8Array,
     signal?: AbortSignal | null,
   ): Promise<Response> {
-    this.disconnectIfIdle();
-    await this.connectionCheck;
+    if (this.connection?.isIdle) this.connection.close();
+    await this.connection?.check?.finished;
     signal?.throwIfAborted();
-    const number = ++this.calls;
+    if (!this.connection || this.connection.isClosed) this.connection = new CallConnection(this.url);
+    return this.connection.call(path, headers, message, signal);
+  }
+}
+
+const CALL_ID_BYTES = 4;
+
+interface PendingCall {
+  sentAt: number;
+  resolve(response: Response): void;
+  reject(reason: unknown): void;
+}
+
+/**
+ * One WebSocket to `proxyCalls` in the host, and the calls that wait for a response on it. Every message starts
+ * with the id of its call. A request continues with a line of JSON, which contains the path and headers, and
+ * the request's body. A response continues with its body. A message with only the id cancels the call.
+ */
+class CallConnection {
+  isClosed = false;
+  /** Set while it is unclear whether the connection is dead. New calls wait until the check has finished. */
+  check: ConnectionCheck | undefined;
+  private readonly socket: WebSocket;
+  private readonly pending = new Map<number, PendingCall>();
+  private lastCallId = 0;
+  private lastReceivedAt = Date.now();
+
+  constructor(url: string) {
+    this.socket = openWebSocket(url);
+    this.socket.onopen = () => this.onReceived();
+    this.socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.onResponse(data);
+    this.socket.onclose = () => this.close();
+  }
+
+  get isIdle(): boolean {
+    // Pending calls may only be slow, as long as none has timed out.
+    const mayBeSlow = this.pending.size > 0 && !this.check;
+    return !mayBeSlow && Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
+  }
+
+  call(path: string, headers: Headers, message: Uint8Array, signal?: AbortSignal | null): Promise<Response> {
+    const id = ++this.lastCallId;
     return new Promise((resolve, reject) => {
-      this.pending.set(number, { sentAt: Date.now(), resolve, reject });
+      this.pending.set(id, { sentAt: Date.now(), resolve, reject });
       const head = JSON.stringify({ path, headers: Object.fromEntries(headers) });
-      this.send(number, new TextEncoder().encode(`${head}\n`), message);
-      signal?.addEventListener('abort', () => this.cancel(number, signal.reason));
+      this.send(id, new TextEncoder().encode(`${head}\n`), message);
+      signal?.addEventListener('abort', () => this.cancel(id, signal.reason));
     });
   }
 
-  private cancel(number: number, reason: unknown): void {
-    const call = this.pending.get(number);
+  /** Pending calls fail with a message that callers recognize as a connection failure. */
+  close(): void {
+    this.isClosed = true;
+    this.socket.close();
+    this.finishCheck();
+    for (const { reject } of this.pending.values()) {
+      reject(new ConnectError('Error connecting to the host', Code.Unavailable));
+    }
+    this.pending.clear();
+  }
+
+  private cancel(id: number, reason: unknown): void {
+    const call = this.pending.get(id);
     if (!call) return;
-    this.pending.delete(number);
+    this.pending.delete(id);
     call.reject(reason);
-    this.send(number);
+    this.send(id);
     const isSilent = this.lastReceivedAt <= call.sentAt;
-    if (isSilent) this.connectionCheck ??= this.checkConnection();
+    if (isSilent) this.check ??= new ConnectionCheck(() => this.close());
   }
 
-  private disconnectIfIdle(): void {
-    const isIdle = Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
-    // Don't interrupt pending calls. They may only be slow, as long as none has timed out.
-    const mayBeSlow = this.pending.size > 0 && !this.connectionCheck;
-    if (isIdle && !mayBeSlow) this.disconnect();
-  }
-
-  private send(number: number, ...parts: Uint8Array[]): void {
-    const length = parts.reduce((sum, part) => sum + part.length, NUMBER_BYTES);
+  private send(id: number, ...parts: Uint8Array[]): void {
+    const length = parts.reduce((sum, part) => sum + part.length, CALL_ID_BYTES);
     const data = new Uint8Array(length);
-    new DataView(data.buffer).setUint32(0, number);
-    let end = NUMBER_BYTES;
+    new DataView(data.buffer).setUint32(0, id);
+    let end = CALL_ID_BYTES;
     for (const part of parts) {
       data.set(part, end);
       end += part.length;
     }
-    const socket = this.open();
-    if (socket.readyState === WebSocket.OPEN) socket.send(data);
-    else socket.addEventListener('open', () => socket.send(data));
-  }
-
-  private open(): WebSocket {
-    if (this.socket) return this.socket;
-    const socket = openWebSocket(this.url);
-    socket.onopen = () => this.onReceived();
-    socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.onResponse(data);
-    socket.onclose = () => this.disconnect();
-    this.socket = socket;
-    return socket;
-  }
-
-  private onReceived(): void {
-    this.lastReceivedAt = Date.now();
-    this.endCheck();
-  }
-
-  /**
-   * Closes the connection unless the host responds soon. The host confirms cancelled calls, so silence means
-   * that the connection is dead. A socket that is still connecting is closed, too: without a signal, phones
-   * retry at ever longer intervals, and a new socket connects sooner.
-   */
-  private async checkConnection(): Promise<void> {
-    const timer = setTimeout(() => this.disconnect(), CANCEL_TIMEOUT_MS);
-    await new Promise<void>((resolve) => {
-      this.endCheck = resolve;
-    });
-    clearTimeout(timer);
-    this.connectionCheck = undefined;
+    if (this.socket.readyState === WebSocket.OPEN) this.socket.send(data);
+    else this.socket.addEventListener('open', () => this.socket.send(data));
   }
 
   private onResponse(data: ArrayBuffer): void {
     this.onReceived();
-    const number = new DataView(data).getUint32(0);
+    const id = new DataView(data).getUint32(0);
     const headers = { 'content-type': 'application/grpc-web+proto' };
-    this.pending.get(number)?.resolve(new Response(new Uint8Array(data, NUMBER_BYTES), { headers }));
-    this.pending.delete(number);
+    this.pending.get(id)?.resolve(new Response(new Uint8Array(data, CALL_ID_BYTES), { headers }));
+    this.pending.delete(id);
   }
 
-  /** Closes the socket. Pending calls fail with a message that callers recognize as a connection failure. */
-  private disconnect(): void {
-    if (this.socket) {
-      this.socket.onclose = null;
-      this.socket.close();
-      this.socket = undefined;
-    }
-    this.endCheck();
-    const calls = [...this.pending.values()];
-    this.pending.clear();
-    for (const { reject } of calls)
-      reject(new ConnectError('Error connecting to the host', Code.Unavailable));
+  private onReceived(): void {
+    this.lastReceivedAt = Date.now();
+    this.finishCheck();
+  }
+
+  private finishCheck(): void {
+    this.check?.finish();
+    this.check = undefined;
+  }
+}
+
+/**
+ * Closes a silent connection unless the host responds soon. The host confirms cancelled calls, so silence
+ * means that the connection is dead. This includes sockets that are still connecting: without a signal, phones
+ * retry at ever longer intervals, and a new socket connects sooner.
+ */
+class ConnectionCheck {
+  readonly finished: Promise<void>;
+  private resolve = () => {};
+  private readonly timer: ReturnType<typeof setTimeout>;
+
+  constructor(close: () => void) {
+    this.finished = new Promise((resolve) => {
+      this.resolve = resolve;
+    });
+    this.timer = setTimeout(close, CANCEL_TIMEOUT_MS);
+  }
+
+  finish(): void {
+    clearTimeout(this.timer);
+    this.resolve();
   }
 }

@@ -9,8 +9,16 @@ export async function cachedDays(): Promise<number[]> {
   return names.map((name) => Number(name.slice(CACHE_PREFIX.length))).sort((a, b) => a - b);
 }
 
-/** Browsers throw the last two if the whole disk is full, not only the app's quota. */
-const FULL_STORAGE_ERRORS = ['QuotaExceededError', 'DataError', 'UnknownError'];
+/**
+ * If the whole disk is full, and not only the app's quota, browsers throw one of their general storage errors.
+ * These can have other causes, too. Deleting cached media in vain does little harm, as they can be downloaded
+ * again.
+ */
+const GENERAL_STORAGE_ERRORS = ['DataError', 'UnknownError'];
+
+const mayBeFull = (error: unknown): error is DOMException =>
+  error instanceof DOMException &&
+  (error.name === 'QuotaExceededError' || GENERAL_STORAGE_ERRORS.includes(error.name));
 
 /**
  * Writes to the phone's storage. If the storage is full, deletes the oldest cached media and tries again.
@@ -21,7 +29,7 @@ export async function writeWithEviction<Result>(write: () => Promise<Result>): P
     try {
       return await write();
     } catch (error) {
-      if (!(error instanceof DOMException && FULL_STORAGE_ERRORS.includes(error.name))) throw error;
+      if (!mayBeFull(error)) throw error;
       if (!(await evictOldestMedia())) throw new DOMException(error.message, 'QuotaExceededError');
     }
   }
