@@ -249,7 +249,7 @@ it('requests, logs and the storage never contain the password or the session tok
   await expect.poll(() => token).not.toBe('');
   readableTexts.push(page.url(), await readStorage(page));
 
-  // The phone number isn't secret. It shows that the test sees the app's data.
+  // The phone number isn't secret. Finding it proves that the test reads the app's data.
   expect(readableTexts.join('\n')).toContain(phoneNumber);
   for (const secret of [password, token])
     expect(readableTexts.filter((text) => text.includes(secret))).toEqual([]);

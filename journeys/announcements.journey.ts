@@ -19,7 +19,7 @@ it('a new message appears as a banner and in the unread count', async () => {
   // Screen readers announce the banner, because it is in an element with the role "status".
   const banners = page.getByRole('status').getByTestId('message_banner');
   const banner = banners.filter({ hasText: '阿泽给你发来消息：今晚一起吃饭吗？' });
-  // No banners appear in the first seconds after the start of the app, when it may show an ad.
+  // The app shows no banners in its first seconds, because an ad may cover the screen then.
   let sentCount = 0;
   const sendAndCheck = async () => {
     await receiveFromNewUser(ann, '今晚一起吃饭吗？');

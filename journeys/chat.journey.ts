@@ -144,7 +144,7 @@ it('a message from support about verification codes shows no scam warning', asyn
   expect(await page.getByTestId('scam_warning').count()).toBe(0);
 });
 
-/** Opens a chat with 300 messages, of which the first is "你好", and scrolls to that one. */
+/** Opens a chat with 300 messages, and scrolls to the first one, "你好". */
 async function openLongChatAtStart() {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { message } = await say(ben, ann, '你好');
@@ -164,7 +164,7 @@ async function openLongChatAtStart() {
   return { ann, ben, page, list, oldest };
 }
 
-/** Not a number while the row isn't rendered. */
+/** Returns NaN while the row isn't rendered. */
 const topOf = async (row: Locator) => ((await row.count()) ? (await row.boundingBox())!.y : Number.NaN);
 
 it('a long chat keeps its scroll position when a message arrives', async () => {

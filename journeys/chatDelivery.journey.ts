@@ -157,6 +157,6 @@ it('a user can read and send messages when the storage of the phone is full', as
   await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
   const bensPhone = await signedInPhone({}, ben);
   await (await openChat(bensPhone.page, ann)).getByText('满了也能聊').waitFor();
-  // Failed writes are reported as errors, as expected.
+  // The failed writes have logged errors, as expected.
   annsPhone.errors.length = 0;
 });

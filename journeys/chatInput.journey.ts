@@ -24,7 +24,7 @@ async function openChat({ messages }: { messages: number }) {
 
 async function openConversation(page: Page, name: string) {
   await page.getByTestId('tab_chat').tap();
-  // Search only the conversations: a person with a running Sparkle above them may have the same name.
+  // Search only the conversations, because the running Sparkles above them may contain the same name.
   await page
     .getByTestId(/^convo_item/)
     .getByText(name)
@@ -41,7 +41,7 @@ async function setKeyboardOpen(page: Page, isOpen: boolean) {
   await page.setViewportSize({ width: 375, height });
 }
 
-/** Records the position of the newest message in every frame. `stop` returns all different positions. */
+/** Records the position of the newest message in every frame. `stop` returns the distinct positions. */
 async function trackNewestMessage(page: Page) {
   const recording = await page.evaluateHandle(() => {
     const state = { positions: new Set<number>(), isStopped: false };
@@ -122,7 +122,7 @@ it('the menu of a message keeps the keyboard open, and moves with its message', 
   await expect.poll(gap).toBeLessThan(20);
 });
 
-// Phones report a long press with a `contextmenu` event. The app detects long presses itself, too.
+// Phones fire `contextmenu` on a long press. The app also detects long presses with its own timer.
 it.each([
   ['before', { restMs: 700 }],
   ['after', { holdMs: 700 }],
@@ -166,7 +166,7 @@ it('emoji from the panel can be typed, deleted and sent with the text', async ()
   await page.getByRole('button', { name: '表情' }).tap();
   const smile = panel.getByRole('button', { name: '微笑' });
   await smile.tap();
-  // Two quick taps next to the edge between two emoji.
+  // Tap twice quickly, just beside the edge between two emoji.
   const { x, y, width } = (await smile.boundingBox())!;
   for (const side of [-2, 16]) await page.touchscreen.tap(x + width + side, y + 16);
   await text.getByAltText('[酷]').waitFor();

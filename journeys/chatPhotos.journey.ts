@@ -29,8 +29,8 @@ async function sendPhoto({ page }: Phone, list: Locator) {
 }
 
 /**
- * Sends messages until a banner shows one of them, and returns the banner. No banners appear in the first
- * seconds after the start of the app, when it may show an ad.
+ * Sends messages until a banner shows one of them, and returns the banner. The app shows no banners in its
+ * first seconds, because an ad may cover the screen then.
  */
 async function waitForBanner({ page }: Phone, from: Account, to: Account, text: string): Promise<Locator> {
   const banner = page.getByTestId('message_banner').filter({ hasText: text });
@@ -116,7 +116,9 @@ it("a tap on a message banner doesn't discard a photo that was just taken", asyn
   await waitForImage(photosIn(bensList));
 });
 
-/** Sends a photo without an app. The message says that the photo is 600 x 400, whatever its real size is. */
+/**
+ * Sends a photo through the API. The message claims a size of 600 x 400 pixels, whatever the real size is.
+ */
 async function sendPhotoAs(sender: Account, receiver: Account, { page }: Phone, name: string, photo: Sharp) {
   const body = await photo.png().toBuffer();
   await page.context().route(new RegExp(`${name}\\.png`), (route) => route.fulfill({ body }));

@@ -6,7 +6,7 @@ import { openChat } from './support/openChat';
 import { openSharedChat } from './support/openSharedChat';
 import { signedInPhone } from './support/signIn';
 
-/** Switches from text to voice messages, and accepts that the app needs the microphone. */
+/** Switches from text to voice messages, and confirms the notice about the microphone permission. */
 async function openVoiceInput(page: Page): Promise<Locator> {
   await page.getByRole('button', { name: '语音' }).tap();
   const holdToTalk = page.getByTestId('hold_to_talk');
@@ -20,7 +20,7 @@ async function openVoiceInput(page: Page): Promise<Locator> {
   return holdToTalk;
 }
 
-/** Holds the button until the app has recorded for this long. Release it with `page.mouse.up()`. */
+/** Holds the button until the recording is this long. Release it with `page.mouse.up()`. */
 async function recordVoice(page: Page, holdToTalk: Locator, seconds: number) {
   await page.mouse.move(180, (await holdToTalk.boundingBox())!.y + 10);
   await page.mouse.down();
@@ -90,7 +90,7 @@ it('a snap can be viewed once, and not again after a restart', async () => {
   await bensPhone.page.mouse.move(180, 400);
   await bensPhone.page.mouse.down();
   await viewer.getByText('即将销毁').waitFor();
-  // A second touch, such as the palm of the hand, doesn't end the view.
+  // A second touch, such as the palm of the hand, doesn't close the snap.
   await viewer.dispatchEvent('pointerdown', { pointerId: 9, isPrimary: false });
   await viewer.dispatchEvent('pointerup', { pointerId: 9, isPrimary: false });
   await viewer.getByText('即将销毁：2s').waitFor();

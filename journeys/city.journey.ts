@@ -75,7 +75,7 @@ it('the place search and its buttons stay visible when the keyboard opens', asyn
   await form.getByRole('button', { name: '请选择位置' }).tap();
   const search = page.getByTestId('place_search');
   const confirm = page.getByTestId('map_chooser').getByText('确定');
-  // Browsers do the same when the keyboard opens while the panel is still moving up.
+  // Browsers scroll a field into view when the keyboard opens, even while the panel is still moving up.
   await search.evaluate((field) => field.scrollIntoView());
   await expectVisible(confirm);
   await search.tap();

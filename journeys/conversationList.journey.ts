@@ -130,7 +130,7 @@ it('a tap on a banner opens its chat, even if the banner disappears at that mome
   const banner = page.getByTestId('message_banner').filter({ hasText: '睡了吗' });
   const pressing = banner.evaluateHandle(tapAsItMoves, 'before' as const);
   const isPressed = () => Promise.race([pressing.then(() => true), wait(1000, false)]);
-  // No banners appear in the first seconds after the start of the app, when it may show an ad.
+  // The app shows no banners in its first seconds, because an ad may cover the screen then.
   do await say(bob, ann, '睡了吗');
   while (!(await isPressed()));
   const press = await pressing;

@@ -224,7 +224,7 @@ it('a right click on a chat shows its actions', async () => {
   await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
 });
 
-it('the mouse wheel scrolls to the top and bottom of the app in a low window', async () => {
+it('if the window is too low for the app, the mouse wheel scrolls to its top and bottom', async () => {
   const windowHeight = 500;
   const viewport = { width: 900, height: windowHeight };
   const { page } = await signedInPhone({ ...desktop, viewport }, await newUser());

@@ -12,7 +12,7 @@ import { newPhone } from './support/phone';
 import { parseRpcRequest } from './support/rpc';
 import { loggedInPreferences, signedInPhone, storeLogin } from './support/signIn';
 
-/** Prevents the app from opening its message database, for which it must know the IM server. */
+/** Hides the address of the IM server from the app. Without it, the app can't open its message database. */
 const hideImServer = (page: Page) =>
   page.routeWebSocket('**/rpc', (app) => {
     const host = app.connectToServer();

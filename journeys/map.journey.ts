@@ -61,7 +61,7 @@ it('the map shows the same area after the user has opened a profile and returned
   await drag(page, [100, 600], [170, 660], { restMs: 120 });
   await waitUntilLoaded(page);
   const before = await marker.boundingBox();
-  // The white border around the avatar belongs to the marker, too.
+  // The white border around the avatar can be tapped as well.
   await marker.tap({ position: { x: 24, y: 5 } });
   await page.getByTestId('user_home').getByText('阿本').first().waitFor();
   await page.evaluate(() => history.back());
@@ -84,14 +84,14 @@ it('a drag moves the map even after the user has touched a button and the map at
     [x - 10, y + 18],
   ] as const;
   await moveFingers(page, () => [...twoFingers], { steps: 1 });
-  // If the map still counted one of these touches, it would zoom now.
+  // If the map still counted one of the two earlier touches, this drag would zoom it.
   await drag(page, [100, 600], [170, 660], { restMs: 120 });
   await waitUntilLoaded(page);
   const end = await marker.boundingBox();
   expect(Math.abs(end!.y - start!.y - 60)).toBeLessThan(10);
 });
 
-/** Opens the filter from the map and turns it on. Returns the handles of the range of heights. */
+/** Opens the filter from the map and turns it on. Returns the two handles of the height range. */
 async function openFilter(page: Page) {
   await page.getByTestId('home_filter').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
@@ -105,7 +105,7 @@ it('the height range in the filter changes only if the user drags one of its two
   const { page } = await phoneAt(nextPosition(), await newUser());
   await openMap(page);
   const { low, x, y } = await openFilter(page);
-  // A touch that only stops the scrolling page sends no click.
+  // If a touch only stops the page from scrolling, the browser sends no click.
   for (const type of ['pointerdown', 'pointerup'])
     await low.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
@@ -168,7 +168,7 @@ it('a user can appear at a pin on other users’ maps, and can remove the pin', 
   await addPin.tap();
   await page.getByTestId(/^shadow_marker_/).waitFor(longTimeout);
 
-  // The other user is close enough to see the pin, but not its owner.
+  // The other user is close enough to see the pin, but too far away to see its owner.
   const nearPin = { ...here, latitude: here.latitude + 0.08 };
   const other = await phoneAt(nearPin, await newUser());
   await openMap(other.page);

@@ -147,7 +147,7 @@ describe('the list of fans', () => {
     expect(scrolledDistance).toBe(15 * 60);
   });
 
-  it('stays in place under another page after an update', async () => {
+  it('stays in place when it is updated while another page covers it', async () => {
     const { page, list, openFans, scrollTop, removeNewestFans } = await startWithCachedFans();
     await openFans();
     await list.evaluate((element) => element.scrollTo(0, 600));

@@ -125,7 +125,7 @@ it('a list of notices keeps its scroll position when new ones arrive', async () 
   await expectVisible(page.getByTestId(`fans_${bob.userId}`));
 });
 
-/** Opens the list of replies to a user, of which the newest is "我去". `comment` adds another one. */
+/** Opens a user's list of replies. The newest reply is "我去", and `comment` adds another one. */
 async function openReplies() {
   const { author, postId, comments } = await newPost('有人周末去看海吗？'.repeat(80));
   const bob = await newUser({ nickname: '阿泽' });

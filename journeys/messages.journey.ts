@@ -11,7 +11,7 @@ import { longTimeout } from './support/longTimeout';
 import type { Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
-/** A bit longer than the time within which the app takes two taps for a double tap. */
+/** Taps that are further apart than this don't count as a double tap. */
 const DOUBLE_TAP_MS = 600;
 
 /** Records the count on the app's icon. */
@@ -164,7 +164,7 @@ it("the keyboard can delete a conversation, but holding down Enter doesn't skip 
   await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
-it('a chat with a banned account closes, and opens again with all messages after the ban', async () => {
+it('a chat closes while the other account is banned, and has all its messages after the ban', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '周六见');
   const ban = { userId: bob.userId, kind: 'account' };

@@ -57,7 +57,8 @@ it('a tab whose code or styles failed to load is complete when the user returns 
   const { page, errors, restart } = await signedInPhone();
   await page.clock.install();
   const [code, styles] = [/tabs-.*\.js/, /meTab.*\.css/];
-  // The request for the code gets no answer, and a public Wi-Fi answers the one for the styles with its login page.
+  // The request for the code gets no response. A public Wi-Fi network answers the request for the styles with
+  // its login page.
   await page.route(code, () => {}, { times: 1 });
   const loginPage = { contentType: 'text/html', body: '<h1>Welcome</h1>' };
   await page.route(styles, (request) => request.fulfill(loginPage));

@@ -8,7 +8,7 @@ import { signedInPhone } from './support/signIn';
 
 const vendorScreen = (page: Page) => page.getByTestId('vendor_screen');
 
-/** Opens the profile of a user, and returns whether it shows the badge of members. */
+/** Opens the profile of a user, and returns whether it shows the member badge. */
 async function seesMemberBadge(page: Page, userId: number): Promise<boolean> {
   await openLink(page, `quonapp://user?id=${userId}`);
   const profile = page.getByTestId('user_home');
@@ -70,7 +70,7 @@ it('Sparks are credited and announced even if the payment app returns no result'
 
   await payWithoutResult();
   await expectBalance('2');
-  // The user closes the app before it has announced the payment.
+  // The user closes the app before it has shown that the payment succeeded.
   await phone.restart();
   await page.getByText('Payment Completed').waitFor();
 });

@@ -117,7 +117,7 @@ it('a tap on the lower edge of a short comment opens the reply field instead of 
   expect(await like.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a comment that the server has refused can be sent later, even after a visit elsewhere', async () => {
+it('a comment that the server has refused can be sent later, even after the user has visited another page', async () => {
   const text = '我有一台坏了三年的';
   const {
     postId,

@@ -12,7 +12,7 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
 
-/** Creates another user, who sees profiles through the server's API. */
+/** Creates another user, who views profiles through the API. */
 async function newVisitor(nickname: string) {
   const { userId, token } = await newUser({ nickname });
   const headers = { Authorization: `Bearer ${token}` };

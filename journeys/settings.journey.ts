@@ -9,7 +9,9 @@ import { signedInPhone } from './support/signIn';
 const row = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true });
 const back = (page: Page) => page.evaluate(() => history.back());
-/** Finds a button on one page only, because the drawer and the pages below have rows with the same names. */
+/**
+ * Finds a button on one page only, because the drawer and the pages behind it have rows with the same names.
+ */
 const buttonOn = (page: Page, testId: string, name: string) =>
   page.getByTestId(testId).getByRole('button', { name, exact: true });
 
@@ -32,7 +34,7 @@ it('a new theme and language apply to all open pages, and survive a restart', as
   await expectVisible(row(page, 'Chat Font Size'));
   await back(page);
   await expectVisible(page.getByTestId('tab_post').getByText('Posts'));
-  // This text comes from the server.
+  // The server sends this text in the new language.
   await ownPosts.getByText(/Just\sNow|min\sago/).waitFor();
 
   await restart();

@@ -42,7 +42,7 @@ it('sizes scale with the screen, but stop shrinking below a height of 700 pixels
   expect(await unitsOnPhone(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await unitsOnPhone(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
   expect(await unitsOnPhone(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
-  // On screens lower than 700 pixels, the units don't shrink any further.
+  // On screens less than 700 pixels high, the units don't shrink any further.
   expect(await unitsOnPhone(375, 667)).toEqual({ w: 1, h: 0.862, r: 0.862 });
   expect(await unitsOnPhone(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
 
@@ -211,7 +211,7 @@ it('a tap outside a sheet does not close it while it is still sliding in', async
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
   const openingTimeMs = () => sheet.evaluate((view) => Number(view.getAnimations()[0]?.currentTime));
-  // An earlier tap would count as the second one of a double tap.
+  // An earlier tap would count as the second half of a double tap.
   await expect.poll(openingTimeMs).toBeGreaterThan(300);
   await page.touchscreen.tap(100, 100);
   await untilStill(page);

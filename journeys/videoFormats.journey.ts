@@ -8,7 +8,7 @@ import { signedInPhone } from './support/signIn';
 /** Converting a video takes long, because the converter is large and slow. */
 const conversionTimeout = { timeout: 40_000 };
 
-/** Makes the app retry what has failed. */
+/** Simulates the return of the network, after which the app retries failed requests. */
 const reportOnline = (page: Page) => page.evaluate(() => dispatchEvent(new Event('online')));
 
 const readVideo = <Property extends 'currentTime' | 'videoWidth'>(page: Page, property: Property) =>

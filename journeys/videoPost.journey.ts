@@ -87,7 +87,7 @@ describe('a video post', () => {
     const firstTap = tapVideo();
     await page.waitForTimeout(500);
     await Promise.all([busyPhone, firstTap, tapVideo()]);
-    // A double tap would like the post within this time.
+    // If the app took the taps for a double tap, it would like the post within this time.
     await page.waitForTimeout(500);
     expect(await like.getAttribute('aria-pressed')).toBe('false');
   });

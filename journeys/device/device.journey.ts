@@ -53,7 +53,7 @@ describe('the back button', () => {
     await expect.poll(() => page.url()).toBe(PREVIOUS_PAGE);
   });
 
-  it('never leaves the app by itself, even if it is pressed repeatedly without touching the page', async () => {
+  it('doesn’t leave the app, even if it is pressed several times without a touch on the page', async () => {
     const { page } = await openDevice();
     // The browser warns if the next press will leave the page.
     const warnings: unknown[] = [];
@@ -169,7 +169,7 @@ it('chooseFiles returns the chosen files even if the file dialog was open for a 
     void window.device.chooseFiles('image/*').then(([file]) => Object.assign(window, { chosen: file!.name }));
   });
   const backendNodeId = await dialogOpened;
-  // The browser does this in the background. It must not delete the file input while the dialog is open.
+  // The browser can collect garbage at any time. It must not delete the file input while the dialog is open.
   await browser.send('HeapProfiler.collectGarbage');
   await browser.send('DOM.setFileInputFiles', { backendNodeId, files: ['backend/seed/photos/brook.jpg'] });
   await expect.poll(() => page.evaluate(() => (window as { chosen?: string }).chosen)).toBe('brook.jpg');
@@ -181,7 +181,7 @@ it('the preview of a transparent picture has a white background', async () => {
     const { files, gallery } = window.device;
     const drawing = new OffscreenCanvas(9, 9);
     drawing.getContext('2d')!.fillRect(4, 4, 1, 1);
-    // Many apps use this name and type for all pictures.
+    // Many apps label every picture as a JPEG file, even a transparent PNG.
     const file = new File([await drawing.convertToBlob()], 'drawing.jpg', { type: 'image/jpeg' });
     const { preview } = await gallery.add(file);
     const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;

@@ -142,8 +142,8 @@ describe('a media file', () => {
       show('now');
     });
     await expect.poll(() => requests.length).toBe(4);
-    // The cache is searched before a file is downloaded. When this search
-    // returns, the earlier ones have, too, so all downloads are queued.
+    // Each download starts with a search of the cache. When this search has finished, so have the earlier
+    // ones, and all downloads are queued.
     await page.evaluate(() => window.device.mediaCache.find('now'));
     requests[0]!.response.end(PICTURE);
     await expect.poll(() => requests.length).toBe(5);

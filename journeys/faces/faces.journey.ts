@@ -23,7 +23,7 @@ it('checkAvatarFace recognizes whether a photo shows a face', async () => {
       return window.checkAvatarFace(new Blob([bytes])).waitForFace();
     }, picture.toString('base64'));
 
-  // The first check times out while the models are loading.
+  // Repeat the check, because it times out while the models are loading.
   await expect
     .poll(() => showsFace(readFileSync(`${photosWithFaces}/sample1.jpg`)), { timeout: 20_000 })
     .toBe(true);

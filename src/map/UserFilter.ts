@@ -1,7 +1,7 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { criteria } from './filter/criteria';
 
-/** How the user filters the people nearby. Lists and bounds that are undefined don't exclude anybody. */
+/** How the user filters the people nearby. Undefined lists and bounds exclude nobody. */
 export interface UserFilter {
   /** Whether the filter is on. */
   isOpen: boolean;

@@ -73,7 +73,7 @@ describe('a report about a post or user', () => {
     expect(server.reports).toMatchObject([{ category: '欺诈 / 诈骗' }, { category: '人身攻击 / 辱骂侮辱' }]);
   });
 
-  it('is sent again after ten reports about other posts', async () => {
+  it('is sent again if the user has sent ten other reports since', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     for (let other = 1; other <= 10; other++) await submitReport(POST_ID + other, fraud);

@@ -14,7 +14,7 @@ import type { Reason, ReportKind } from './reasons';
 export interface ReportSubject {
   kind: ReportKind;
   id: number;
-  /** For users: whether the signed-in user has already blocked the reported one. */
+  /** Whether the reported user is already blocked. Only set if the subject is a user. */
   isBlocked?: boolean;
 }
 

@@ -64,7 +64,7 @@ describe('copying a link to share', () => {
   });
 
   it('returns false if the browser denies access to the clipboard', async () => {
-    // Browsers do so when the link arrives long after the tap.
+    // Browsers deny access to the clipboard if the link arrives long after the tap.
     vi.stubGlobal('document', Object.assign(new EventTarget(), { execCommand: () => false }));
     writeText.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
     expect(await createShare(services).copyLink()).toBe(false);

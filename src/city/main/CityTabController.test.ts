@@ -136,7 +136,7 @@ describe('when the user selects a region on the City tab', () => {
     expect(city.userRegion.region?.name).toBe(zhejiang.name);
   });
 
-  it('the user’s new post appears there as soon as the phone has located the user in that region', async () => {
+  it('the user’s new post appears there once the phone has located them in that region', async () => {
     const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
     await city.restore();
     city.selectRegion(zhejiang);

@@ -14,7 +14,7 @@ export class UserRegion {
   region?: Region;
   /** Also true before the first attempt, so that the tab shows a skeleton. */
   isLocating = true;
-  /** True if the server didn't answer when it was asked for the region. */
+  /** True if the request for the region has failed. */
   hasFailed = false;
   /** The user's position when `region` was found. Undefined if the region comes from the cache. */
   private foundAt?: Position;

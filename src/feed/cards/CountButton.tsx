@@ -4,7 +4,7 @@ import { labelWithCount } from './labelWithCount';
 
 interface CountButtonProps extends PressableProps {
   icon: 'share' | 'comment';
-  /** Shown instead of the number while that is 0. */
+  /** Shown instead of the number if `count` is 0. */
   name: string;
   count: number;
 }

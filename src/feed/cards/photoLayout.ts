@@ -40,5 +40,5 @@ const sidesByCount: Record<number, number[]> = {
 /** Returns the side length of each photo. Two to nine photos are shown as squares. */
 export const squareSides = (count: number): readonly number[] => sidesByCount[count] ?? [];
 
-/** Returns the width of the grid. It makes four photos wrap into two rows of two. */
+/** Returns the width of the grid. Four photos get a narrower grid, so that they wrap into two rows of two. */
 export const gridWidth = (count: number) => (count === 4 ? 2 * THIRD + GAP : ROW_WIDTH) + TOLERANCE;

@@ -22,7 +22,7 @@ const COVER_WIDTH = 180;
 const MIN_COVER_HEIGHT = 125;
 const MAX_COVER_HEIGHT = 240;
 
-/** Returns the height of a cover in a tile, in design units. Very tall or very wide ones are cropped. */
+/** Returns the height of a cover in a tile, in design units. Very tall or very wide covers are cropped. */
 export function coverHeight({ width, height }: Cover): number {
   if (width === 0 || height === 0) return COVER_WIDTH;
   const fullHeight = (COVER_WIDTH * height) / width;

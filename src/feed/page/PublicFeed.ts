@@ -64,7 +64,7 @@ export class PublicFeed implements RefreshableList {
     return this.isLoading && this.endState !== 'ended' ? 'loading' : this.endState;
   }
 
-  /** At the top of the list, only animated posts push the visible ones down. */
+  /** Animated posts push the visible posts down. All others are added above them, out of sight. */
   get holdsAtTop(): boolean {
     return this.newIds.size === 0;
   }

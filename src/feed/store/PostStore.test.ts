@@ -134,14 +134,14 @@ describe('a like on a post', () => {
     expect(toasts).toEqual(['不行']);
   });
 
-  it('stays when a list of posts loads before the like was sent', async () => {
+  it('stays when a list of posts loads while the like is waiting to be sent', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await list.refresh();
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('stays when a list of posts arrives that was requested before the like was sent', async () => {
+  it('stays when the response to an earlier request for posts doesn’t contain it', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     const response = createDeferred<{ list: PostPublicInfo[] }>();
@@ -152,7 +152,7 @@ describe('a like on a post', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('disappears if a list that was requested later doesn’t contain it', async () => {
+  it('disappears when the response to a later request for posts doesn’t contain it', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);

@@ -2,7 +2,9 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 
-/** Opens a post, and scrolls to a comment if there is a `commentId`. Ids of forwards don't work here. */
+/**
+ * Opens a post, and scrolls to a comment if there is a `commentId`. `postId` can't be the id of a forward.
+ */
 export function openPostPage(postId: number, type: PostType, commentId = 0) {
   const route = type === PostType.VIDEO ? '/community_post_video' : '/community_post_image';
   return openNamedRoute(route, { postId, ...(commentId && { commentId }) });

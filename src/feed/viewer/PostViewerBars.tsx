@@ -89,8 +89,8 @@ function useCloseWhenUnavailable(viewer: PostViewer): void {
 /** Opens the page of the current post. A video continues there from the same position. */
 function leaveToPost(viewer: PostViewer): void {
   const { postId, isVideo } = viewer.item;
-  // If the viewer shows only this post, close it: the post's page has the same photos, and may even be the
-  // page below.
+  // If the viewer shows only this post, close it: the post's page shows the same photos, and the viewer may
+  // even have been opened from there.
   const showsOnlyThisPost = viewer.items.every((item) => item.postId === postId);
   if (showsOnlyThisPost) void viewer.close();
   if (!isVideo) {

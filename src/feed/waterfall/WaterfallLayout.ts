@@ -61,7 +61,7 @@ export class WaterfallLayout {
 }
 
 /**
- * Returns the index of the first tile that matches, by binary search. All tiles below that one must match as
+ * Finds the first matching tile by binary search, and returns its index. All tiles after it must match as
  * well.
  */
 function findFirstIndex(column: readonly Tile[], matches: (tile: Tile) => boolean): number {

@@ -13,7 +13,7 @@ export function computedLayout(
 ): IComputedValue<WaterfallLayout> {
   const columnOf = new Map<number, number>();
   const cachedHeights = computed(() => {
-    // Reading the version makes MobX create an empty cache when the version changes.
+    // Reading the version makes MobX discard the cached heights whenever it changes.
     posts.layoutVersion;
     return new Map<number, number>();
   });

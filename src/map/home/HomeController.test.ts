@@ -62,7 +62,7 @@ describe('when the user returns to the app, the Home tab', () => {
   it('refreshes nothing after 5 minutes', async () => {
     const { leaveFor, countCalls } = await openNearbyList();
     leaveFor(5);
-    // Only this second absence causes requests.
+    // Only this longer absence causes requests.
     leaveFor(60);
     await vi.waitFor(() => expect(countCalls('QueryMapHome')).toBeGreaterThan(0));
     expect(countCalls('QueryMapHome')).toBe(1);
@@ -152,7 +152,7 @@ describe('the map on the Home tab', () => {
 });
 
 describe('the filter for people nearby', () => {
-  it('from the last visit also applies to a nearby list that opens right after the start', async () => {
+  it('is restored before the first request, even if the nearby list opens right after the start', async () => {
     const requestedVerified: boolean[] = [];
     const { services } = await startTestApp({
       preferences: { permission_location: true, token: 'token-7' },

@@ -165,7 +165,7 @@ export class HomeController implements PageController {
     if (!store.getBool(guides[view].dismissedKey)) root?.showGuide(view);
   }
 
-  /** Called when a new person or place nearby is announced. */
+  /** Called when the server announces a new person or place nearby. */
   showNewcomers(): void {
     if (this.isAvailable) this.map.showNewcomers();
   }

@@ -64,7 +64,7 @@ export class HomeMap {
   }
 
   /**
-   * Starts at the user's last position. Only on the very first start does the map wait for the current one.
+   * Starts at the user's last position. On the very first start, the map waits for their current position.
    */
   async start(): Promise<void> {
     const { store, location } = this.services;
@@ -159,7 +159,7 @@ export class HomeMap {
     }
   }
 
-  /** If the map shows the default city, it leaves that even if the user has moved the map there. */
+  /** Moves to the user, unless they have moved the map. A map of the default city moves in any case. */
   private async flyToUser(position: Position, zoom: number, showsDefaultCity: boolean): Promise<void> {
     if (showsDefaultCity) {
       await when(() => !this.isGestureActive);

@@ -10,7 +10,7 @@ interface MapItem extends Position {
 
 export interface MapPerson extends MapItem {
   userId: number;
-  /** The pin that shows this person here. 0 if this is their own position. */
+  /** The number of the pin at which this person appears. 0 if this is their real position. */
   pinNumber: number;
 }
 

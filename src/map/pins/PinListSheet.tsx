@@ -11,7 +11,7 @@ import styles from './PinListSheet.module.css';
 import { MAX_PINS } from './Pins';
 
 export async function openPinList(home: HomeController): Promise<void> {
-  // Also refreshes the pins: the user may have changed them on another device.
+  // This refreshes the pins even if they are loaded: the user may have changed them on another device.
   await home.pins.ensureLoaded();
   if (home.pins.list.length > 0) await showRoundedBottomSheet(<PinListSheet home={home} />);
 }

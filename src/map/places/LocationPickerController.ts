@@ -11,7 +11,9 @@ import { makePlaceSearch } from './PlaceSearch';
 /** Offers names for the user's position: the city and the places nearby. */
 export class LocationPickerController implements PageController {
   text = '';
-  /** Empty until the server responds. The stored city comes from an earlier visit and may be far away. */
+  /**
+   * Empty until the server responds. The stored city isn't shown, because the user may have travelled since.
+   */
   city = '';
   readonly search = makePlaceSearch();
   position?: Position;

@@ -5,7 +5,7 @@ export interface PickedLocation extends Position {
   address: string;
 }
 
-/** Without the coordinates, which would tell others how far away the user is. */
+/** Has no coordinates, because they would tell others how far away the user is. */
 export const hiddenLocation: PickedLocation = { address: '', latitude: 0, longitude: 0 };
 
 export const isHiddenLocation = ({ address, latitude }: PickedLocation) => !address && latitude === 0;

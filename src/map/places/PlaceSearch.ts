@@ -8,7 +8,7 @@ import { type FoundPlace, searchChina, searchWorld } from './placeServices';
 const SEARCH_DELAY_MS = 2000;
 
 interface PlaceQuery {
-  /** If it is empty, the search finds any places near the point. */
+  /** If the text is empty, the search finds any places near the point. */
   text: string;
   around: Position;
 }

@@ -158,7 +158,7 @@ it.each([
 );
 
 describe('a reply from the page for quick replies', () => {
-  it('also appears on the post’s page if that is open below', async () => {
+  it('also appears on the post’s page if that is still open', async () => {
     const replies: object[] = [];
     const { page, services, repliesToFirst } = await openLoadedPost({
       service: {
@@ -271,7 +271,7 @@ describe('a like on a comment', () => {
     await vi.waitFor(() => expect(commentAt(0)).toMatchObject({ like: false, likeCount: 0 }));
   });
 
-  it('stays when the list is refreshed before the like was sent', async () => {
+  it('stays when the list is refreshed while the like is waiting to be sent', async () => {
     const { comments, list, commentAt } = await openLoadedPost();
     comments.like(commentAt(0));
     await list.refresh();

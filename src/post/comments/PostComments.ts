@@ -220,7 +220,8 @@ export class PostComments {
     if (!thread) return;
     void this.posts.loadDetail(this.postId, { silent: true });
     if (!(await this.list.refetchLoaded())) return;
-    // If the thread still exists, the refetched list contains it. `topThreads` would also keep a deleted one.
+    // `topThreads` would keep the thread even if it was deleted. If it still exists, the refetched list
+    // contains it.
     runInAction(() => {
       this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);
     });

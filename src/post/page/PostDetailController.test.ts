@@ -110,7 +110,7 @@ describe('an open post', () => {
     return { ...opened, server, shownTimes };
   }
 
-  it('shows new comments and the current times when the user returns to the app after hours', async () => {
+  it('shows new comments and the current times when the user returns to the app after several hours', async () => {
     const { server, shownTimes, enterState } = await openAgingPost();
     server.comments.unshift({ commentId: 2, author: guest });
     server.ageInHours = 12;

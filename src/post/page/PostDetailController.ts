@@ -58,7 +58,7 @@ export class PostDetailController implements PageController {
     ];
   }
 
-  /** Called when a notice or link leads to this open page. Its content may not be loaded yet. */
+  /** Called when a notice or link leads to this page while it is open. Its content may not be loaded yet. */
   onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
       this.refresh();

@@ -29,8 +29,8 @@ export interface StoredPostDraft {
 }
 
 /**
- * Returns the place that the author has chosen, or that they have hidden their location. If they did neither, a
- * submitted draft contains only their position, which may be outdated at the next attempt.
+ * Returns the author's choice: a place, or `hiddenLocation`. Returns undefined if the draft contains only a
+ * position, because that may be outdated at the next attempt to publish the post.
  */
 export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLocation | undefined {
   const isChosen = place !== undefined && (place.address !== '' || isHiddenLocation(place));

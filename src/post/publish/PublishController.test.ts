@@ -45,7 +45,7 @@ describe('the page for a new post', () => {
     await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
   });
 
-  it('shows no place if the user opens it again without one while the first is loading', async () => {
+  it('shows no place if the user reopens it without one while the previous place is loading', async () => {
     const { openPage } = await startPublishing();
     const { page } = await openPage();
     const loadPlace = () => ClubClub.getClubDetail(201);

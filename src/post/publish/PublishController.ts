@@ -49,8 +49,8 @@ export class PublishController implements PageController {
    */
   private readonly usedFiles = new Set<LocalPath>();
   /**
-   * Unless the user is still editing, the page is about to close and must not save the post any more. Only a
-   * submitted post still needs the compressor.
+   * In any state but "editing", the page is about to close and no longer saves the post. The compressor is
+   * still needed if the post was submitted.
    */
   private state: 'editing' | 'submitted' | 'left' = 'editing';
 

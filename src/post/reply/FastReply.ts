@@ -67,7 +67,7 @@ export class FastReply implements PageController {
     });
   }
 
-  /** If the page of the post is open below this one, it loads the new reply. */
+  /** Loads the new reply on the post's page, if that page is still open behind this one. */
   private refreshPostPage(): void {
     const { postId } = this;
     const postPages = navigator.openLayers.filter((page) => page.props.postId === postId);

@@ -51,7 +51,7 @@ export class CommentDraft {
     return replyTo !== undefined && commentStoreOf(services).get(replyTo.id)?.isDeleted === true;
   }
 
-  /** If the other comment was deleted, the draft becomes a comment on the post. */
+  /** If the comment to which the draft replies was deleted, the draft becomes a comment on the post. */
   private resetDeletedReplyTo(isReplyToDeleted: boolean): void {
     if (isReplyToDeleted) this.setReplyTo(undefined);
   }

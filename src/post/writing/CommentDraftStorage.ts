@@ -59,7 +59,7 @@ export class CommentDraftStorage {
   }
 }
 
-/** Whether the draft was restored after it was sent, and the user hasn't changed it since. */
+/** Whether the draft was restored because sending failed, and the user hasn't changed it since. */
 export const isRestored = (store: KeyValueStore, { key, text }: SentDraft) => store.getString(key) === text;
 
 /** Restores the draft of an unsent comment, and appends the text that the user has typed in the meantime. */

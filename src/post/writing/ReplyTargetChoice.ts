@@ -10,7 +10,7 @@ type DraftState = Pick<CommentDraft, 'replyTo' | 'image'> & { text: string };
  * users often tap a comment by mistake.
  */
 export class ReplyTargetChoice {
-  /** False if `draft.replyTo` comes from an older draft: when the user deletes its text, the choice ends. */
+  /** Whether `draft.replyTo` stays when the user deletes the text. False if it comes from an older draft. */
   private staysWhenEmpty = false;
   /** The draft before the latest tap. Undefined once the user has confirmed the choice by sending. */
   private draftBeforeTap?: DraftState = undefined;
@@ -26,7 +26,7 @@ export class ReplyTargetChoice {
     );
   }
 
-  /** The user has tapped a comment, or the post itself (undefined). */
+  /** Call this when the user taps a comment, or the post itself (undefined). */
   choose(comment: Comment | undefined): void {
     const { draft } = this;
     this.staysWhenEmpty = comment !== undefined;
@@ -42,12 +42,12 @@ export class ReplyTargetChoice {
     if (isUnchanged) draft.setReplyTo(draftBeforeTap.replyTo);
   }
 
-  /** By sending, the user confirms the choice, even if sending fails. */
+  /** Call this when the user sends the comment. That confirms the choice, even if sending fails. */
   confirm(): void {
     this.draftBeforeTap = undefined;
   }
 
-  /** Text that the user types while the comment is being sent replies to the same comment. */
+  /** Makes the text that the user types while the comment is being sent a reply to the same comment. */
   keepForNextComment(): void {
     this.staysWhenEmpty = true;
   }

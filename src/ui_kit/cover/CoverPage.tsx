@@ -16,7 +16,9 @@ import { type BarAction, backIcons, CoverBarButton, moreIcons } from './CoverBar
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
-/** In design units. The bar is opaque once the page has scrolled this far, or past a head that is lower. */
+/**
+ * In design units. The bar is opaque once the page has scrolled this far, or past the head if that is lower.
+ */
 const BAR_FADE_DISTANCE = 140;
 /** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;

@@ -25,7 +25,10 @@ export interface AppImageProps {
   placeholder?: string;
   /** The asset to show if the image fails to load. */
   fallback?: string;
-  /** For an image that the server has deleted: shown if it isn't cached. Prevents any download. */
+  /**
+   * Set this for an image that the server has deleted. The app doesn't try to download the image then, and
+   * shows this content if the image isn't cached.
+   */
   expiredContent?: ReactNode;
   className?: string;
 }

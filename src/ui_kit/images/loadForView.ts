@@ -8,7 +8,9 @@ interface OpenedFile {
 interface LoadHandlers {
   open(): OpenedFile;
   onLoaded(src: string): void;
-  /** Can call `retry` later, for example when the phone is online again. Returns how to cancel that. */
+  /**
+   * Can call `retry` later, for example when the phone is online again. Returns a function that cancels this.
+   */
   onError(error: unknown, retry: () => void): (() => void) | undefined;
 }
 

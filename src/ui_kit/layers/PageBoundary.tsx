@@ -4,7 +4,7 @@ import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 
 interface PageBoundaryProps {
   children: ReactNode;
-  /** False if there is no page below to go back to. */
+  /** False if there is no previous page to go back to. */
   onBack?: false;
 }
 

@@ -34,7 +34,7 @@ const SLIDE_OUT_MS = 260;
 /** How far a slide moves beyond the edge of the screen when it slides out. */
 const SLIDE_OUT_MARGIN_PX = 80;
 
-/** Returns the element that shows an item on the page below the viewer. */
+/** Returns the element that shows an item on the page behind the viewer. */
 export type ThumbnailOf = (index: number) => Element | null | undefined;
 
 /**
@@ -46,7 +46,9 @@ export class ViewerSlides implements ViewerMotion {
   private readonly background: HTMLElement;
   private readonly controls: HTMLElement | null;
   private readonly removeDragListener: () => void;
-  /** What the latest drag does. Closing the viewer continues the movement of a drag that isn't "turn". */
+  /**
+   * What the latest drag does. If the drag closes the viewer, the closing animation continues its movement.
+   */
   private dragAction: 'turn' | 'close' | 'swipeBack' = 'turn';
   /** The offset at the start of the drag. It isn't 0 if the slides were still moving. */
   private dragStart = { x: 0, y: 0 };

@@ -13,7 +13,10 @@ import { type ThumbnailOf, ViewerSlides } from './ViewerSlides';
 interface ViewerOptions<Item extends ViewerItem> {
   items: readonly Item[];
   start?: number;
-  /** Returns the item's element on the page below. The viewer opens with a zoom from there. */
+  /**
+   * Returns the element that shows an item on the page behind the viewer. The viewer opens with a zoom from
+   * there.
+   */
   thumbnailOf?: ThumbnailOf;
   /** The viewer closes if this observable function returns true for the current item. */
   isDeleted?: (item: Item) => boolean;

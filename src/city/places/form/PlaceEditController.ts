@@ -13,7 +13,7 @@ export class PlaceEditController {
   constructor(
     private readonly services: Services,
     private readonly place: PlaceDetail,
-    /** Whether the place is new and incomplete. Its category and its name can then still be changed. */
+    /** Whether the place is new and incomplete, so that its category and name can still be changed. */
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {

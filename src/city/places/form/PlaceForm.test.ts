@@ -28,7 +28,7 @@ const settle = () => new Promise(setImmediate);
 
 const toastText = () => overlay.toast?.text;
 
-/** Returns the path that the server gives an uploaded picture, by the content of the picture's file. */
+/** The fake server derives the path of an uploaded picture from the content of its file. */
 const uploadedPath = (content: string) => `quon-audit-test/li/${content}`;
 
 beforeEach(() => {
@@ -154,7 +154,7 @@ describe('the form for a new place', () => {
     expect(toastText()).toBe('提交失败，请重试');
   });
 
-  it('can be sent again after a refusal without another upload of the pictures', async () => {
+  it('doesn’t upload the pictures again when the user resends it after a refusal', async () => {
     const { services, page, form, leave, server, received } = await fillForm();
     server.refuses = true;
     await page.submit();

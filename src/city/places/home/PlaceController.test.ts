@@ -7,7 +7,7 @@ import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
 import { PlaceController } from './PlaceController';
 
-it('shows a closed place that the user has visited before, marked as closed', async () => {
+it('a place that has closed since the user’s last visit is still shown, but marked as closed', async () => {
   let isOpen = true;
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
@@ -26,7 +26,7 @@ it('shows a closed place that the user has visited before, marked as closed', as
   expect(place.detail).toMatchObject({ name: 'Harbour', status: PlaceStatus.OFFLINE });
 });
 
-it('updates the distance to a place while the user travels, without counting another visit', async () => {
+it('the page of a place updates the distance while the user travels, but counts only one visit', async () => {
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
     backEnd: (router) =>
