@@ -3,9 +3,9 @@ import { AppLinkSource } from './appLinks';
 import { LocalFiles } from './files';
 import { Gallery, type GalleryEntry } from './gallery';
 import { openGateway } from './gateway';
-import { QuonChannel } from './info';
 import { Lifecycle } from './lifecycle';
 import { MediaCache } from './mediaCache';
+import { NativeBridge } from './NativeBridge';
 import { ObjectUrls } from './objectUrls';
 import { positioning } from './positioning';
 import { removePrivateFiles } from './privateFiles';
@@ -31,7 +31,7 @@ export interface Device {
   gateway: Transport;
   lifecycle: Lifecycle;
   appLinks: AppLinkSource;
-  channel: QuonChannel;
+  nativeBridge: NativeBridge;
   preferences: TextStorage;
   protectedPreferences: TextStorage;
   files: LocalFiles;
@@ -65,15 +65,15 @@ export async function openDevice(): Promise<Device> {
     openTable<Blob>('files'),
     openTable<GalleryEntry>('gallery'),
   ]);
-  const channel = new QuonChannel(new PlainStorage(identity));
+  const nativeBridge = new NativeBridge(new PlainStorage(identity));
   const files = new LocalFiles(blobs);
   const objectUrls = new ObjectUrls();
-  const getInstallationId = () => channel.getAndroidId();
+  const getInstallationId = () => nativeBridge.getAndroidId();
   return {
     gateway: openGateway(),
     lifecycle: new Lifecycle(),
     appLinks: new AppLinkSource(),
-    channel,
+    nativeBridge,
     preferences: new PlainStorage(preferences),
     protectedPreferences: await ProtectedStorage.open(secrets, keys),
     files,

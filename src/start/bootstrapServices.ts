@@ -60,7 +60,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));
   if (hasAcceptedConsent(store)) {
     // If the phone's own initialisation fails, the app starts anyway.
-    await device.channel.agreeInit().catch(reportError);
+    await device.nativeBridge.agreeInit().catch(reportError);
     await startAfterConsent(services);
   }
   return services;
@@ -102,7 +102,7 @@ async function createServices(phone: Phone): Promise<Services> {
     location: new LocationService(store, device.positioning),
     currentUser,
     bans: new Bans(currentUser, cache),
-    deviceInfo: new DeviceInfoService(store, device.channel, phone.readDeviceModel),
+    deviceInfo: new DeviceInfoService(store, device.nativeBridge, phone.readDeviceModel),
     im: new LazyIm(
       () => loadIm(services),
       () => store.has(currentUser.userKey('_im_token')),

@@ -63,7 +63,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     mediaCache: { clear: async () => {}, remove: async () => {} },
     removePrivateFiles: logCall('files removed'),
     keepStorage: async () => true,
-    channel: {
+    nativeBridge: {
       agreeInit: logCall('agreeInit'),
       getAndroidId: async () => 'guid-1',
       getTotalMemory: async () => 4096,

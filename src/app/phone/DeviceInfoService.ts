@@ -2,13 +2,16 @@ import type { Device } from '@/device/device';
 import { appVersion, type readDeviceModel } from '@/device/info';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** Information about the phone that every API call contains. Nothing is read before the privacy consent. */
+/**
+ * Reads information about the phone and stores it. API calls contain the phone's id, system and model, and the
+ * memory level limits how many people the map shows. Nothing is read before the privacy consent.
+ */
 export class DeviceInfoService {
   readonly appVersion = appVersion;
 
   constructor(
     private readonly store: KeyValueStore,
-    private readonly channel: Device['channel'],
+    private readonly nativeBridge: Device['nativeBridge'],
     private readonly readModel: typeof readDeviceModel,
   ) {}
 
@@ -17,27 +20,32 @@ export class DeviceInfoService {
     await Promise.all([this.loadDeviceIdentity(), this.loadMemoryLevel()]);
   }
 
-  /** If the phone doesn't provide this information, the values from an earlier start are kept. */
   private async loadDeviceIdentity(): Promise<void> {
     try {
       const { osVersion, manufacturer, model } = await this.readModel();
-      const guid = await this.channel.getAndroidId();
+      const guid = await this.nativeBridge.getAndroidId();
       this.store.setString('device_guid', guid);
       this.store.setString('device_os', 'Android');
       this.store.setString('device_os_version', osVersion);
       this.store.setString('device_manufacturer', manufacturer);
       this.store.setString('device_model', model);
-    } catch {}
+    } catch {
+      // The values from an earlier start stay.
+    }
   }
 
-  /** The memory level, 2, 4, 6 or 8, limits how much the map shows at once. */
   private async loadMemoryLevel(): Promise<void> {
     if (this.store.getDouble('device_memory_level') > 0) return;
-    const gigabytes = await this.channel.getTotalMemory().then(
-      (megabytes) => megabytes / 1024,
-      () => Number.POSITIVE_INFINITY,
-    );
-    const level = [2, 4, 6].find((size) => gigabytes <= size + 0.5) ?? 8;
-    await this.store.setDouble('device_memory_level', level);
+    // If the size isn't known, the phone gets the highest level.
+    const megabytes = await this.nativeBridge.getTotalMemory().catch(() => Number.POSITIVE_INFINITY);
+    await this.store.setDouble('device_memory_level', memoryLevel(megabytes / 1024));
   }
+}
+
+/** Rounds the size of the memory to one of the four levels. */
+function memoryLevel(gigabytes: number): 2 | 4 | 6 | 8 {
+  if (gigabytes <= 2.5) return 2;
+  if (gigabytes <= 4.5) return 4;
+  if (gigabytes <= 6.5) return 6;
+  return 8;
 }

@@ -1,11 +1,7 @@
 import type { PersistedValue } from '../stores/PersistedValue';
-import { type MutationName, overriddenFields } from './mutations';
+import type { Mutation, MutationName } from './mutations';
 
-/** A change by the user that the server has confirmed. */
-export interface ConfirmedMutation {
-  readonly name: MutationName;
-  readonly subject: unknown;
-  readonly value: unknown;
+export interface ConfirmedMutation extends Mutation {
   /** Unix time in milliseconds. */
   readonly createdAt: number;
 }
@@ -45,7 +41,7 @@ export class ConfirmedMutations {
     if (typeof subject === 'string' && name !== 'albumPhoto') return;
     const others = this.entries
       .filter((entry) => entry.name !== name || entry.subject !== subject)
-      .map((entry) => withoutOverriddenField(entry, confirmed));
+      .map((entry) => withoutInvalidField(entry, confirmed));
     this.entries = [...others, confirmed].slice(-MAX_ENTRIES);
     this.storage.save(this.entries.map(toStored));
   }
@@ -58,11 +54,21 @@ const toStored = ({ name, subject, value, createdAt }: ConfirmedMutation): Store
   createdAt,
 ];
 
-/** Removes the field of an earlier mutation that a newer one has made invalid. */
-function withoutOverriddenField(earlier: ConfirmedMutation, newer: ConfirmedMutation): ConfirmedMutation {
-  const overridden = overriddenFields[newer.name];
-  if (!overridden || earlier.name !== overridden.mutation || earlier.subject !== newer.subject)
-    return earlier;
-  const { [overridden.field]: _, ...value } = earlier.value as Record<string, unknown>;
+/**
+ * Mutations that make a field of an earlier mutation invalid: blocking a user also ends following them, and a
+ * new background replaces the one that was saved with the profile.
+ */
+const invalidatedFields: {
+  readonly [Name in MutationName]?: { readonly earlierName: MutationName; readonly field: string };
+} = {
+  block: { earlierName: 'follow', field: 'isFollowing' },
+  background: { earlierName: 'profile', field: 'backgroundImage' },
+};
+
+/** Returns the earlier mutation without the field that the newer one has made invalid. */
+function withoutInvalidField(earlier: ConfirmedMutation, newer: ConfirmedMutation): ConfirmedMutation {
+  const invalidated = invalidatedFields[newer.name];
+  if (earlier.name !== invalidated?.earlierName || earlier.subject !== newer.subject) return earlier;
+  const { [invalidated.field]: _, ...value } = earlier.value as Record<string, unknown>;
   return { ...earlier, value };
 }

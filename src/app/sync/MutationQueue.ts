@@ -6,7 +6,7 @@ import { ConfirmedMutations, MUTATION_MAX_AGE_MS, type StoredConfirmedMutation }
 import { findConflict } from './conflicts';
 import { isSafetyCritical } from './isSafetyCritical';
 import { FROM_CACHE, nextTimestamp } from './logicalClock';
-import { type MutationName, mutations, type Subject, scopeOf, type Value } from './mutations';
+import { type Mutation, type MutationName, type Subject, sendMutation, type Value } from './mutations';
 import {
   type PendingMutation,
   restorePendingMutations,
@@ -36,10 +36,7 @@ const noStorage = { initialValue: [], save() {} };
  */
 export class MutationQueue {
   private readonly pending = new Map<string, PendingMutation>();
-  /**
-   * The last request of each scope. Requests of one scope are sent one after the other: a user who was
-   * followed and then blocked must not end up followed.
-   */
+  /** The last request of each sequence (see `sequenceOf`). */
   private readonly inFlight = new Map<unknown, Promise<void>>();
   /**
    * The latest value of each subject and the logical time at which the server has confirmed it. The time of a
@@ -87,7 +84,7 @@ export class MutationQueue {
       confirmedValue: pending ? mergeConfirmedValues(pending.confirmedValue, previousValue) : previousValue,
       unconfirmedValues: pending?.unconfirmedValues,
     };
-    const isDebounced = debounceMs > 0 && !isSafetyCritical(name, value, subject);
+    const isDebounced = debounceMs > 0 && !isSafetyCritical(mutation);
     if (isDebounced) mutation.timer = setTimeout(() => void this.send(key), debounceMs);
     this.put(mutation);
     this.save(mutation);
@@ -179,9 +176,9 @@ export class MutationQueue {
     clearTimeout(mutation.timer);
     mutation.timer = undefined;
     const send = () => this.sendLatest(key);
-    const scope = scopeOf(mutation.name, mutation.subject);
-    const sending = (this.inFlight.get(scope) ?? Promise.resolve()).then(send, send);
-    this.inFlight.set(scope, sending);
+    const sequence = sequenceOf(mutation);
+    const sending = (this.inFlight.get(sequence) ?? Promise.resolve()).then(send, send);
+    this.inFlight.set(sequence, sending);
     return sending;
   }
 
@@ -213,7 +210,7 @@ export class MutationQueue {
     const unconfirmed = unconfirmedValues && { confirmedValue, unconfirmedValues };
     const isRestored = value === confirmedValue && !unconfirmed;
     if (isRestored) return 'confirmed';
-    const isExpired = Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(name, value, subject);
+    const isExpired = Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(mutation);
     if (isExpired) return 'refused';
     try {
       const remoteValue = unconfirmed && (await findConflict(mutation, unconfirmed));
@@ -224,7 +221,7 @@ export class MutationQueue {
         return 'refused';
       }
       latest.unconfirmedValues = [...new Set(unconfirmedValues).add(value)];
-      const isAccepted = await mutations[name](subject as never, value as never, unconfirmed);
+      const isAccepted = await sendMutation(mutation, unconfirmed);
       return isAccepted ? 'confirmed' : 'refused';
     } catch (error) {
       if (error instanceof ConnectError) return 'unanswered';
@@ -280,6 +277,12 @@ export class MutationQueue {
  */
 const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
+
+/**
+ * Mutations of the same sequence are sent one after the other: a user who was followed and then blocked must
+ * not end up followed. All album photos share a sequence, because the server only replaces whole albums.
+ */
+const sequenceOf = ({ name, subject }: Mutation) => (name === 'albumPhoto' ? name : subject);
 
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 

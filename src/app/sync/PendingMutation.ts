@@ -1,10 +1,7 @@
-import { type MutationName, mutations } from './mutations';
+import { type Mutation, type MutationName, mutations } from './mutations';
 
-/** A change by the user that the server hasn't confirmed yet. */
-export interface PendingMutation {
-  readonly name: MutationName;
-  readonly subject: unknown;
-  readonly value: unknown;
+/** A mutation that the server hasn't confirmed yet. */
+export interface PendingMutation extends Mutation {
   /** Unix time in milliseconds. */
   readonly createdAt: number;
   /** The server's last known value, which is shown again if the server refuses the change. */

@@ -3,7 +3,7 @@ import { FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import { isSafetyCritical } from './isSafetyCritical';
-import type { MutationName, ProfileChanges, Subject, Value } from './mutations';
+import type { Mutation, MutationName, ProfileChanges, Subject, Value } from './mutations';
 import { photoKey } from './photoKey';
 
 /** What the phone knows about a value after it has sent a change and got no answer. */
@@ -37,19 +37,20 @@ const fetchRemoteValue: {
   },
 };
 
+type FetchRemoteValue = (subject: unknown, value: unknown) => Promise<unknown>;
+
 const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, unanswered: 'throw' });
 
 /**
  * Returns the server's value if it must win over this phone's change: another device has set it since, and
  * this phone's change doesn't protect the user more. Otherwise returns undefined.
  */
-export async function findConflict(
-  { name, subject, value }: { name: MutationName; subject: unknown; value: unknown },
-  unconfirmed: UnconfirmedWrite,
-): Promise<unknown> {
-  const remote = await fetchRemoteValue[name]?.(subject as never, value as never);
+export async function findConflict(mutation: Mutation, unconfirmed: UnconfirmedWrite): Promise<unknown> {
+  const { name, subject, value } = mutation;
+  const fetchValue = fetchRemoteValue[name] as FetchRemoteValue | undefined;
+  const remote = await fetchValue?.(subject, value);
   if (remote === undefined || !isChangedRemotely(remote, value, unconfirmed)) return undefined;
-  return isSafetyCritical(name, value, subject, remote) ? undefined : remote;
+  return isSafetyCritical(mutation, remote) ? undefined : remote;
 }
 
 /**

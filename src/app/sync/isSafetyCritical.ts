@@ -1,5 +1,5 @@
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { MutationName, Subject, Value } from './mutations';
+import type { Mutation, MutationName, Subject, Value } from './mutations';
 
 /**
  * Tells which changes protect the user. `remoteValue` was
@@ -21,6 +21,7 @@ const safetyRules: {
   pinPlace: ({ latitude }) => latitude === 0,
   pinPower: (isOn) => !isOn,
   privacy: (isOn) => isOn,
+  // Settings such as `hiddenMap` protect the user when they are on, and `openPrivateAlbum` when it is off.
   setting: (isOn, name) => (isOn ? /^(hidden|prevent)/i : /^open/).test(name),
 };
 
@@ -28,9 +29,9 @@ const safetyRules: {
  * Whether a change protects the user. Such a change is sent without a delay, never expires, and overrides a
  * value from another device, unless that value protects the user more.
  */
-export const isSafetyCritical = (
-  name: MutationName,
-  value: unknown,
-  subject: unknown,
-  remoteValue?: unknown,
-): boolean => safetyRules[name]?.(value as never, subject as never, remoteValue as never) ?? false;
+export function isSafetyCritical({ name, subject, value }: Mutation, remoteValue?: unknown): boolean {
+  const protectsUser = safetyRules[name] as SafetyRule | undefined;
+  return protectsUser?.(value, subject, remoteValue) ?? false;
+}
+
+type SafetyRule = (value: unknown, subject: unknown, remoteValue?: unknown) => boolean;

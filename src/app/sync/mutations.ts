@@ -13,8 +13,18 @@ import { photoKey } from './photoKey';
 import { requireReply } from './requireReply';
 
 /**
- * Sends each kind of change to the server. Each function is idempotent, and resolves with false if the server
- * refuses the change. The names, subjects and values are stored on phones, so their format can't change.
+ * A change that the user has made, such as `{ name: 'like', subject: 12, value: true }`. The subject is the id
+ * of what changes: a post, a user, a chat, a setting. The value is its new state.
+ */
+export interface Mutation {
+  readonly name: MutationName;
+  readonly subject: unknown;
+  readonly value: unknown;
+}
+
+/**
+ * Sends each kind of mutation to the server. Each function is idempotent, and resolves with false if the
+ * server refuses the change. The names, subjects and values are stored on phones, so their format can't change.
  */
 export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
@@ -99,15 +109,17 @@ export const mutations = {
    */
   deletion: async (channelId: string, newestSeq: number) => {
     if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
-    return (await hasNews(channelId, newestSeq)) || ImConversation.delete(channelId);
+    if (await hasNewerMessages(channelId, newestSeq)) return true;
+    return ImConversation.delete(channelId);
   },
   /**
    * Marks a conversation as read up to this message. The server can only mark whole conversations, so the
    * conversation stays unread if others have written since.
    */
-  read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) =>
-    (await hasNews(channelId, newestSeq, reader)) ||
-    ImConversation.clearUnread(channelId, channelType, { throwIfUnanswered: true }),
+  read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) => {
+    if (await hasNewerMessages(channelId, newestSeq, { exceptFrom: reader })) return true;
+    return ImConversation.clearUnread(channelId, channelType, { throwIfUnanswered: true });
+  },
   /** Sends a read receipt for the last message that was read. */
   receipt: (channelId: string, messageId: string) => ImMessage.read(channelId, messageId),
   /** Recalls a message for all participants. */
@@ -126,29 +138,49 @@ export const mutations = {
     _clientMsgNo: string,
     { channelId, messageSeq, imUid, text }: SupportQuestion,
     unconfirmed?: UnconfirmedWrite,
-  ) => (unconfirmed && (await hasNews(channelId, messageSeq, imUid))) || System.getNewQaResponse(imUid, text),
+  ) => {
+    const hasAnswer = unconfirmed && (await hasNewerMessages(channelId, messageSeq, { exceptFrom: imUid }));
+    return hasAnswer || System.getNewQaResponse(imUid, text);
+  },
 } satisfies Record<
   string,
   (subject: never, value: never, unconfirmed?: UnconfirmedWrite) => Promise<boolean>
 >;
 
+/** Sends a mutation of any kind. `unconfirmed` is set if an earlier attempt got no answer. */
+export function sendMutation(
+  { name, subject, value }: Mutation,
+  unconfirmed: UnconfirmedWrite | undefined,
+): Promise<boolean> {
+  const send = mutations[name] as (
+    subject: unknown,
+    value: unknown,
+    unconfirmed?: UnconfirmedWrite,
+  ) => Promise<boolean>;
+  return send(subject, value, unconfirmed);
+}
+
 /** If a call took longer than this, the phone was asleep, because calls time out earlier. */
 const MAX_CALL_MS = 10_000;
 
-/**
- * Whether anybody except `reader` has written after this message. If the phone was asleep during the request,
- * the reply may be outdated, so the server is asked again.
- */
-async function hasNews(channelId: string, newestSeq: number, reader?: string): Promise<boolean> {
+/** Whether a chat has messages after this one, not counting those of the IM user `exceptFrom`. */
+async function hasNewerMessages(
+  channelId: string,
+  messageSeq: number,
+  options: { exceptFrom?: string } = {},
+): Promise<boolean> {
   const requestedAt = Date.now();
-  const writers = await writersAfter(channelId, newestSeq);
-  if (writers.some((uid) => uid !== reader)) return true;
-  return Date.now() - requestedAt > MAX_CALL_MS && hasNews(channelId, newestSeq, reader);
+  const senders = await fetchSendersAfter(channelId, messageSeq);
+  if (senders.some((imUid) => imUid !== options.exceptFrom)) return true;
+  // The reply may be outdated if the phone was asleep meanwhile.
+  const wasAsleep = Date.now() - requestedAt > MAX_CALL_MS;
+  return wasAsleep && hasNewerMessages(channelId, messageSeq, options);
 }
 
-async function writersAfter(channelId: string, newestSeq: number): Promise<string[]> {
+/** Returns the IM user ids of those who have written the next messages after this one. */
+async function fetchSendersAfter(channelId: string, messageSeq: number): Promise<string[]> {
   const range = {
-    startMessageSeq: newestSeq + 1,
+    startMessageSeq: messageSeq + 1,
     endMessageSeq: 0,
     limit: 20,
     pullMode: PullMode.PullModeUp,
@@ -158,19 +190,6 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
   );
   return messages.map(({ fromUid }) => fromUid);
 }
-
-/** Changes with the same scope are sent one after the other. */
-export const scopeOf = (name: MutationName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
-
-/**
- * The field of an earlier change that becomes invalid: for example, blocking a user also ends following them.
- */
-export const overriddenFields: {
-  readonly [Name in MutationName]?: { readonly mutation: MutationName; readonly field: string };
-} = {
-  block: { mutation: 'follow', field: 'isFollowing' },
-  background: { mutation: 'profile', field: 'backgroundImage' },
-};
 
 export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
 

@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest';
-import { QuonChannel } from './info';
+import { NativeBridge } from './NativeBridge';
 
 it("getAndroidId returns the same id while the app runs, even if the id can't be stored", async () => {
-  const channel = new QuonChannel({
+  const nativeBridge = new NativeBridge({
     readAll: async () => new Map(),
     write: async () => {
       throw new DOMException('', 'QuotaExceededError');
     },
     remove: async () => {},
   });
-  const id = await channel.getAndroidId();
+  const id = await nativeBridge.getAndroidId();
   expect(id).toMatch(/^[\da-f]{16}$/);
-  expect(await channel.getAndroidId()).toBe(id);
+  expect(await nativeBridge.getAndroidId()).toBe(id);
 });
