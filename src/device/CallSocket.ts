@@ -7,8 +7,8 @@ const IDLE_TIMEOUT_MS = 120_000;
 const CANCEL_TIMEOUT_MS = 2000;
 
 /**
- * Sends all API calls over one WebSocket to the host. It opens with the first call, and again with the next
- * call after a connection failure.
+ * Sends all API calls over one WebSocket to the host, which is the server that the app was loaded from. The
+ * socket opens with the first call, and again with the next call after a connection failure.
  */
 export class CallSocket {
   private connection: CallConnection | undefined;

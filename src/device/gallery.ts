@@ -61,8 +61,8 @@ export class Gallery {
     const time = Math.max(Date.now(), this.lastTime + 1);
     this.lastTime = time;
     const source = sourceOf(file);
-    const existing = source && (await this.list()).find((entry) => entry.source === source);
-    const entry = { ...(existing || (await this.store(file))), source, time };
+    const stored = (await this.findCopy(source)) ?? (await this.store(file));
+    const entry = { ...stored, source, time };
     await this.entries.write(new Map([[entry.path, entry]]));
     return { ...entry, file };
   }
@@ -115,7 +115,7 @@ export class Gallery {
   private async findRemovable(needed: readonly LocalPath[], limits: Limits): Promise<GalleryEntry[]> {
     const isNeeded = (entry: GalleryEntry) =>
       Date.now() - entry.time < MIN_AGE_MS || filesOf(entry).some((path) => needed.includes(path));
-    const copies = (await this.list()).filter(({ source }) => source);
+    const copies = (await this.list()).filter(({ source }) => source !== undefined);
     let bytes = 0;
     return copies.filter((entry, index) => {
       bytes += entry.size ?? 0;
@@ -126,6 +126,10 @@ export class Gallery {
 
   private async allFiles(): Promise<Set<LocalPath>> {
     return new Set((await this.list()).flatMap(filesOf));
+  }
+
+  private async findCopy(source: string | undefined): Promise<GalleryEntry | undefined> {
+    return source === undefined ? undefined : (await this.list()).find((entry) => entry.source === source);
   }
 
   private async store(file: Blob) {

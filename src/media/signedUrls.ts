@@ -48,7 +48,7 @@ function needsSigning(url: string): boolean {
 
 /**
  * Returns the time from which `x-oss-expires` counts the seconds, as a Unix timestamp in ms. Without
- * `x-oss-date`, they count from 1970.
+ * `x-oss-date`, such as "20250618T083000Z", they count from 1970.
  */
 function signedAt(query: URLSearchParams): number {
   const date = query.get('x-oss-date');

@@ -15,9 +15,9 @@ async function scan(frameCount: number, noseInFrame: NoseInFrame): Promise<boole
   const faceScan = new FaceScan();
   let frame = 0;
   vi.mocked(camera.frames).mockReturnValue({
-    read: async () => ({ value: {} }),
+    read: async () => ({ value: {} as VideoFrame }),
     cancel: async () => {},
-  } as never);
+  });
   vi.mocked(findFace).mockImplementation(async () => {
     const nosePosition = noseInFrame(frame++);
     if (frame === frameCount) faceScan.end();

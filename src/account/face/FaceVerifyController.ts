@@ -24,7 +24,7 @@ export class FaceVerifyController implements PageController {
    * Whether the server knows of a face in the avatar. False isn't final, because the phone may report a face
    * later.
    */
-  private cachedIsFace?: boolean;
+  private avatarShowsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {
     const canStart = await this.action.run(() => this.checkRequirements());
     if (canStart && !this.signal.aborted) await this.openVerifyCamera();
@@ -66,19 +66,19 @@ export class FaceVerifyController implements PageController {
 
   /** Returns whether the verification can start. Shows the reason if it can't. */
   private async checkRequirements(): Promise<boolean> {
-    this.cachedIsFace ||= await User.getIsFace();
+    this.avatarShowsFace ||= await User.getIsFace();
     if (this.status === undefined) await this.loadStatus();
-    const { status, cachedIsFace } = this;
+    const { status, avatarShowsFace } = this;
     const refuse = (reason: string) => {
       showToast(reason);
       return false;
     };
     // If a request has failed, the user has already seen an error.
-    if (status === undefined || cachedIsFace === undefined) return false;
+    if (status === undefined || avatarShowsFace === undefined) return false;
     const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
     if (isUnderReview) return refuse(t('avatarReviewTryLater'));
     if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
-    if (!cachedIsFace) return refuse(t('avatarFaceUnclear'));
+    if (!avatarShowsFace) return refuse(t('avatarFaceUnclear'));
     // After a failed verification, the user has already agreed to the terms.
     if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse(t('agreeToTermsFirst'));
     return true;

@@ -47,7 +47,10 @@ export class OneTapLogin {
   }
 
   private onOneTapLoginResult({ ret, err, customViewClick, tag }: CarrierEvent): void {
-    if (typeof ret === 'object') return void this.logIn(ret);
+    if (typeof ret === 'object') {
+      void this.logIn(ret);
+      return;
+    }
     const hasTappedOwnControl = customViewClick !== undefined && tag === OTHER_NUMBER_TAG;
     if (hasTappedOwnControl) this.sdk.finishLoginVC({ flag: true });
     const wantsOtherNumber = hasTappedOwnControl || ret?.includes('onOtherLogin');

@@ -73,7 +73,7 @@ export class InitProfileController implements PageController {
     if (photo) this.setAvatar(photo);
   }
 
-  async submit(withAvatar = true): Promise<void> {
+  async submit({ withAvatar } = { withAvatar: true }): Promise<void> {
     const { nickname, birthday } = this;
     if (nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('invalidNickname'));
     if (!birthday) return showToast(t('birthdayMissing'));
@@ -85,8 +85,7 @@ export class InitProfileController implements PageController {
     });
     if (result !== 'avatarFailed') return;
     // The user may continue without an avatar and add one in the profile later.
-    const retriesAvatar = await wantsToRetry();
-    await this.submit(retriesAvatar);
+    await this.submit({ withAvatar: await wantsToRetry() });
   }
 
   close(): void {

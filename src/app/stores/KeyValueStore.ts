@@ -5,8 +5,8 @@ import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './sto
 /**
  * Stores small values by key, such as settings, flags and the session's token. All values
  * are read into memory once, so that reading is synchronous, and views re-render when a
- * value that they read changes. Setters resolve with false if the phone's storage is full;
- * the value then lasts only until the app is closed.
+ * value that they read changes. Setters resolve with false if the phone can't store the
+ * value, usually because its storage is full. The value then lasts until the app is closed.
  */
 export class KeyValueStore {
   private constructor(
@@ -106,15 +106,15 @@ export class KeyValueStore {
   }
 }
 
-/** Resolves with false if the phone's storage is full. Then even removing a value fails. */
+/** Resolves with false if the phone's storage fails. When it is full, even removing a value fails. */
 async function wasSaved(change: Promise<void>): Promise<boolean> {
   try {
     await change;
     return true;
   } catch (error) {
-    // When no space is left, some browsers report an unknown error.
-    if (!(error instanceof DOMException)) throw error;
-    return false;
+    const hasStorageFailed = error instanceof DOMException;
+    if (hasStorageFailed) return false;
+    throw error;
   }
 }
 

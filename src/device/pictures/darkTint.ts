@@ -3,6 +3,8 @@ const SIDE = 48;
 /** Each colour channel is divided into ranges of this size. Colours in the same ranges count as similar. */
 const CHANNEL_RANGE = 32;
 
+/** Pictures whose dominant colour is lighter than this get no tint. */
+const MAX_LUMINANCE = 0.3373;
 /** Darkens the colour, so that white text is readable even on the lightest part of the picture. */
 const DARKENING = 0.6;
 
@@ -18,7 +20,7 @@ export async function darkTint(file: Blob): Promise<string | undefined> {
   context.drawImage(picture, 0, 0);
   picture.close();
   const colour = dominantColour(context.getImageData(0, 0, SIDE, SIDE).data);
-  if (!isDark(colour)) return undefined;
+  if (luminanceOf(colour) > MAX_LUMINANCE) return undefined;
   return `rgb(${colour.map((channel) => Math.round(channel * DARKENING)).join(' ')})`;
 }
 
@@ -41,11 +43,11 @@ function dominantColour(pixels: ArrayLike<number>): Colour {
   return [largest.red / largest.count, largest.green / largest.count, largest.blue / largest.count];
 }
 
-/** Uses the relative luminance that WCAG defines. */
-function isDark(colour: Colour): boolean {
+/** The relative luminance that WCAG defines, from 0 (black) to 1 (white). */
+function luminanceOf(colour: Colour): number {
   const [red, green, blue] = colour.map((channel) => {
     const share = channel / 255;
     return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
   }) as Colour;
-  return (0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05) ** 2 <= 0.15;
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }

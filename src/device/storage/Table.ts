@@ -1,3 +1,4 @@
+import { connect, result, type TableName } from './database';
 import { writeWithEviction } from './writeWithEviction';
 
 /** A key-value table in the phone's storage. Completed writes survive even if the app is killed. */
@@ -10,65 +11,14 @@ export interface Table<Value> {
   remove(keys: readonly string[]): Promise<void>;
 }
 
-/** Add new tables at the end: the number of tables is the version of the database. */
-const names = [
-  'identity',
-  'preferences',
-  'protected',
-  'keys',
-  'api_cache',
-  'im_user',
-  'files',
-  'gallery',
-] as const;
-type TableName = (typeof names)[number];
-
-let database: Promise<IDBDatabase> | undefined;
-
 export async function openTable<Value>(name: TableName): Promise<Table<Value>> {
   await connect();
   return new IndexedTable(name);
 }
 
-function connect(): Promise<IDBDatabase> {
-  database ??= openDatabase().catch((error) => {
-    database = undefined;
-    throw error;
-  });
-  return database;
-}
-
-/** All tables share one database. Opening several would delay the first screen. */
-async function openDatabase(): Promise<IDBDatabase> {
-  const opening = indexedDB.open('quon', names.length);
-  opening.onupgradeneeded = ({ oldVersion }) => {
-    for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
-  };
-  const opened = await result(opening).catch((error: DOMException) => {
-    // A newer version of the app has created the database. It also contains all tables of this version.
-    if (error.name === 'VersionError') return result(indexedDB.open('quon'));
-    throw error;
-  });
-  /** Makes the next request open a new connection. */
-  const reset = () => {
-    database = undefined;
-  };
-  // Browsers close the connection when the disk is full. A new connection can still read.
-  opened.onclose = reset;
-  const disconnect = () => {
-    opened.close();
-    reset();
-  };
-  // A newer version of the app, in another window, can add its tables only when this connection is closed.
-  opened.onversionchange = disconnect;
-  // A frozen page can't handle the `versionchange` event, and the other window would wait forever.
-  document.addEventListener('freeze', disconnect, { once: true });
-  return opened;
-}
-
 class IndexedTable<Value> implements Table<Value> {
-  /** The latest unfinished change of each key. */
-  private readonly latestChanges = new Map<string, object>();
+  /** Identifies the latest unfinished change of each key. */
+  private readonly latestChanges = new Map<string, symbol>();
 
   constructor(private readonly name: TableName) {}
 
@@ -99,7 +49,7 @@ class IndexedTable<Value> implements Table<Value> {
   }
 
   private async change(keys: readonly string[], changeKey: ChangeKey): Promise<void> {
-    const change = {};
+    const change = Symbol();
     for (const key of keys) this.latestChanges.set(key, change);
     const isLatest = (key: string) => this.latestChanges.get(key) === change;
     try {
@@ -130,9 +80,3 @@ class IndexedTable<Value> implements Table<Value> {
 }
 
 type ChangeKey = (values: IDBObjectStore, key: string) => void;
-
-const result = <Result>(request: IDBRequest<Result>) =>
-  new Promise<Result>((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });

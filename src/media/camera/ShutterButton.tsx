@@ -44,8 +44,10 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
       data-testid="shutter"
       {...holdHandlers}
       onContextMenu={(event) => event.preventDefault()}
-      // Clicks by keyboard or screen reader have the detail 0. Taps are handled by `useHold`.
-      onClick={({ detail }) => detail === 0 && void takePhoto()}
+      onClick={({ detail }) => {
+        // Clicks by keyboard or screen reader have the detail 0. Taps are handled by `useHold`.
+        if (detail === 0) void takePhoto();
+      }}
     >
       {isRecording && (
         <svg className={styles.ring} viewBox="0 0 82 82" aria-hidden>

@@ -25,6 +25,7 @@ const voiceExtensions: Record<string, string> = {
 /** Each function uploads a file of a chat message. Resolves to the file's URL, without a signature. */
 export const uploadChatFile = {
   image: (file: Blob, options?: UploadOptions) => upload(file, 'media', jpeg, options),
+  /** Uploads the picture of a snap, which the receiver can open only once. */
   burnImage: (file: Blob, options?: UploadOptions) => upload(file, 'flame', jpeg, options),
   video: (file: Blob, options?: UploadOptions) => upload(file, 'media', mp4, options),
   voice: (file: Blob, options?: UploadOptions) => upload(file, 'media', voiceFormatOf(file), options),

@@ -149,11 +149,11 @@ export class VideoEditController implements PageController {
   }
 
   private async readFrames(
-    order: Parameters<typeof readVideoFrames>[0],
+    request: Parameters<typeof readVideoFrames>[0],
     addFrame: (frame: Blob) => void,
   ): Promise<void> {
     try {
-      await readVideoFrames(order, (frame) => runInAction(() => addFrame(frame)), this.signal);
+      await readVideoFrames(request, (frame) => runInAction(() => addFrame(frame)), this.signal);
     } catch (error) {
       if (!this.signal.aborted) this.services.reportError(error);
     }

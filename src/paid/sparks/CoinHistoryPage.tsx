@@ -14,7 +14,7 @@ import styles from './CoinHistoryPage.module.css';
 
 /** Lists all changes to the user's balance of Sparks. */
 class CoinHistoryController implements PageController {
-  readonly flows = new PagedList(
+  readonly changes = new PagedList(
     pagedListOptions(
       (cursor: number = 0) => Search.queryCoinFlowList(cursor),
       ({ list, cursor }) => ({ items: list, nextCursor: cursor || undefined }),
@@ -22,26 +22,26 @@ class CoinHistoryController implements PageController {
   );
 
   ready(): void {
-    void this.flows.start();
+    void this.changes.start();
   }
 }
 
 export default observer(function CoinHistoryPage() {
-  const { flows } = usePageController(() => new CoinHistoryController());
+  const { changes } = usePageController(() => new CoinHistoryController());
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <Page title={t('sparkHistory')} scrolls={false} testId="coin_history">
       <RefreshListView
         ref={scroller}
-        list={flows}
+        list={changes}
         isFocusable
         className={styles.list}
-        skeleton={<FlowsSkeleton />}
+        skeleton={<ChangesSkeleton />}
         placeholder={<EmptyPlaceholder />}
       >
-        <VirtualList rows={flows.items} scroller={scroller}>
+        <VirtualList rows={changes.items} scroller={scroller}>
           {({ title, balance, time, currentBalance }, index) => (
-            <div key={index} className={styles.flow}>
+            <div key={index} className={styles.change}>
               <b className={styles.title}>{title}</b>
               <b>{balance}</b>
               <span>{time}</span>
@@ -56,11 +56,11 @@ export default observer(function CoinHistoryPage() {
   );
 });
 
-const FlowsSkeleton = () => (
+const ChangesSkeleton = () => (
   <div aria-busy>
     {Array.from({ length: 10 }, (_, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
-      <div key={index} className={styles.flow}>
+      <div key={index} className={styles.change}>
         <SkeletonBox width={120} height={17} radius={4} />
         <SkeletonBox width={24} height={17} radius={4} />
         <SkeletonBox width={96} height={14} radius={4} />

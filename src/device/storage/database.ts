@@ -1,0 +1,58 @@
+/** Add new tables at the end: the number of tables is the version of the database. */
+const names = [
+  'identity',
+  'preferences',
+  'protected',
+  'keys',
+  'api_cache',
+  'im_user',
+  'files',
+  'gallery',
+] as const;
+export type TableName = (typeof names)[number];
+
+let database: Promise<IDBDatabase> | undefined;
+
+/** Returns the open connection, or opens one. Don't keep it: the browser may close it at any time. */
+export function connect(): Promise<IDBDatabase> {
+  database ??= openDatabase().catch((error) => {
+    database = undefined;
+    throw error;
+  });
+  return database;
+}
+
+/** All tables share one database. Opening several would delay the first screen. */
+async function openDatabase(): Promise<IDBDatabase> {
+  const opening = indexedDB.open('quon', names.length);
+  opening.onupgradeneeded = ({ oldVersion }) => {
+    for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
+  };
+  const opened = await result(opening).catch((error: DOMException) => {
+    // A newer version of the app has created the database. It also contains all tables of this version.
+    if (error.name === 'VersionError') return result(indexedDB.open('quon'));
+    throw error;
+  });
+  /** Makes the next request open a new connection. */
+  const reset = () => {
+    database = undefined;
+  };
+  // Browsers close the connection when the disk is full. A new connection can still read.
+  opened.onclose = reset;
+  const disconnect = () => {
+    opened.close();
+    reset();
+  };
+  // A newer version of the app, in another window, can add its tables only when this connection is closed.
+  opened.onversionchange = disconnect;
+  // A frozen page can't handle the `versionchange` event, and the other window would wait forever.
+  document.addEventListener('freeze', disconnect, { once: true });
+  return opened;
+}
+
+/** Resolves when the request has succeeded. */
+export const result = <Result>(request: IDBRequest<Result>) =>
+  new Promise<Result>((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
