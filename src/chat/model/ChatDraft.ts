@@ -23,6 +23,8 @@ interface StoredDraft {
 /**
  * The text that the user is writing in a chat, and the message that it replies to. The draft is stored on the
  * phone, and restored when the chat opens again.
+ *
+ * The draft consists of up to three parts, in this order: `restoring`, `queue` and the content of `input`.
  */
 export class ChatDraft {
   readonly input = new RichInputState(MAX_TEXT_LENGTH);
@@ -30,11 +32,10 @@ export class ChatDraft {
   quoted?: MessageRecord = undefined;
   /** Texts that the user has sent while the app still checks whether they may write. */
   private queue: readonly UnsentText[] = [];
-  /** The draft as it is in the database. */
-  private stored: StoredDraft = { text: '' };
-  private hasStartedRestoring = false;
   /** The draft from the database, until its text is in the input. */
   private restoring?: StoredDraft = undefined;
+  /** The draft as it is in the database. Undefined until it was read. */
+  private stored?: StoredDraft = undefined;
 
   constructor(private readonly context: ChatContext) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -50,32 +51,32 @@ export class ChatDraft {
 
   /** Puts the stored draft before the text that the user has typed in the meantime. */
   async restore(channel: ChannelRecord | undefined): Promise<void> {
-    if (this.hasStartedRestoring) return;
-    this.hasStartedRestoring = true;
+    if (this.stored) return;
     const draft = storedDraftOf(channel);
-    if (draft) {
-      this.stored = draft;
-      this.restoring = draft;
-      await this.restoreQuote(draft);
-      // Changing the text would interrupt the input method in the middle of a word.
-      await when(() => !this.input.isComposing);
-      this.restoring = undefined;
-      this.input.reset(draft.text + this.input.text);
-    }
+    this.stored = draft;
+    if (draft.text !== '') await this.putBeforeInput(draft);
     await this.storeChanges();
+  }
+
+  private async putBeforeInput(draft: StoredDraft): Promise<void> {
+    this.restoring = draft;
+    await this.restoreQuote(draft);
+    // Changing the text would interrupt the input method in the middle of a word.
+    await when(() => !this.input.isComposing);
+    this.restoring = undefined;
+    this.input.reset(draft.text + this.input.text);
   }
 
   async save(): Promise<void> {
     const { im, channel } = this.context;
     // The user may leave before the stored draft was read. Read it now, so that it isn't overwritten.
-    if (!this.hasStartedRestoring && im.isStoreOpen())
-      void this.restore(await im.channels.getChannel(channel));
+    if (!this.stored && im.isStoreOpen()) void this.restore(await im.channels.getChannel(channel));
     await this.storeChanges();
   }
 
   private async storeChanges(): Promise<void> {
     const { im, channel } = this.context;
-    if (!im.isStoreOpen()) return;
+    if (!this.stored || !im.isStoreOpen()) return;
     const { text, quotedClientMsgNo } = this.current;
     if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
     this.stored = { text, quotedClientMsgNo };
@@ -152,9 +153,9 @@ export class ChatDraft {
   }
 }
 
-function storedDraftOf(channel: ChannelRecord | undefined): StoredDraft | undefined {
+function storedDraftOf(channel: ChannelRecord | undefined): StoredDraft {
   const { draftText: text, draftQuote } = channel?.extra ?? {};
-  if (typeof text !== 'string') return undefined;
+  if (typeof text !== 'string') return { text: '' };
   return { text, quotedClientMsgNo: typeof draftQuote === 'string' ? draftQuote : undefined };
 }
 
