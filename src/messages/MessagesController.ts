@@ -131,7 +131,7 @@ export class MessagesController {
   }
 
   private showCleanupToast(): void {
-    this.list.hasHiddenDeletedAccounts = false;
+    this.list.onCleanupShown();
     showToast(t('inactiveChatsRemoved'));
   }
 }

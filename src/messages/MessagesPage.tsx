@@ -90,6 +90,12 @@ const Conversations = observer(function Conversations(
 ) {
   const { list, refresh } = props.messages;
   if (list.keys.length > 0) return <ConversationRows {...props} />;
-  if (list.hasFailed) return <FailedPlaceholder onRetry={refresh} />;
-  return list.isLoaded ? <p className={styles.empty}>{t('noMessages')}</p> : <ConversationsSkeleton />;
+  switch (list.state) {
+    case 'loading':
+      return <ConversationsSkeleton />;
+    case 'failed':
+      return <FailedPlaceholder onRetry={refresh} />;
+    case 'loaded':
+      return <p className={styles.empty}>{t('noMessages')}</p>;
+  }
 });

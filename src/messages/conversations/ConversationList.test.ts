@@ -163,7 +163,7 @@ describe('ConversationList', () => {
     world.backend.messenger.chats.groups.put(group);
     const app = await world.startApp(ann);
     const list = await openList(app);
-    await eventually(() => expect(list.isLoaded).toBe(true));
+    await eventually(() => expect(list.state).toBe('loaded'));
     const request = vi.spyOn(ImChannel, 'getInfo');
     app.network.fault = 'offline';
     world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
@@ -177,9 +177,9 @@ describe('ConversationList', () => {
   it('distinguishes an empty list from one that is still loading', async () => {
     const app = await world.startApp(ann);
     const list = conversationsOf(app.services);
-    expect(list.isLoaded).toBe(false);
+    expect(list.state).toBe('loading');
     await list.load();
-    await eventually(() => expect(list.isLoaded).toBe(true));
+    await eventually(() => expect(list.state).toBe('loaded'));
     expect(list.keys).toEqual([]);
   });
 
@@ -188,12 +188,11 @@ describe('ConversationList', () => {
     const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);
     const app = await world.startApp(ann);
     const list = await openList(app);
-    await eventually(() => expect(list.hasFailed).toBe(true));
-    expect(list.isLoaded).toBe(false);
+    await eventually(() => expect(list.state).toBe('failed'));
     sync.mockRestore();
     await app.im.tryAgain();
     await listShows(list, { channelId: ben.uid, text: 'hello', unread: 1 });
-    expect(list.hasFailed).toBe(false);
+    await eventually(() => expect(list.state).toBe('loaded'));
   });
 
   it('shows the previous notice when the newest one is withdrawn', async () => {
@@ -273,7 +272,7 @@ describe('a deleted conversation', () => {
 
     const app = await world.startApp(ann, { phoneStorage });
     const list = await openList(app);
-    await eventually(() => expect(list.isLoaded).toBe(true));
+    await eventually(() => expect(list.state).toBe('loaded'));
     expect(list.keys).toEqual([]);
     expect(app.im.totalUnread).toBe(0);
     expect(conversationsOnServer()).toEqual([]);

@@ -10,6 +10,7 @@ import { imOf } from '@/im/service/imOf';
 import { isWithPerson } from '@/im/service/systemChannels';
 import { onUserTravel } from '@/map/distances';
 import { peopleOf } from '@/people/People';
+import { ChangeQueue } from './ChangeQueue';
 import { ConversationNames } from './ConversationNames';
 
 /** Identifies a conversation. The type is necessary, because a group and a person can have the same id. */
@@ -26,15 +27,13 @@ type PrivateObservables = 'hasReadDatabase' | 'keysOfDeletedAccounts';
  * conversation changes, and the list only when the order changes.
  */
 export class ConversationList {
-  /** Whether conversations with deleted accounts were hidden and the user hasn't been told yet. */
+  /** Whether conversations with deleted accounts were hidden since the last `onCleanupShown`. */
   hasHiddenDeletedAccounts = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly names: ConversationNames;
   private hasReadDatabase = false;
-  private isReadingDatabase = false;
   private readonly reading = new SingleFlight(() => this.readDatabase());
-  /** Changes that aren't applied to the list yet. */
-  private queuedChanges: (() => void)[] = [];
+  private readonly changes = new ChangeQueue();
   private readonly disposers: (() => void)[];
 
   constructor(
@@ -76,14 +75,21 @@ export class ConversationList {
     return visible.sort(pinnedAndNewestFirst).map(conversationKey);
   }
 
-  /** Whether an empty list really means that there are no conversations. */
-  get isLoaded(): boolean {
-    return this.hasReadDatabase && this.im.firstSync === 'done';
+  /**
+   * While the state is `loading`, an empty list doesn't mean that there are no conversations. After a failure,
+   * they are loaded as soon as the server can be reached.
+   */
+  get state(): 'loading' | 'loaded' | 'failed' {
+    const { firstSync } = this.im;
+    if (firstSync === 'failed') return 'failed';
+    return firstSync === 'done' && this.hasReadDatabase ? 'loaded' : 'loading';
   }
 
-  /** Whether the conversations failed to load. They are loaded as soon as the server can be reached. */
-  get hasFailed(): boolean {
-    return this.im.firstSync === 'failed';
+  /** Called when the user has been told that conversations with deleted accounts were hidden. */
+  onCleanupShown(): void {
+    runInAction(() => {
+      this.hasHiddenDeletedAccounts = false;
+    });
   }
 
   get(key: string): ConversationItem | undefined {
@@ -143,46 +149,27 @@ export class ConversationList {
   private subscribeToMessages(): (() => void)[] {
     const { events } = this.im;
     return [
-      events.conversationsRefreshed.add('list', (items) => this.enqueueChange(() => this.merge(items))),
+      events.conversationsRefreshed.add('list', (items) => this.changes.add(() => this.merge(items))),
       events.newMessages.add('list', (messages) => this.markAuthorsActive(messages)),
       events.conversationDeleted.add('list', (channel) =>
-        this.enqueueChange(() => this.items.delete(conversationKey(channel))),
+        this.changes.add(() => this.items.delete(conversationKey(channel))),
       ),
-      events.allConversationsCleared.add('list', () => this.enqueueChange(() => this.markAllRead())),
-      events.channelRefreshed.add('list', (channel) => this.enqueueChange(() => this.mergeChannel(channel))),
+      events.allConversationsCleared.add('list', () => this.changes.add(() => this.markAllRead())),
+      events.channelRefreshed.add('list', (channel) => this.changes.add(() => this.mergeChannel(channel))),
     ];
   }
 
   private async readDatabase(): Promise<void> {
     const { im } = this;
     if (!(await im.untilStoreOpen())) return;
-    this.isReadingDatabase = true;
+    // Changes that are reported in the meantime are newer than the result, so apply them after it.
+    this.changes.pause();
     const items = await im.conversations.getAll().catch(this.services.reportError);
-    this.isReadingDatabase = false;
     if (this.signal.aborted) return;
     runInAction(() => {
       this.merge(items ?? []);
-      this.applyChanges();
+      this.changes.resume();
       this.hasReadDatabase = true;
-    });
-  }
-
-  /**
-   * Collects changes, so that the list is sorted only once for all that are reported together. Changes that
-   * are reported while the database is being read are applied after its result, because they are newer.
-   */
-  private enqueueChange(change: () => void): void {
-    this.queuedChanges.push(change);
-    if (this.queuedChanges.length > 1) return;
-    queueMicrotask(() => {
-      if (!this.isReadingDatabase) this.applyChanges();
-    });
-  }
-
-  private applyChanges(): void {
-    const changes = this.queuedChanges.splice(0);
-    runInAction(() => {
-      for (const change of changes) change();
     });
   }
 
