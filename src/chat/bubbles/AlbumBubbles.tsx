@@ -49,7 +49,8 @@ export const AlbumUnlockedBubble = observer(function AlbumUnlockedBubble({
 }: BubbleProps<AlbumUnlockedContent>) {
   if (isMine) return <p className={plate.plate}>{t('albumUnlockedForYou')}</p>;
   const open = async () => {
-    if (await chat.partner?.identify()) await openUserPage({ userId: chat.partner!.userId });
+    const { partner } = chat;
+    if (partner && (await partner.identify())) await openUserPage({ userId: partner.userId });
   };
   return (
     <div className={`${styles.card} ${styles.request}`}>

@@ -40,7 +40,9 @@ export const SharedPostBubble = observer(function SharedPostBubble({
   const isShown = usePostStore().isAvailable(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === PostType.VIDEO;
-  const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);
+  const open = () => {
+    if (id !== 0) void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);
+  };
   return (
     <Pressable className={`${styles.card} ${styles.post}`} onClick={open}>
       <span className={styles.author}>
@@ -81,7 +83,9 @@ export const SharedUserBubble = observer(function SharedUserBubble({
   const { id: userId, age, height, weight, role } = content;
   const { avatar, nickname, vipLevel, isVerified, isDeleted } = useCardPerson(userId);
   const body = [height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)].filter(Boolean);
-  const open = () => userId !== 0 && void openUserPage({ userId });
+  const open = () => {
+    if (userId !== 0) void openUserPage({ userId });
+  };
   return (
     <Pressable className={`${styles.card} ${styles.user}`} onClick={open}>
       <UserAvatar avatar={avatar} size={42} verifiedBadgeHeight={isVerified ? 13 : undefined} />
@@ -101,7 +105,9 @@ export const SharedUserBubble = observer(function SharedUserBubble({
 
 export function SharedPlaceBubble({ content }: BubbleProps<ShareClubContent>) {
   const { id: placeId, logo, name, address } = content;
-  const open = () => placeId !== 0 && void openNamedRoute('/nearby_club_index', { clubId: placeId });
+  const open = () => {
+    if (placeId !== 0) void openNamedRoute('/nearby_club_index', { clubId: placeId });
+  };
   return (
     <Pressable className={`${styles.card} ${styles.place}`} onClick={open}>
       <PlaceLogo url={logo} size={40} />

@@ -40,6 +40,9 @@ export interface ChatPage {
   close(): void;
 }
 
+/** A chat with a person. Chats with a group or customer service have no partner. */
+export type PersonChat = ChatModel & { readonly partner: ChatPartner };
+
 /**
  * An open chat with a person, a group or customer service. It opens in three steps: `prepare` loads the
  * stored messages before the page is rendered, `ready` subscribes to changes, and `start` calls the server
@@ -59,7 +62,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly safetyTip: SafetyTip;
   /** Refreshes posts that were shared in this chat. */
   readonly postRevalidator: PostRevalidator;
-  /** Undefined in chats with a group or customer service. */
+  /** Only defined in a `PersonChat`. */
   readonly partner?: ChatPartner;
   /** Only defined for the support account. */
   readonly takeOver?: TakeOver;

@@ -76,21 +76,10 @@ export class ChatPartner {
     return (await im.retryUntilAnswered(() => this.refresh(), signal)) ?? false;
   }
 
-  /**
-   * Loads `info`. Resolves to false if the server refuses. Rejects if the server doesn't respond, unless
-   * `throwIfUnanswered` is false.
-   */
-  async refresh({ throwIfUnanswered = true } = {}): Promise<boolean> {
-    const { im, channel } = this.context;
-    const requestedAt = nextTimestamp();
-    const info = await ImChannel.getInfo(channel.channelId, { throwIfUnanswered });
-    if (!info) return false;
-    runInAction(() => this.merge(info, requestedAt));
-    if (this.isFrozen) return true;
-    im.users.markLoaded(channel.channelId);
-    const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
-    await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: info.extra });
-    return true;
+  /** Loads `info`. Resolves to false if the server refuses. Rejects if the server doesn't respond. */
+  refresh(): Promise<boolean> {
+    const { channelId } = this.context.channel;
+    return this.load(() => ImChannel.getInfo(channelId, { throwIfUnanswered: true }));
   }
 
   /** Shows the partner as blocked immediately. Resolves to false if the server refuses. */
@@ -111,10 +100,26 @@ export class ChatPartner {
   /** Loads the partner's user id if it isn't known yet. Resolves to false if that fails. */
   async identify(): Promise<boolean> {
     if (this.userId === 0) {
-      const loading = new BlockingAction(this.context.services.reportError);
-      await loading.run(() => this.refresh({ throwIfUnanswered: false }));
+      const { services, channel } = this.context;
+      // The user is waiting, so let the call itself show them why it has failed.
+      const fetchInfo = () => ImChannel.getInfo(channel.channelId);
+      await new BlockingAction(services.reportError).run(() => this.load(fetchInfo));
     }
     return this.userId !== 0;
+  }
+
+  /** Shows the server's reply, and stores the chat's settings. Resolves to false if there is no reply. */
+  private async load(fetchInfo: () => Promise<GetChannelInfoReply | undefined>): Promise<boolean> {
+    const { im, channel } = this.context;
+    const requestedAt = nextTimestamp();
+    const info = await fetchInfo();
+    if (!info) return false;
+    runInAction(() => this.merge(info, requestedAt));
+    if (this.isFrozen) return true;
+    im.users.markLoaded(channel.channelId);
+    const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
+    await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: info.extra });
+    return true;
   }
 
   private merge(info: GetChannelInfoReply, requestedAt: number): void {

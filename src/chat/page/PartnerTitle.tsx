@@ -3,18 +3,12 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
-import type { ChatModel } from '../model/ChatModel';
-import type { ChatPartner } from '../model/ChatPartner';
+import type { PersonChat } from '../model/ChatModel';
 import styles from './PartnerTitle.module.css';
 
-interface PartnerTitleProps {
-  chat: ChatModel;
-  partner: ChatPartner;
-}
-
 /** The partner's name and distance. A tap opens the partner's profile. */
-export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: PartnerTitleProps) {
-  const { person, hasActiveAccount } = partner;
+export const PartnerTitle = observer(function PartnerTitle({ chat }: { chat: PersonChat }) {
+  const { person, hasActiveAccount } = chat.partner;
   const { userId, distance, vipLevel } = person;
   const open = () => void openUserPage({ userId, distance });
   return (

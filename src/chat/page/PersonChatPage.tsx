@@ -15,12 +15,11 @@ import { ChatInput } from '../input/ChatInput';
 import { JumpToNewest } from '../list/JumpToNewest';
 import { MessageList } from '../list/MessageList';
 import { BubbleMenu } from '../menu/BubbleMenu';
-import type { ChatModel } from '../model/ChatModel';
-import { personChat } from '../model/chatKinds';
+import type { PersonChat } from '../model/ChatModel';
 import { chatScreens } from './chatScreens';
 import { PartnerTitle } from './PartnerTitle';
 import styles from './PersonChatPage.module.css';
-import { useOpenChat } from './useOpenChat';
+import { useOpenPersonChat } from './useOpenChat';
 import { VerificationNotice } from './VerificationNotice';
 
 preloadIcons(
@@ -33,8 +32,8 @@ preloadIcons(
 );
 
 export default observer(function PersonChatPage(props: PageProps<'/convo_convo_person'>) {
-  const chat = useOpenChat(personChat, props.channelID, props.clientMsgNo);
-  const partner = chat.partner!;
+  const chat = useOpenPersonChat(props.channelID, props.clientMsgNo);
+  const { partner } = chat;
   return (
     <Page bar={false} scrolls={false} testId="chat">
       <div className={styles.chat}>
@@ -42,7 +41,7 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
           <TopBar
             hasDivider
             start={<BackWithUnread />}
-            title={<PartnerTitle chat={chat} partner={partner} />}
+            title={<PartnerTitle chat={chat} />}
             end={<ChatActions chat={chat} />}
           />
         </div>
@@ -85,7 +84,7 @@ const BackWithUnread = observer(function BackWithUnread() {
   );
 });
 
-const ChatActions = observer(function ChatActions({ chat }: { chat: ChatModel }) {
+const ChatActions = observer(function ChatActions({ chat }: { chat: PersonChat }) {
   const { takeOver } = chat;
   return (
     <>

@@ -3,10 +3,18 @@ import { useEffect } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
 import { prefetchScreens } from '@/media/prefetchScreens';
-import type { ChatModel } from '../model/ChatModel';
-import type { ChatKind } from '../model/chatKinds';
+import type { ChatModel, PersonChat } from '../model/ChatModel';
+import { type ChatKind, personChat } from '../model/chatKinds';
 import { openChat } from '../model/prepareChat';
 import { chatScreens } from './chatScreens';
+
+export function useOpenPersonChat(channelId: string, clientMsgNo?: string): PersonChat {
+  const chat = useOpenChat(personChat, channelId, clientMsgNo);
+  if (!isPersonChat(chat)) throw new Error('A chat with a person must have a partner');
+  return chat;
+}
+
+const isPersonChat = (chat: ChatModel): chat is PersonChat => chat.partner !== undefined;
 
 /** Opens the chat of a page, and reports to the chat when the page is covered or visible again. */
 export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: string): ChatModel {

@@ -5,17 +5,17 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, SwitchRow } from '@/ui_kit/rows/Row';
-import type { ChatModel } from '../model/ChatModel';
+import type { PersonChat } from '../model/ChatModel';
 import styles from './ChatSettingsPage.module.css';
 import { confirmBlock } from './confirmBlock';
 
 interface ChatSettingsOptions {
-  chat: ChatModel;
+  chat: PersonChat;
 }
 
 /** The settings of a chat with a person. */
 export default observer(function ChatSettingsPage({ options: { chat } }: { options: ChatSettingsOptions }) {
-  const partner = chat.partner!;
+  const { partner } = chat;
   const { person } = partner;
   const { alias, nickname } = person;
   const hasAlias = alias !== '' && alias !== nickname;
@@ -61,7 +61,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
           onChange={(isOn) => void setBlocked(isOn)}
         />
         <Row title={t('clearChat')} onClick={() => void clear()} />
-        <Row title={t('report')} onClick={() => void chat.partner?.report()} />
+        <Row title={t('report')} onClick={() => void partner.report()} />
       </div>
     </Page>
   );

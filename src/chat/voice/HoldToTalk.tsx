@@ -10,17 +10,16 @@ import type { VoiceInput } from './VoiceInput';
 
 /** The button that replaces the text field in voice mode. It records while it is held. */
 export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: VoiceInput }) {
-  const start = useRef(0);
+  const pressedAtY = useRef(0);
   useEffect(prepareToRecord, []);
   useEffect(() => () => void voice.interrupt(), [voice]);
-  const isKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
   const holdHandlers = useHold({
     onStart: ({ clientY }) => {
-      start.current = clientY;
+      pressedAtY.current = clientY;
       void voice.hold();
     },
     onMove: ({ clientY, currentTarget }) =>
-      voice.slide(Math.abs(start.current - clientY) / pixelsPerUnit(currentTarget)),
+      voice.slide(Math.abs(pressedAtY.current - clientY) / pixelsPerUnit(currentTarget)),
     onEnd: ({ type }) => void (type === 'pointerup' ? voice.release() : voice.interrupt()),
   });
   return (
@@ -31,8 +30,12 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
         data-testid="hold_to_talk"
         {...holdHandlers}
         onContextMenu={(event) => event.preventDefault()}
-        onKeyDown={(event) => isKey(event) && !event.repeat && void voice.hold()}
-        onKeyUp={(event) => isKey(event) && void voice.release()}
+        onKeyDown={(event) => {
+          if (isButtonKey(event) && !event.repeat) void voice.hold();
+        }}
+        onKeyUp={(event) => {
+          if (isButtonKey(event)) void voice.release();
+        }}
       >
         {t('holdToTalk')}
       </button>
@@ -40,6 +43,9 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
     </>
   );
 });
+
+/** The keys that press a button. */
+const isButtonKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
 
 /** Covers the lower part of the chat while the user records. */
 const RecordingOverlay = observer(function RecordingOverlay({ voice }: { voice: VoiceInput }) {
