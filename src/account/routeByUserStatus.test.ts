@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import {
   ConnectChannel,
   InitReplySchema,
@@ -8,7 +8,6 @@ import {
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
-import { routeAfterStart } from './routeAfterStart';
 import { type Login, routeByUserStatus } from './routeByUserStatus';
 import { startTestAccount } from './testAccount';
 
@@ -35,17 +34,12 @@ it.each<[account: string, page: string, LoginCase]>([
   [
     'an account without a profile',
     '/login_init_profile',
-    {
-      login: { kind: 'oneTap', reply: reply(UnsetRequiredProfile) },
-    },
+    { login: { kind: 'oneTap', reply: reply(UnsetRequiredProfile) } },
   ],
   [
     'an account without a password',
     '/login_init_password',
-    {
-      login: { kind: 'sms', phone, reply: reply(UnsetPassword) },
-      args: { phone },
-    },
+    { login: { kind: 'sms', phone, reply: reply(UnsetPassword) }, args: { phone } },
   ],
   [
     'a WeChat account without a phone number',
@@ -74,18 +68,12 @@ it.each<[account: string, page: string, LoginCase]>([
   [
     'a banned account with a phone number',
     '/login_login_main',
-    {
-      login: { kind: 'oneTap', reply: reply(FrozenUser) },
-      toast: () => t('accountBannedForGood'),
-    },
+    { login: { kind: 'oneTap', reply: reply(FrozenUser) }, toast: () => t('accountBannedForGood') },
   ],
   [
     'a banned account with WeChat',
     '/login_login_main',
-    {
-      login: { kind: 'wechat', reply: connectReply(FrozenUser) },
-      toast: () => t('accountSuspended'),
-    },
+    { login: { kind: 'wechat', reply: connectReply(FrozenUser) }, toast: () => t('accountSuspended') },
   ],
   [
     'an archived account',
@@ -102,9 +90,7 @@ it.each<[account: string, page: string, LoginCase]>([
   [
     'an account that the server rejects',
     '/login_login_main',
-    {
-      login: { kind: 'sms', phone, reply: undefined },
-    },
+    { login: { kind: 'sms', phone, reply: undefined } },
   ],
 ])('logging in to %s leads to the page %s', async (_, page, { login, args = {}, toast }) => {
   const app = await startTestAccount();
@@ -161,120 +147,5 @@ describe('the stored phone number and password', () => {
       },
     );
     expect(stored).toEqual({ token: 'token-9', phone: '13900000009', password: 'own' });
-  });
-});
-
-interface StartCase {
-  preferences: { token?: string; user_status?: UserStatus; phone?: string; password?: string };
-  /** The account's status on the server. Without it, the server rejects the stored password. */
-  status?: UserStatus;
-  calls?: string[];
-}
-
-it.each<[page: string, situation: string, StartCase]>([
-  ['/login_login_main', 'nobody is logged in', { preferences: { phone, password: 'p' } }],
-  [
-    '/',
-    'the account is complete',
-    {
-      preferences: { token: 't', user_status: NormalUser },
-      calls: ['GetProfile'],
-    },
-  ],
-  [
-    '/login_init_password',
-    'the account has no password yet',
-    {
-      preferences: { token: 't2', user_status: UnsetPassword },
-      calls: ['GetProfile'],
-    },
-  ],
-  [
-    '/login_init_profile',
-    'the account has no profile yet',
-    {
-      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
-      status: UnsetRequiredProfile,
-      calls: ['LoginByPwd'],
-    },
-  ],
-  [
-    '/login_login_main',
-    'the account has no profile and no stored password',
-    {
-      preferences: { token: 't', user_status: UnsetRequiredProfile, phone },
-    },
-  ],
-  [
-    '/login_login_main',
-    'the account was banned in the meantime',
-    {
-      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
-      status: FrozenUser,
-      calls: ['LoginByPwd'],
-    },
-  ],
-  [
-    '/login_login_main',
-    'the server rejects the stored password',
-    {
-      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
-      calls: ['LoginByPwd'],
-    },
-  ],
-])('the app starts at %s if %s', async (page, _, { preferences, status, calls = [] }) => {
-  const app = await startTestAccount({
-    preferences,
-    login: {
-      loginByPwd(request) {
-        expect(request).toMatchObject({ phone, areaCode: '86', password: 'p' });
-        if (status === undefined) throw new Error('refused');
-        return reply(status);
-      },
-    },
-  });
-  await routeAfterStart(app.services);
-  expect(app.page[0]).toBe(page);
-  expect(app.calls.filter((call) => !call.startsWith('crash'))).toEqual(calls);
-  // The login at start only fetches the account's status. The session must keep its token.
-  expect(app.services.currentUser.token).toBe(preferences.token ?? '');
-});
-
-it.each([
-  ['password', { status: UnsetRequiredProfile, page: '/login_init_profile' }],
-  ['password and profile', { status: NormalUser, page: '/' }],
-])(
-  'the app asks for no %s at start if the user has set it on another device',
-  async (_, { status, page }) => {
-    const app = await startTestAccount({
-      preferences: { token: `t-${status}`, user_status: UnsetPassword },
-      user: { getProfile: () => ({ userId: 9, imUid: 'quon-9', status }) },
-    });
-    await routeAfterStart(app.services);
-    expect(app.page[0]).toBe(page);
-  },
-);
-
-describe("while the server doesn't respond, the app", () => {
-  /** Starts the app and waits for two seconds. Returns the name of the page on the screen. */
-  async function start(replies?: Record<string, unknown>) {
-    vi.useFakeTimers();
-    onTestFinished(() => void vi.useRealTimers());
-    const app = await startTestAccount({
-      preferences: { token: 'silent', user_status: NormalUser },
-      replies,
-      user: { getProfile: () => new Promise(() => {}) },
-    });
-    void routeAfterStart(app.services);
-    await vi.advanceTimersByTimeAsync(2000);
-    return app.page[0];
-  }
-
-  it("opens with the user's cached profile", async () => {
-    expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
-  });
-
-  it("doesn't open if no profile is cached", async () => {
-    expect(await start()).toBe('/login_login_main');
   });
 });

@@ -10,12 +10,14 @@ import { routes } from '@/start/routes';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 
+export type LoginMethods = Partial<ServiceImpl<typeof Login>>;
+
 interface TestAccountOptions {
   /** Stored values of an earlier run, by key. */
   preferences?: Record<string, unknown>;
   /** Cached replies as JSON objects, by key. */
   replies?: Record<string, unknown>;
-  login?: Partial<ServiceImpl<typeof Login>>;
+  login?: LoginMethods;
   user?: Partial<ServiceImpl<typeof User>>;
   sms?: Partial<ServiceImpl<typeof Sms>>;
   /** Adds more services to the fake server. */

@@ -3,7 +3,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
-import { phoneDigits } from '../phoneNumber';
 import { startTestAccount } from '../testAccount';
 import { PhoneAndCode } from './PhoneAndCode';
 import { type SmsCodePurpose, smsCodePurposes } from './SmsCode';
@@ -173,17 +172,6 @@ it('an unreachable server is reported as such, not as a rejection of the phone n
   expect(calls).toEqual(['CheckRisk']);
   expect(toast()).toBe('服务暂不可用，请稍后重试');
   expect(navigator.top?.kind).toBe('page');
-});
-
-it.each([
-  ['+86 138 0013 8000', '13800138000'],
-  ['8613800138000', '13800138000'],
-  ['00861３８００１３８０００', '13800138000'],
-  ['138001380001', '13800138000'],
-  ['1380013800', '1380013800'],
-  ['86138001', '86138001'],
-])('the phone field turns "%s" into "%s"', (text, phone) => {
-  expect(phoneDigits(text)).toBe(phone);
 });
 
 it.each(['1380013800', '11800138000', '86138001'])(

@@ -12,19 +12,11 @@ it.each([
   ],
   [
     'upright area in the middle of a landscape',
-    {
-      picture: landscape,
-      height: 898 / 750,
-      area: { x: 747, y: 0, width: 2506, height: 3000 },
-    },
+    { picture: landscape, height: 898 / 750, area: { x: 747, y: 0, width: 2506, height: 3000 } },
   ],
   [
     'square in the middle of a portrait',
-    {
-      picture: portrait,
-      height: 1,
-      area: { x: 0, y: 101, width: 99, height: 99 },
-    },
+    { picture: portrait, height: 1, area: { x: 0, y: 101, width: 99, height: 99 } },
   ],
 ])('CropFrame initially selects the largest %s', (_, { picture, height, area }) => {
   expect(new CropFrame(picture, height).area).toEqual(area);

@@ -1,0 +1,92 @@
+import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError } from '@connectrpc/connect';
+import { describe, expect, it, vi } from 'vitest';
+import { ConnectChannel, LoginConnectReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
+import type { CarrierProof } from '@/device/sdk/carrier';
+import { type LoginMethods, startTestAccount } from '../testAccount';
+import { LoginMainController } from './LoginMainController';
+
+const carrierProof: CarrierProof = { token: 't', opToken: 'o', operator: 'CMCC' };
+
+/** Opens the login page. `login` contains the methods of the fake server. */
+async function openLoginPage(login: LoginMethods = {}) {
+  const phone = await startTestAccount({ login });
+  const { controller, end } = openController(() => new LoginMainController(phone.services, undefined));
+  await vi.waitFor(() => {
+    expect(controller.vendorAccounts.weChatInstalled).toBe(true);
+    expect(phone.calls).toEqual(['CheckAppVersion']);
+  });
+  phone.calls.length = 0;
+  return { ...phone, controller, end, page: () => phone.page };
+}
+
+describe('the terms on the login page', () => {
+  const loginMethods = [
+    'loginWithSimCard',
+    'loginWithPassword',
+    'loginWithWechat',
+    'loginWithQq',
+  ] as const satisfies (keyof LoginMainController)[];
+
+  it.each(loginMethods)('must be accepted before %s', async (method) => {
+    const { controller, calls, page } = await openLoginPage();
+    const login = controller[method]();
+    expect(navigator.top?.kind).toBe('sheet');
+    navigator.back();
+    await login;
+    expect(calls).toEqual([]);
+    expect(page()[0]).toBe('/login_login_main');
+  });
+
+  it('can be accepted in a sheet without starting the login', async () => {
+    const { controller, calls } = await openLoginPage();
+    const login = controller.loginWithSimCard();
+    navigator.close(undefined, true);
+    await login;
+    expect(controller.hasAgreed).toBe(true);
+    expect(calls).toEqual([]);
+  });
+
+  it('allow all logins once they are accepted', async () => {
+    const { controller, calls, page } = await openLoginPage();
+    controller.setAgreed(true);
+    await controller.loginWithSimCard();
+    await controller.loginWithWechat();
+    expect(calls).toEqual(['carrier', 'WeChat']);
+    await controller.loginWithPassword();
+    expect(page()).toEqual(['/login_login_mobile', { loginByPassword: true }]);
+  });
+});
+
+it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void]>([
+  ['the carrier', ({ carrier }) => carrier.emit({ ret: carrierProof })],
+  ['WeChat', ({ weChat }) => weChat.emit({ errCode: 0, code: 'c' })],
+  ['QQ', ({ qq }) => qq.emit({ ret: 0, openid: 'open-9' })],
+])("a login through %s succeeds even if the server's first response is lost", async (vendor, authorize) => {
+  // Each case needs its own token, because calls of the same session are throttled.
+  const user = { userId: 9, status: UserStatus.NormalUser, token: `token from ${vendor}` };
+  const loseFirstResponse = vi.fn().mockImplementationOnce(() => {
+    throw new ConnectError('', Code.DeadlineExceeded);
+  });
+  const logIn = () => {
+    loseFirstResponse();
+    return user;
+  };
+  const phone = await openLoginPage({ loginBySec: logIn, loginByWechat: logIn, loginByQQ: logIn });
+  authorize(phone.sdk);
+  await vi.waitFor(() => expect(phone.page()[0]).toBe('/'));
+  phone.end();
+});
+
+it('a login with a new WeChat account asks for a phone number', async () => {
+  const loginByWechat = () =>
+    create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' });
+  const { sdk, page, end } = await openLoginPage({ loginByWechat });
+  sdk.weChat.emit({ errCode: 0, code: 'c' });
+  await vi.waitFor(() =>
+    expect(page()).toEqual(['/login_login_bind', { channel: ConnectChannel.WECHAT, identity: 'open-9' }]),
+  );
+  end();
+});

@@ -1,0 +1,51 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { describe, expect, it } from 'vitest';
+import { t } from '@/app/texts/texts';
+import { startTestAccount } from '../testAccount';
+import { PhoneLoginController } from './PhoneLoginController';
+
+describe('the login with a phone number', () => {
+  const wrongCodeMessage = '验证码错误或已过期';
+
+  async function openPhoneLogin({ usesPassword }: { usesPassword: boolean }) {
+    const phone = await startTestAccount({
+      login: {
+        loginBySms: () => {
+          throw new ConnectError(wrongCodeMessage, Code.InvalidArgument);
+        },
+      },
+    });
+    const login = new PhoneLoginController(phone.services, usesPassword);
+    login.form.setPhone('13900000001');
+    return { phone, login };
+  }
+
+  it('marks a password as invalid if it is too short', async () => {
+    const { phone, login } = await openPhoneLogin({ usesPassword: true });
+    login.password.setText('short');
+    expect(login.submitEnabled).toBe(false);
+    await login.submit();
+    expect(phone.toast).toBe(t('wrongPassword'));
+    expect(login.password.isInvalid).toBe(true);
+  });
+
+  it("shows the server's message for a wrong code, and stays on the page", async () => {
+    const { phone, login } = await openPhoneLogin({ usesPassword: false });
+    login.form.setCode('1234');
+    expect(login.submitEnabled).toBe(true);
+    await login.submit();
+    expect(phone.toast).toBe(wrongCodeMessage);
+    expect(phone.page[0]).toBe('/login_login_main');
+  });
+
+  it('keeps the typed text when the user switches between password and code', async () => {
+    const { login } = await openPhoneLogin({ usesPassword: true });
+    login.password.setText('short');
+    login.switchMode();
+    login.form.setCode('1234');
+    await login.submit();
+    login.switchMode();
+    expect(login.form).toMatchObject({ phone: '13900000001', code: '1234' });
+    expect(login.password.text).toBe('short');
+  });
+});
