@@ -172,7 +172,7 @@ it('a long chat keeps its scroll position when a message arrives', async () => {
   const top = await topOf(oldest);
   await say(ben, ann, '还在吗？');
   await page.getByTestId('missed_messages').waitFor();
-  // Allows rounding errors. If the new message had moved this one, the difference would be greater.
+  // Allow for rounding errors. If the new message had moved the oldest one, the difference would be larger.
   expect(await topOf(oldest)).toBeCloseTo(top, -1);
 });
 

@@ -18,7 +18,7 @@ type Account = Awaited<ReturnType<typeof newUser>>;
 
 const photosIn = (list: Locator) => list.getByRole('button', { name: '图片' });
 
-/** Sends a photo from the album, and returns it as soon as `list` shows it. */
+/** Sends a photo from the album, and returns the photo in `list` once it has loaded there. */
 async function sendPhoto({ page }: Phone, list: Locator) {
   await choosePhotos(page, [GREEN]);
   await page.getByText('完成 (1)').tap();

@@ -10,7 +10,6 @@ import { newPhone } from './support/phone';
 const absolutePath = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
 
-/** The number of markers on the test page. */
 const MARKERS = 200;
 
 /** Opens a map with many markers. Returns one near the centre of the screen, and one further out. */

@@ -56,7 +56,7 @@ it('the list of fans loads to its end, even if it starts with cached fans', asyn
   const me = await openMe(page);
   const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
   const end = list.getByText('THE END');
-  /** Scrolls to the last loaded row. Resolves to whether the whole list had been loaded before. */
+  /** Scrolls to the last loaded row. Resolves to true if the whole list was already loaded. */
   const scrollToEnd = async () => {
     const isAtEnd = (await end.count()) === 1;
     await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));

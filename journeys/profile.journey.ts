@@ -198,7 +198,7 @@ it('a photo stays open if the finger keeps moving while a menu opens or closes o
 });
 
 it('a photo on a user’s page opens among the photos of its post', async () => {
-  // A post has up to nine photos, so the oldest post has only four of them.
+  // The 40 photos are spread over posts with nine photos each, so the oldest post has only four.
   const { author } = await newPost('今天的风很轻', 40);
   const { page } = await signedInPhone();
   const home = await openHome(page, author.userId);

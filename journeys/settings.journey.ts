@@ -117,7 +117,6 @@ it('a privacy switch that was changed on another device updates when the account
   await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
 });
 
-/** Waits for the login page, and logs in with a password. */
 async function logIn(page: Page, phone: string, password: string) {
   await page.getByTestId('login_main').waitFor();
   await page.getByRole('checkbox').click();

@@ -14,7 +14,7 @@ describe('storage', () => {
     await page.evaluate(async () => {
       const { preferences, protectedPreferences } = window.device;
       await protectedPreferences.write('token', 'secret');
-      // These writes aren't awaited, because the app is closed now.
+      // Don't await these writes, because the app is to be closed while they are pending.
       preferences.write('theme_code', '"1"');
       preferences.write('theme_code', '"2"');
     });

@@ -10,7 +10,6 @@ const exposed = {
     const { store } = await openWorkerStore(ME, 0, onDiskFull);
     return store;
   },
-  /** The chat with Ann. */
   chat: { channelId: ANN, channelType: 1 },
   /** Messages from Ann. */
   packets: (first: number, last: number) => range(first, last).map((seq) => packet(seq)),

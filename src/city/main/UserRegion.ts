@@ -8,7 +8,7 @@ import type { Region } from '../Region';
 
 const RETRY_MS = 3000;
 
-/** The region where the user is. */
+/** Finds the region where the user is. */
 export class UserRegion {
   /** Undefined while the region is unknown. */
   region?: Region;

@@ -19,7 +19,7 @@ import { useLikeBursts } from './useLikeBursts';
 export interface PostCardOptions {
   /** Whether tapping the heart of a liked post removes the like. By default, it opens the post. */
   canUnlike?: boolean;
-  /** Set if the list is on the profile of this user. */
+  /** The user on whose profile the list is shown, if any. */
   profileUserId?: number;
   /** Whether these are the signed-in user's own posts. They show their date instead of their author. */
   isOwnList?: boolean;

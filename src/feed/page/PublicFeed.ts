@@ -25,7 +25,6 @@ const NEW_POSTS_ANIMATION_MS = 400;
 const CACHED_PAGE_CURSOR_KEY = 'public_post_list_from';
 
 interface PublicFeedOptions {
-  /** Loads the page at a cursor. */
   load: (cursor: number) => Promise<PostPage | undefined>;
   /** Keeps the cursor for the next start of the app. */
   cache?: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>;

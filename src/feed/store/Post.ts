@@ -31,11 +31,10 @@ export interface Post extends SharedFields {
   readonly postId: number;
   readonly type: PostType;
   readonly authorId: number;
-  /** The place where the post was published. */
   readonly place?: PostPlace;
   /** Empty while the post is known only from a forward, which doesn't contain the post's own time. */
   readonly releasedAt: TimeOrLabel;
-  /** The user ids of mentioned people by name. Lists don't contain them, only the details of a post. */
+  /** Maps the names of mentioned people to their user ids. Missing until the post's details are loaded. */
   readonly mentions?: Record<string, number>;
   readonly ipRegion?: string;
 }

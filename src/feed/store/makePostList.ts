@@ -4,7 +4,7 @@ import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { PostStore, Published } from './PostStore';
 
-/** What all replies with a page of posts have in common. */
+/** The fields that all replies with a page of posts have in common. */
 export type PostPage = Pick<GetListByPublicReply, 'last' | 'list'>;
 
 interface PostListOptions {

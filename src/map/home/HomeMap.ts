@@ -71,7 +71,7 @@ export class HomeMap {
     const lastPosition = location.position;
     if (lastPosition && store.getBool('alreay_show_map')) {
       await this.moveToUser(DEFAULT_ZOOM, lastPosition);
-      // While the map was busy, it ignored changes of the position.
+      // While the map was busy, it ignored changes of the user's position.
       void location.locate().then(() => this.followUser(lastPosition));
     } else {
       await this.moveToUser(DEFAULT_ZOOM);

@@ -7,8 +7,8 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './TeenModeView.module.css';
 
 /**
- * Replaces the map in teen mode. The settings let the user log out,
- * which they need if only another account can turn the mode off.
+ * Replaces the map in teen mode. The link to the settings lets the user log out, because only the account
+ * that has turned teen mode on can turn it off.
  */
 export const TeenModeView = observer(function TeenModeView() {
   return (

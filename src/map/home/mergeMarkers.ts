@@ -28,7 +28,10 @@ export interface MergeOptions {
   updatesPositions: boolean;
 }
 
-/** Merges a response into the people on the map. Those outside its region come first in the result. */
+/**
+ * Merges a response into the people on the map. People outside the response's region come first in the
+ * result.
+ */
 export function mergePeople(
   current: readonly MapPerson[],
   { userList }: QueryMapHomeReply,
@@ -56,7 +59,10 @@ export function mergePeople(
   return [...outside, ...unchanged, ...updated];
 }
 
-/** Merges a response into the places on the map. Those outside its region come first in the result. */
+/**
+ * Merges a response into the places on the map. Places outside the response's region come first in the
+ * result.
+ */
 export function mergePlaces(
   current: readonly MapPlace[],
   { clubList }: QueryMapHomeReply,

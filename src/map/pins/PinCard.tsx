@@ -13,7 +13,7 @@ import type { Pin, Pins } from './Pins';
 interface PinCardProps {
   pins: Pins;
   pin: Pin;
-  /** Only the page of the pins has room for a title. */
+  /** Only set on the page with all pins, which has room for a title. */
   title?: string;
   onPlace: () => void;
   onShow: () => void;

@@ -17,7 +17,6 @@ import { OwnReplies } from './OwnReplies';
 const MIN_FULL_PAGE = 10;
 const HIGHLIGHT_MS = 2000;
 
-/** The comments of a post, for the post's page. */
 export class PostComments {
   readonly list: PagedList<CommentThread>;
   /** The comment that the user has opened from a notice. It is highlighted for a moment. */

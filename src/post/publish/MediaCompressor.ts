@@ -93,6 +93,5 @@ export function postFilesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'v
   ];
 }
 
-/** The files that still have to be uploaded. */
 export const pendingUploads = (post: StoredPostDraft): PostFile[] =>
   postFilesOf(post).filter(({ path }) => !post.arrived?.[path]);

@@ -70,7 +70,7 @@ export class PublishController implements PageController {
   ready(): Disposer[] {
     void this.closeIfBanned();
     void this.restoreDraft().then(this.media.loadAlbumStrip);
-    // The last known position may be old if the app was open for long.
+    // If the app has been open for a long time, the last known position may be outdated.
     void updatePosition(this.services.location);
     const { draft } = this;
     return [

@@ -20,7 +20,6 @@ export const USER_ID = 7;
 export const refusal = new ConnectError('内容违规', Code.InvalidArgument);
 export const unavailable = new ConnectError('', Code.Unavailable);
 
-/** A server that publishes posts. */
 export class FakePostServer {
   /** The requests that have published a post. */
   readonly published: PublishPostReq[] = [];

@@ -10,7 +10,6 @@ import { type Comment, commentStoreOf } from '../comments/Comment';
 /** The comment to which a new comment replies. */
 export type ReplyTarget = Pick<Comment, 'id' | 'author'>;
 
-/** A comment draft as it is stored on the phone. */
 export interface StoredCommentDraft {
   /** The comment to which the draft replies. */
   answered?: ReplyTarget;

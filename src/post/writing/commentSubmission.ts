@@ -19,7 +19,6 @@ export interface CommentInput {
   /** The path of the uploaded image on the server. */
   image?: string;
   mentions?: Record<string, number>;
-  /** The draft from which the comment was sent. */
   draft?: SentDraft;
 }
 

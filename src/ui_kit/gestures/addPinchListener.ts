@@ -16,7 +16,7 @@ interface PinchHandlers {
   handlesWheel?: boolean;
 }
 
-/** Divisors for `deltaY`, because a pinch on a trackpad reports smaller values than a mouse wheel. */
+/** A wheel event's `deltaY` is divided by this. A pinch on a trackpad reports smaller values than a wheel. */
 const TRACKPAD_DIVISOR = 100;
 const WHEEL_DIVISOR = 577;
 /** A wheel event magnifies by at most this factor. Fast wheels report very large steps. */

@@ -41,7 +41,10 @@ export function keepTapTarget(): () => void {
   return () => listeners.abort();
 }
 
-/** Also true for banners, which lie above all pages, but not if another page has covered the control. */
+/**
+ * Whether the tap has hit the page that contains the control. Always true for a control on a banner, because
+ * banners belong to no page. False if another page has covered the control.
+ */
 function isOnSamePage(control: Element, clicked: Element): boolean {
   const page = control.closest('[data-route], [role="dialog"]');
   const isCovered = control.closest('[inert]') !== null;

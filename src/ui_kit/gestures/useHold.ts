@@ -17,7 +17,8 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // A primary pointer is the first finger on the screen, so the previous one has been lifted unnoticed.
+      // A primary pointer is the first finger on the screen. If an earlier one is still stored, the browser
+      // hasn't reported its end.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);

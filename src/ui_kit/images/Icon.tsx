@@ -15,7 +15,8 @@ interface IconProps {
 
 /** An icon in a single colour. Only the shape comes from the asset. */
 export function Icon({ name, width, height = width, color, className = '' }: IconProps) {
-  // Also loads the icon again when the phone is back online, which browsers don't do for masks.
+  // This also retries an icon that failed to load when the phone is back online. Browsers don't do that for
+  // masks.
   preloadIcons(name);
   return (
     <span

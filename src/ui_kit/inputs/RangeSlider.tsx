@@ -16,7 +16,9 @@ interface RangeSliderProps {
   label: string;
 }
 
-/** If the finger is scrolling the page, the browser takes over the touch before this distance. */
+/**
+ * A movement is a drag after this distance. If it scrolls the page, the browser takes over the touch earlier.
+ */
 const DRAG_THRESHOLD_PX = 8;
 
 type Handle = 'low' | 'high';

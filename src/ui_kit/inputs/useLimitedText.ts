@@ -82,7 +82,7 @@ const limitLength = (maxLength = Number.POSITIVE_INFINITY): Limit => ({
 });
 
 const limitCharacters = (format: (text: string) => string): Limit => ({
-  // A character that `format` would remove isn't even inserted, so that the caret stays.
+  // Don't even insert a character that `format` would remove, because removing it would move the caret.
   fitTyped: (typed, element) => (isRemoved(typed, element, format) ? '' : typed),
   fitComposed: format,
   fitFinished: format,

@@ -138,7 +138,10 @@ export class PagedList<Item, Cursor = number> {
     return this.refresh();
   }
 
-  /** Adds new items on top and keeps the loaded ones. Calls during a pending request share the next one. */
+  /**
+   * Adds new items on top and keeps the loaded ones. All calls during a pending request share one later
+   * request.
+   */
   prependNew(): Promise<boolean> {
     if (this.firstPageRequest) {
       this.queuedPrepend ??= this.firstPageRequest.then(() => {

@@ -20,7 +20,7 @@ export interface RefreshableList {
   loadMore?: () => Promise<unknown>;
   more?: MoreState;
   loaded?: boolean;
-  /** Whether the latest refresh failed. Older rows can still be there. */
+  /** Whether the latest refresh failed. The list may still show older rows. */
   failed?: boolean;
   empty?: boolean;
 }

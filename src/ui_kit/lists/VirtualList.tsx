@@ -25,11 +25,14 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
   const showsNewRows = isAtTop && !holdsAtTop;
   const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
-  /** Whether the virtualizer can keep the visible rows in place itself. It supports only rows added above. */
+  /**
+   * Whether the virtualizer can keep the visible rows in place itself. It can do so only if rows are added
+   * above.
+   */
   const isShifted = movedRow?.isPushedDown ?? false;
 
   useLayoutEffect(() => {
-    // This also runs when a hidden page is shown again. Then nothing has changed.
+    // React also runs this effect when a hidden page is shown again. The props haven't changed then.
     if (previousProps.current === props) return;
     if (previousProps.current.rows !== rows) anchor.release();
     previousProps.current = props;

@@ -13,7 +13,7 @@ export interface RowPosition {
 }
 
 interface MovedRow extends RowPosition {
-  /** Whether all new rows are above this one, because it has moved down by their number. */
+  /** Whether the row has moved down by exactly the number of added rows, so that all of them are above it. */
   isPushedDown: boolean;
 }
 

@@ -23,7 +23,7 @@ interface Conversion {
   copySrc: string | undefined;
 }
 
-/** These phones claim to support formats, but then don't display the video. */
+/** These phones claim to support some video formats that they can't display. */
 const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**

@@ -34,7 +34,9 @@ export class PlaceController implements PageController {
     ];
   }
 
-  /** Loads new posts and edits of the place, which may be the user's own. */
+  /**
+   * Reloads the place and adds new check-ins, because the user may have edited the place or checked in there.
+   */
   onReopen(): void {
     void this.load();
     void this.checkIns.prependNew();
