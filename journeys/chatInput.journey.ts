@@ -80,7 +80,7 @@ it('the messages stay in place when the keyboard and the sticker panel replace e
   expect(await newest.stop()).toHaveLength(1);
 });
 
-it('the sticker panel fits on the screen in split screen, even if the keyboard was higher', async () => {
+it('in split screen, the sticker panel fits on the screen even if the keyboard was taller', async () => {
   const { page, panel } = await openChat({ messages: 1 });
   await page.getByTestId('chat_text').tap();
   await setKeyboardOpen(page, true);

@@ -135,7 +135,7 @@ it('a photo swap shows both photos to both people once both are sent', async () 
   }
 });
 
-it("agreeing to an album request gives access, and shows on all of the user's devices", async () => {
+it("accepting a request for the album gives access, and is visible on all of the user's devices", async () => {
   const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
   await control('say', {
     from: ben.userId,

@@ -65,7 +65,7 @@ it('a long list of conversations shows rows at every scroll position', async () 
   await untilFilled();
 });
 
-it('a long list shows rows again if the user has left the tab while the list was scrolling', async () => {
+it('a long list of conversations isn’t empty after the user has left it while it was scrolling', async () => {
   const { phone, list, sendMessage, untilFilled } = await openLongList();
   await list.evaluate((element) => {
     const otherTab = document.querySelector<HTMLElement>('[data-testid="tab_me"]')!;

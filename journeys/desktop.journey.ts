@@ -21,7 +21,7 @@ async function startDrag(page: Page, x: number, y: number, distance: number) {
   await page.mouse.move(x + distance, y, { steps: 8 });
 }
 
-it('dragging a horizontal list with the mouse scrolls it, but presses no button in it', async () => {
+it('dragging a horizontal list with the mouse scrolls it without pressing a button in it', async () => {
   const { page } = await signedInPhone({ ...desktop, language: 'en' });
   await openLink(page, '/me_vip_pop');
   const chip = page.getByRole('button', { name: 'Privacy Protection' });

@@ -74,7 +74,7 @@ const returnAfterHours = (page: Page) =>
     document.dispatchEvent(new Event('resume'));
   });
 
-it('after hours in the background, new posts appear above the visible post without moving it', async () => {
+it('after several hours in the background, new posts appear above the visible post without moving it', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);

@@ -93,7 +93,7 @@ describe('a marker on the map', () => {
     expect(await markers.count()).toBe(MARKERS);
   });
 
-  it('doesn’t react to a tap that stops the moving map, but to the next one', async () => {
+  it('ignores a tap that stops the moving map, but reacts to the next one', async () => {
     const { page, markers, central } = await openMapWithTargets();
     const isGliding = async () => {
       const before = await centreOf(central);

@@ -89,7 +89,7 @@ it('a double tap beside the settings panel closes the panel, but opens no chat b
   expect(await page.getByTestId('chat').count()).toBe(0);
 });
 
-it('a deleted conversation stays deleted after a restart, and returns without its old messages', async () => {
+it('a deleted conversation stays deleted after a restart, and a new message doesn’t restore old ones', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '晚上好');
   const phone = await signedInPhone({}, ann);

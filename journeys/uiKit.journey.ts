@@ -112,7 +112,7 @@ async function openList() {
   return { page, list, rows, footer };
 }
 
-it('a list whose next page failed to load continues after a tap on its footer', async () => {
+it('a list whose next page failed to load requests it again after a tap on the footer', async () => {
   const { rows, footer } = await openList();
   await footer.getByRole('button').tap();
   await rows.nth(39).scrollIntoViewIfNeeded();

@@ -32,7 +32,7 @@ describe('storage', () => {
     });
   });
 
-  it('deletes the oldest cached media when a draft or its photos find no space', async () => {
+  it('deletes the oldest cached media when there is no space for a draft or its photos', async () => {
     const { page, restart } = await openDevice();
     await fillWithMedia(page);
     const photoPath = await page.evaluate(async () => {

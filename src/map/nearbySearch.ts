@@ -35,7 +35,9 @@ export function toRequestFields(filter: UserFilter, profile: GetProfileReply): R
   return { ...fields, isActive: mayFindInactive ? filter.isOnline : true };
 }
 
-/** `isOnline` is missing, because it also depends on whom the user may find. */
+/**
+ * Converts each criterion to request fields, except `isOnline`, which also depends on the user's membership.
+ */
 const fieldsByCriterion = (
   filter: UserFilter,
 ): Record<Exclude<CriterionName, 'isOnline'>, RequestFields> => ({

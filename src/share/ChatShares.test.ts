@@ -54,7 +54,7 @@ it('a card that the user shares to a chat is delivered to the recipient', async 
   await eventually(() => expect(phone.packets.some((packet) => 'payload' in packet)).toBe(true));
 });
 
-it('the list of recent recipients contains each one once, the latest first', async () => {
+it('the list of recent recipients contains each recipient only once, the latest first', async () => {
   const [ben, cem] = [world.person('本'), world.person('岑')];
   for (const recipient of [ben, cem, ben]) await shares.send(partnerOf(recipient), card);
   expect(shares.recent.users.map(({ userId }) => userId)).toEqual([ben.id, cem.id]);

@@ -253,7 +253,7 @@ describe('while the user’s position is unknown', () => {
   it.each([
     ['asks for the location permission if it is missing', false, '请开启定位权限'],
     ['says that no position was found if the permission is there', true, '暂时无法确定你的位置'],
-  ])('the button for confirming %s', async (_, isAllowed, message) => {
+  ])('the confirm button %s', async (_, isAllowed, message) => {
     const { chooser, close } = await openWithoutPosition(isAllowed);
     chooser.confirm(close);
     expect(close).not.toHaveBeenCalled();

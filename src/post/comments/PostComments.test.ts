@@ -278,7 +278,7 @@ describe('a like on a comment', () => {
     expect(commentAt(0)).toMatchObject(liked);
   });
 
-  it('is still there when the user closes the page right after it and opens it again', async () => {
+  it('is still there if the user immediately closes the page and opens it again', async () => {
     const { comments, page, services, commentAt, repliesToFirst } = await openLoadedPost({ commentId: 201 });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(201));
     comments.like(commentAt(0));

@@ -54,7 +54,7 @@ describe('a comment that the user opens from a notice', () => {
     await vi.waitFor(() => expect(commentIds()[0]).toBe(140));
   });
 
-  it('is highlighted only after the post has loaded, too', async () => {
+  it('is highlighted only once the post has loaded as well', async () => {
     const postResponse = createDeferred<object>();
     const { comments, list } = await openTestPost({
       commentId: 140,

@@ -56,7 +56,7 @@ describe('the page for a new post', () => {
     expect(page.checkInPlace).toBeUndefined();
   });
 
-  it('can’t be used while a photo that the user has cropped is being saved', async () => {
+  it('can’t be used while a cropped photo is being saved', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     const [original, cropped] = [await addPhoto('original'), await addPhoto('cropped')];

@@ -76,14 +76,17 @@ export class PublishController implements PageController {
     return [
       pickMentionOnAtSign(draft.input),
       reaction(() => draft.checkInPlaceId, this.loadCheckInPlace, { fireImmediately: true }),
-      // The keyboard needs the space.
+      // Make room for the keyboard.
       reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
       reaction(() => draft.files, this.compressFiles, { equals: compareStructural }),
     ];
   }
 
-  /** Called when the open page is opened again. Moves the check-in to the new place, or removes it. */
+  /**
+   * Called when the page is opened again while it is already open. Moves the check-in to the new place, or
+   * removes it.
+   */
   onReopen({ clubId: placeId }: PageProps<'/community_publish'>): void {
     this.draft.checkInPlaceId = placeId;
   }

@@ -54,7 +54,7 @@ describe('publishing a post', () => {
     expect((await openPage()).draft.isEmpty).toBe(true);
   });
 
-  it('includes a photo that was still loading when the user pressed the button', async () => {
+  it('includes a photo that was still loading when the user submitted the post', async () => {
     const { services, server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     const photo = await addPhoto('a');

@@ -30,7 +30,7 @@ describe('the progress bar of a post that is being published', () => {
     expect(percent()).toBe(0);
   });
 
-  it('advances slowly up to 99% even without news about the upload', () => {
+  it('advances slowly up to 99% even if the upload reports no progress', () => {
     publishProgress.add('upload');
     vi.advanceTimersByTime(10_000);
     expect(percent()).toBe(15);

@@ -67,7 +67,7 @@ export class DragRecognizer {
     this.state = isAccepted ? 'dragging' : 'idle';
   }
 
-  /** Returns whether a drag has ended. `isLifted` is false if the drag was interrupted. */
+  /** Ends the press, and returns whether it was a drag. `isLifted` is false if the drag was interrupted. */
   release(isLifted: boolean): boolean {
     const { isDragging } = this;
     this.state = 'idle';

@@ -54,7 +54,7 @@ const urlRule: Rule = {
   toPiece: ([text]) => ({ kind: 'web', text }),
 };
 
-/** A "#" inside a URL starts no topic. */
+/** A "#" inside a URL doesn't start a topic. */
 export const TOPIC_PATTERN = '(?<!://[\\w\\-.,@?^=%&;:/~+#]*)#\\S+';
 
 const topicRule: Rule = {
