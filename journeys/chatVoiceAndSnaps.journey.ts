@@ -106,7 +106,7 @@ it('a snap can be viewed once, and not again after a restart', async () => {
   expect(await viewer.count()).toBe(0);
 });
 
-it('a photo swap shows both photos to both people once both are sent', async () => {
+it('a photo swap reveals the photos to both people once both photos are sent', async () => {
   const { ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
   const offer = async () => {
     await annsPhone.page.getByRole('button', { name: '更多' }).last().tap();

@@ -39,7 +39,7 @@ it('a like on a post, and its removal, are visible in both feeds', async () => {
   await expectVisible(card.getByRole('button', { name: LIKE }));
 });
 
-it('a long press on a tile likes the post without opening it, and scrolling doesn’t like it', async () => {
+it('a long press on a tile likes the post without opening it, but scrolling doesn’t', async () => {
   const { postId } = await newPost('按住就是喜欢');
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);

@@ -197,7 +197,7 @@ it('a photo stays open if the finger keeps moving while a menu opens or closes o
   expect(await viewer.count()).toBe(1);
 });
 
-it('a photo on a user’s page opens among the photos of its post', async () => {
+it('opening a photo on a user’s page also gives access to the other photos of its post', async () => {
   // The 40 photos are spread over posts with nine photos each, so the oldest post has only four.
   const { author } = await newPost('今天的风很轻', 40);
   const { page } = await signedInPhone();

@@ -43,7 +43,7 @@ describe('a socket', () => {
   });
 });
 
-it('after dropDeadConnections, no request hangs on a connection that has died unnoticed', async () => {
+it('dropDeadConnections keeps requests from hanging on a connection that has silently died', async () => {
   const connections = new Set<net.Socket>();
   let deadConnections = new Set<net.Socket>();
   const host = await startHost({}, (request, response) => {

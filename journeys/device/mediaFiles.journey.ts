@@ -142,8 +142,8 @@ describe('a media file', () => {
       show('now');
     });
     await expect.poll(() => requests.length).toBe(4);
-    // Each download starts with a search of the cache. When this search has finished, so have the earlier
-    // ones, and all downloads are queued.
+    // Each download starts with a search of the cache. This search runs after those of the downloads, so all
+    // downloads are queued when it returns.
     await page.evaluate(() => window.device.mediaCache.find('now'));
     requests[0]!.response.end(PICTURE);
     await expect.poll(() => requests.length).toBe(5);
@@ -168,7 +168,7 @@ describe('a media file', () => {
     expect([await load(), await load()]).toEqual(['GIF89a1', 'GIF89a2']);
   });
 
-  it('is requested again only if its download stalls, however slow it is', async () => {
+  it('is requested again if its download stalls, but not if it is merely slow', async () => {
     const responses: ServerResponse[] = [];
     const store = await listen(createServer((_, response) => void responses.push(response)));
     const { page } = await openDevice({ store });

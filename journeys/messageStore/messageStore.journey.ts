@@ -209,7 +209,7 @@ it('the database can still be opened after a frozen page has failed to reopen it
   errors.length = 0;
 });
 
-it('the message store accepts MobX observables, which can’t be sent to a worker', async () => {
+it('the message store accepts MobX observables, although they can’t be sent to a worker', async () => {
   const { page } = await openStorePage();
   const channel = await page.evaluate(async () => {
     const { chat, observable, open } = window.messageStore;

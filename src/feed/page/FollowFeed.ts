@@ -58,7 +58,7 @@ export class FollowFeed {
     const { list } = this;
     const needsRefresh = this.isStale || list.empty;
     if (!this.isShown() || !list.loaded || !needsRefresh) return;
-    // The server selects the posts by the user's follows, so it must know the latest ones.
+    // The server selects the posts by the user's follows, so it must know the latest follows.
     await this.mutationQueue.flush('follow', 'block');
     this.isStale = false;
     if (!(await list.prependNew())) this.isStale = true;

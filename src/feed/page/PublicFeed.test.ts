@@ -226,7 +226,7 @@ describe('after a restart, the public feed', () => {
 });
 
 describe('a failed request of the public feed', () => {
-  it('sets `failed` again after each attempt, so that the page keeps retrying', async () => {
+  it('sets `failed` again if a retry fails, so that the page keeps retrying', async () => {
     const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
     const { feed } = createFeed({ pages });
     await feed.start();

@@ -202,7 +202,7 @@ export class PostStore {
   addForward(forward: Forward): void {
     const { postId, sourceId } = forward;
     const source = this.post(sourceId);
-    // Without the forwarded post there is nothing to show until a list loads both.
+    // If the forwarded post isn't loaded, the forward can't be shown until a list has loaded both of them.
     if (!source) return;
     runInAction(() => {
       this.patch(sourceId, { forwardCount: source.forwardCount + 1 });

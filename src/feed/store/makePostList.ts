@@ -19,7 +19,10 @@ interface PostListOptions {
 /** Creates a list of post ids, from the newest post to the oldest. */
 export function makePostList(posts: PostStore, options: PostListOptions): PagedList<number> {
   const { load, includes = () => true, includesPublished = () => false } = options;
-  /** How many of `posts.published` the server's first page already includes. `select` adds the later ones. */
+  /**
+   * How many of `posts.published` the server's first page already includes. `select` adds the posts after
+   * them.
+   */
   const syncedCount = observable.box(0);
   return new PagedList({
     async load(cursor = 0) {

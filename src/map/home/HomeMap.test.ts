@@ -292,7 +292,7 @@ describe('an animated movement of the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 
-  it('can cross the date line and loads the people there', async () => {
+  it('can cross the date line, and then loads the people there', async () => {
     const { map, requests } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
     await lookAt(map, -17, 180.01);
     expect(requests[0]!.lngMin).toBeCloseTo(-180.01, 1);
@@ -316,7 +316,7 @@ describe('the people on the map', () => {
       lng: longitude,
     }));
 
-  it('are limited to 20 on a phone with little memory, which keeps the latest ones', async () => {
+  it('are limited to the latest 20 on a phone with little memory', async () => {
     const neighbours = street(15, 1);
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();

@@ -37,7 +37,7 @@ export class HomeMap {
   isLocating = false;
   /** Whether the map's centre is away from the user's position. */
   isAway = false;
-  /** Whether the user has moved the map since it started to locate them. If so, the map stays there. */
+  /** Whether the user has moved the map since it started to locate them. If so, the map stays where it is. */
   private hasUserMovedMap = false;
   private readonly loader: MarkerLoader;
   private zoomTimer?: ReturnType<typeof setTimeout>;

@@ -16,7 +16,7 @@ interface LoadOptions {
 /** Loads the people and places in view. */
 export class MarkerLoader {
   isLoading = false;
-  /** The id of the latest load. Earlier ones no longer move the map or end the loading state. */
+  /** The id of the latest load. Earlier loads no longer move the map or end the loading state. */
   private latestLoad = 0;
   private loadTimer?: ReturnType<typeof setTimeout>;
   private newcomersTimer?: ReturnType<typeof setTimeout>;

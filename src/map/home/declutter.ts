@@ -11,7 +11,7 @@ export function minDistanceM(zoom: number): number {
   return 60 - (zoom - 15) * 15;
 }
 
-/** Hides people who are too close to an earlier one. They appear when the user zooms in. */
+/** Hides people who are too close to somebody earlier in the list. They appear when the user zooms in. */
 export function declutterPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
   const minDistance = minDistanceM(zoom);
   const shown: Marker[] = [];

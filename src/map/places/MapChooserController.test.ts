@@ -353,7 +353,7 @@ describe('a search for a place by its name', () => {
     expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
   });
 
-  it('looks near the map’s first position, not near the result of the previous search', async () => {
+  it('searches near the map’s initial position, not near the result of the previous search', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });

@@ -17,7 +17,8 @@ const MAX_NAMING_DISTANCE_M = 200;
 /** The positions that a phone reports differ by up to this much even if it doesn't move. */
 const POSITION_NOISE_M = 50;
 /**
- * If the phone finds the user farther than this from where a name was searched, the search is repeated there.
+ * If the phone finds the user farther than this from the centre of a search by name, the search is repeated
+ * at the user's position.
  */
 const MAX_SEARCH_OFFSET_M = 2000;
 

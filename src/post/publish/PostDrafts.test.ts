@@ -68,7 +68,7 @@ describe('a saved draft of a post with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('no longer belongs to a place if the user opens it without one', async () => {
+  it('no longer belongs to a place if the user doesn’t open it from a place', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });

@@ -44,7 +44,7 @@ export class PublishController implements PageController {
   /** The stored draft with which the page has opened. */
   private restored?: StoredPostDraft;
   /**
-   * Every file that was in the post. Unused ones are deleted only when the page closes: if the user clears
+   * Every file that was in the post. Unused files are deleted only when the page closes: if the user clears
    * the post, the restored draft still needs its files.
    */
   private readonly usedFiles = new Set<LocalPath>();

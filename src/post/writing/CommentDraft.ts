@@ -21,7 +21,7 @@ export class CommentDraft {
   /** Comments can't contain stickers. */
   readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
   image?: LocalPath = undefined;
-  /** The comment that this one replies to. Undefined for a comment on the post itself. */
+  /** The comment to which the draft replies. Undefined for a comment on the post itself. */
   replyTo?: ReplyTarget = undefined;
   /** The path of the image on the server, once it is uploaded. */
   private uploadedPath?: string = undefined;

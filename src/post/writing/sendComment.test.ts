@@ -55,7 +55,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('shows only one comment if the user sends the same text twice and the server keeps one', async () => {
+  it('shows the comment only once if the server ignores the second of two identical texts', async () => {
     const { commentIds, commentCount, sendComment } = await openLoadedPost();
     await sendComment('哈哈');
     await sendComment('哈哈');

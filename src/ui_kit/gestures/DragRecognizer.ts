@@ -52,7 +52,7 @@ export class DragRecognizer {
     this.handlers.onMove(this.measure());
   }
 
-  /** Starts a drag if the finger has moved far enough, and if no element inside this one handles the drag. */
+  /** Starts a drag if the finger has moved far enough and no inner element handles the drag. */
   private startDrag(event: Event): void {
     const isHandledInside = event.defaultPrevented;
     if (isHandledInside) {

@@ -268,7 +268,7 @@ describe('PagedList.prependNew', () => {
     expect(requests).toEqual([]);
   });
 
-  it('inserts a new item between the loaded ones, and `loadMore` still skips no item', async () => {
+  it('inserts a new item between the loaded ones without making `loadMore` skip an item', async () => {
     const written = ['9', '7', '5', '3', '1'];
     const list = new PagedList({ load: servePages(written), key: (item) => item });
     await list.refresh();

@@ -56,7 +56,7 @@ export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 export class PagedList<Item, Cursor = number> {
   /** Whether the first page has arrived from the cache or the server. Until then, a skeleton is shown. */
   loaded = false;
-  /** Whether the latest refresh failed. If nothing is loaded either, the list shows a retry button. */
+  /** Whether the latest refresh failed. If nothing is loaded yet, the list shows a retry button. */
   failed = false;
   /** The state of the next page. Also "loading" during a refresh, which brings a new cursor. */
   more: MoreState = 'idle';

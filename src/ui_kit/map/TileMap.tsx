@@ -17,7 +17,7 @@ interface TileMapProps extends GestureEvents {
   className?: string;
   /** Called when all tiles in view are shown. */
   onComplete?(): void;
-  /** The markers. Later ones lie above earlier ones. */
+  /** The markers. Later markers cover earlier ones. */
   children?: ReactNode;
 }
 

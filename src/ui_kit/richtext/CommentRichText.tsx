@@ -9,7 +9,7 @@ import { UserLink } from './TextLink';
 interface CommentRichTextProps {
   text: string;
   mentions: Mentions;
-  /** The author of the comment that this one replies to. */
+  /** The user to whom the comment replies. */
   replyTo?: { userId: number; nickname: string };
   className?: string;
 }

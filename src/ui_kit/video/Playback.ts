@@ -28,7 +28,10 @@ interface PlaybackOptions {
 
 /** Controls a video element, the "player", which is disconnected while another page covers it. */
 export class Playback {
-  /** Whether the user wants the video to play. It is paused anyway while the app is hidden, for example. */
+  /**
+   * Whether the user wants the video to play. It can be paused even then, for example while the app is
+   * hidden.
+   */
   shouldPlay = true;
   isMuted = false;
   /** Plays at double speed. */
