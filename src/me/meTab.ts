@@ -11,5 +11,5 @@ export const meTab: RootTab = {
   preload: loadMe,
   onSelected: refresh,
   onAppResumed: refresh,
-  scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop?.(),
+  scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop(),
 };

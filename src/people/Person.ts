@@ -1,3 +1,5 @@
+import { BodyType, UserRole } from '@/api/schema/gen/user/v1/user_pb';
+
 /** A person as the signed-in user sees them. Fields that no reply has contained yet are empty. */
 export interface Person {
   /** 0 while only the person's IM account is known. */
@@ -22,8 +24,8 @@ export interface Person {
   readonly age: number;
   readonly height: number;
   readonly weight: number;
-  readonly role: number;
-  readonly bodyType: number;
+  readonly role: UserRole;
+  readonly bodyType: BodyType;
   /** Empty if the person or the signed-in user hides their position. */
   readonly distance: string;
   readonly hiddenLocation: boolean;
@@ -59,8 +61,8 @@ export const emptyPerson: Person = {
   age: 0,
   height: 0,
   weight: 0,
-  role: 0,
-  bodyType: 0,
+  role: UserRole.Hidden,
+  bodyType: BodyType.HiddenBodyType,
   distance: '',
   hiddenLocation: false,
   isOnline: false,

@@ -5,7 +5,7 @@ import { forwardSubmission } from '@/feed/share/forwardSubmission';
 import { discardedPostSubmission } from '@/post/publish/discardPost';
 import { postSubmission } from '@/post/publish/PostPublisher';
 import { commentSubmission } from '@/post/writing/commentSubmission';
-import { albumPhotoSubmission } from '@/profile/album/PrivateAlbum';
+import { albumPhotoSubmission } from '@/profile/album/OwnAlbum';
 
 /** Completes submissions that were interrupted because the app was closed. */
 export const resumeSubmissions = (services: Services) =>

@@ -15,7 +15,7 @@ import { pinsOf } from '@/map/stores';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
 import { PostComments } from '@/post/comments/PostComments';
-import { privateAlbumOf } from '@/profile/album/PrivateAlbum';
+import { ownAlbumOf } from '@/profile/album/OwnAlbum';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -228,7 +228,7 @@ export const actions = {
     },
     readState: async ({ services }) => {
       await new ProfileEditController(services, () => {}).load();
-      return privateAlbumOf(services).photos.length;
+      return ownAlbumOf(services).photos.length;
     },
     expected: 1,
   },

@@ -1,4 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx';
+import { createRef } from 'react';
 import { System } from '@/api/client/system';
 import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
 import { CachedQuery } from '@/app/CachedQuery';
@@ -13,11 +14,14 @@ const ACTIVE_STATUS = 1;
 /** After a reconnect, many follows may be reported at once. They cause only one request. */
 const FOLLOWER_COUNT_DELAY_MS = 500;
 
-/** The controller of the Me tab: the user's own page, with content that others don't see. */
+/**
+ * The controller of the Me tab. The tab shows the same profile and posts as the user's own page, which `home`
+ * loads, and adds content that others don't see.
+ */
 export class MeController implements PageController {
   readonly home: UserHomeController;
-  /** Undefined until the tab has been rendered. */
-  scrollToTop?: () => void;
+  /** The tab's scrolling element. Its `current` is null until the tab has been rendered. */
+  readonly scroller = createRef<HTMLDivElement>();
   private readonly partnerQuery = new CachedQuery(System.getCooperationData);
 
   constructor(private readonly services: Services) {
@@ -47,6 +51,10 @@ export class MeController implements PageController {
   get partner(): CooperationData | undefined {
     const { reply } = this.partnerQuery;
     return reply?.status === ACTIVE_STATUS ? reply : undefined;
+  }
+
+  scrollToTop(): void {
+    this.scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
   }
 
   /** Updates the numbers and posts when the user returns to this tab. */

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -39,15 +39,13 @@ const HEAD_HEIGHT = 126;
 export default observer(function MePage() {
   const me = usePageController(meOf);
   const { root } = useServices();
-  const { home } = me;
+  const { home, scroller } = me;
   const { cover } = home;
   const { person } = home.profile;
-  const scroller = useRef<HTMLDivElement>(null);
   useAutoRetry(home.hasFailed, home.load);
   useEffect(() => {
-    me.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
     requestIdleCallback(() => navigator.pages.preload('/me_friend_list'));
-  }, [me]);
+  }, []);
   return (
     <CoverPage
       ref={scroller}

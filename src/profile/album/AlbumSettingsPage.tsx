@@ -19,7 +19,7 @@ import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { AlbumSettingsController } from './AlbumSettingsController';
 import styles from './AlbumSettingsPage.module.css';
-import { type AlbumPhoto, type PrivateAlbum, usePrivateAlbum } from './PrivateAlbum';
+import { type AlbumPhoto, type OwnAlbum, useOwnAlbum } from './OwnAlbum';
 
 const MAX_PHOTOS = { member: 12, nonMember: 6 };
 
@@ -57,7 +57,7 @@ export default observer(function AlbumSettingsPage() {
 });
 
 const Photos = observer(function Photos() {
-  const album = usePrivateAlbum();
+  const album = useOwnAlbum();
   const services = useServices();
   const { isVip } = services.currentUser;
   const maxPhotos = isVip ? MAX_PHOTOS.member : MAX_PHOTOS.nonMember;
@@ -85,7 +85,7 @@ const Photos = observer(function Photos() {
   );
 });
 
-const PhotoTile = observer(function PhotoTile({ album, photo }: { album: PrivateAlbum; photo: AlbumPhoto }) {
+const PhotoTile = observer(function PhotoTile({ album, photo }: { album: OwnAlbum; photo: AlbumPhoto }) {
   const { picture, serverPath, hasFailed } = photo;
   const remove = async () => {
     if (await showConfirmDialog({ title: t('deleteQuestion') })) await album.remove(picture);

@@ -21,7 +21,7 @@ import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { type PrivateAlbum, privateAlbumOf } from '../album/PrivateAlbum';
+import { type OwnAlbum, ownAlbumOf } from '../album/OwnAlbum';
 import { profileCompletion } from './profileCompletion';
 
 export const MIN_NICKNAME_LENGTH = 2;
@@ -50,7 +50,7 @@ export class ProfileEditController {
   private readonly pickedPictures = new Set<LocalPath>();
   /** Checks whether the new avatar shows a face. Starts early, because it takes a while. */
   private faceCheck?: FaceCheck = undefined;
-  private readonly album: PrivateAlbum;
+  private readonly album: OwnAlbum;
   private readonly mutationQueue: MutationQueue;
   private readonly action: BlockingAction;
 
@@ -58,7 +58,7 @@ export class ProfileEditController {
     private readonly services: Services,
     private readonly leave: () => void,
   ) {
-    this.album = privateAlbumOf(services);
+    this.album = ownAlbumOf(services);
     this.mutationQueue = mutationQueueOf(services);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -16,7 +16,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
-import { usePrivateAlbum } from '../album/PrivateAlbum';
+import { useOwnAlbum } from '../album/OwnAlbum';
 import { basicFields, type Field, personalFields, preferenceFields } from './fields';
 import { ProfileEditController } from './ProfileEditController';
 import styles from './ProfileEditPage.module.css';
@@ -181,7 +181,7 @@ const BackgroundRow = observer(function BackgroundRow({ editor }: EditorProps) {
 });
 
 const AlbumRow = observer(function AlbumRow({ editor }: EditorProps) {
-  const album = usePrivateAlbum();
+  const album = useOwnAlbum();
   const isPublic = useSwitches().isOn('openPrivateAlbum');
   const open = async () => {
     if (await editor.checkEditAllowed()) await openScreen(() => import('../album/AlbumSettingsPage'), {});

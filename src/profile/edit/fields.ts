@@ -36,13 +36,13 @@ import { worldRegions } from './pickers/regions';
 
 /** A row of the profile editor. */
 export interface Field {
+  /** The key of its label, or a text that is the same in all languages. */
   label: TextKey | { text: string };
+  /** Returns the value as text, or an empty string if the user hasn't set it. */
   value: (profile: GetInfoReply) => string;
   /** Lets the user edit the field. Resolves to undefined if they cancel. */
   edit: (profile: GetInfoReply, editor: ProfileEditController) => Promise<ProfileChanges | undefined>;
 }
-
-const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
 const joinLabels = (labels: string[]) => labels.filter(Boolean).join(' ');
 
@@ -52,7 +52,7 @@ const birthdayLabel = (birthday: string) =>
 /** Returns the change of a field to the picked value, or undefined if the user has cancelled the picker. */
 const changeOf = <Name extends keyof ProfileChanges>(
   name: Name,
-  picked: ProfileChanges[Name] | undefined,
+  picked: GetInfoReply[Name] | undefined,
 ): ProfileChanges | undefined => (picked === undefined ? undefined : { [name]: picked });
 
 type TextPage = React.ComponentType<{ options: { text: string } }>;
@@ -66,38 +66,61 @@ function editText(name: 'nickname' | 'intro', loadPage: () => Promise<{ default:
   };
 }
 
-interface EnumField<Value extends number> {
-  name: 'role' | 'relationship' | 'bodyType' | 'bloodType';
-  title: TextKey;
-  /** The enum, whose value 0 means that the field isn't set. */
-  values: Record<string, Value | string>;
+/** Returns the values of an enum in their order. The first one always means that the field isn't set. */
+const valuesOf = <Value extends number>(enumType: Record<string, Value | string>): Value[] =>
+  Object.values(enumType).filter((value) => typeof value === 'number');
+
+interface EnumFieldOptions<Name extends keyof ProfileChanges, Value> {
+  name: Name;
+  label: TextKey;
+  /** The title of the wheel, if it differs from the label. */
+  wheelTitle?: TextKey;
+  values: readonly Value[];
   labelOf: (value: Value) => string;
 }
 
-/** Opens a wheel with the values of an enum, and "not set" as the last one. */
-function pickEnumValue<Value extends number>(field: EnumField<Value>): Field['edit'] {
-  const { name, title, values, labelOf } = field;
-  const numbers = Object.values(values).filter((value) => typeof value === 'number');
-  return async (profile) => {
-    const picked = await pickFromWheel({
-      title: t(title),
-      values: [...numbers.filter(Boolean), 0],
-      value: profile[name],
-      labelOf: (value) => labelOf(value as Value) || t('leaveUnset'),
-    });
-    return changeOf(name, picked);
+/** A field whose value the user picks on a wheel. */
+function enumField<Name extends 'role' | 'relationship' | 'bodyType' | 'bloodType'>(
+  options: EnumFieldOptions<Name, GetInfoReply[Name]>,
+): Field {
+  const { name, label, wheelTitle = label, values, labelOf } = options;
+  const notSetLast = [...values.slice(1), ...values.slice(0, 1)];
+  return {
+    label,
+    value: (profile) => labelOf(profile[name]),
+    edit: async (profile) => {
+      const picked = await pickFromWheel({
+        title: t(wheelTitle),
+        values: notSetLast,
+        value: profile[name],
+        labelOf: (value) => labelOf(value) || t('leaveUnset'),
+      });
+      return changeOf(name, picked);
+    },
   };
 }
 
-function pickMeasurement(name: 'height' | 'weight', from: number, to: number, unit: string): Field['edit'] {
-  return async (profile) => {
-    const picked = await pickFromWheel({
-      title: t(name),
-      values: range(from, to),
-      value: profile[name],
-      labelOf: (value) => `${value} ${unit}`,
-    });
-    return changeOf(name, picked);
+interface MeasurementOptions {
+  name: 'height' | 'weight';
+  min: number;
+  max: number;
+  unit: 'cm' | 'kg';
+}
+
+/** A number that the user picks on a wheel. */
+function measurementField({ name, min, max, unit }: MeasurementOptions): Field {
+  return {
+    label: name,
+    value: (profile) => (profile[name] === 0 ? '' : String(profile[name])),
+    edit: async (profile) => {
+      const picked = await pickFromWheel({
+        title: t(name),
+        values: Array.from({ length: max - min + 1 }, (_, index) => min + index),
+        value: profile[name],
+        labelOf: (value) => `${value} ${unit}`,
+      });
+      return changeOf(name, picked);
+    },
   };
 }
 
@@ -135,21 +158,9 @@ export const basicFields: Field[] = [
     value: ({ birthday }) => birthdayLabel(birthday),
     edit: async ({ birthday }) => changeOf('birthday', await pickBirthday(birthday)),
   },
-  {
-    label: 'height',
-    value: ({ height }) => (height ? String(height) : ''),
-    edit: pickMeasurement('height', 120, 220, 'cm'),
-  },
-  {
-    label: 'weight',
-    value: ({ weight }) => (weight ? String(weight) : ''),
-    edit: pickMeasurement('weight', 40, 240, 'kg'),
-  },
-  {
-    label: 'role',
-    value: ({ role }) => userRoleLabel(role),
-    edit: pickEnumValue({ name: 'role', title: 'role', values: UserRole, labelOf: userRoleLabel }),
-  },
+  measurementField({ name: 'height', min: 120, max: 220, unit: 'cm' }),
+  measurementField({ name: 'weight', min: 40, max: 240, unit: 'kg' }),
+  enumField({ name: 'role', label: 'role', values: valuesOf(UserRole), labelOf: userRoleLabel }),
   {
     label: 'bio',
     value: ({ intro }) => intro,
@@ -158,31 +169,15 @@ export const basicFields: Field[] = [
 ];
 
 export const personalFields: Field[] = [
-  {
+  enumField({
+    name: 'relationship',
     label: 'profileRelationship',
-    value: ({ relationship }) => relationshipLabel(relationship),
-    edit: pickEnumValue({
-      name: 'relationship',
-      title: 'relationshipStatus',
-      values: Relationship,
-      labelOf: relationshipLabel,
-    }),
-  },
-  {
-    label: 'bodyType',
-    value: ({ bodyType }) => bodyTypeLabel(bodyType),
-    edit: pickEnumValue({ name: 'bodyType', title: 'bodyType', values: BodyType, labelOf: bodyTypeLabel }),
-  },
-  {
-    label: 'bloodType',
-    value: ({ bloodType }) => bloodTypeLabel(bloodType),
-    edit: pickEnumValue({
-      name: 'bloodType',
-      title: 'bloodType',
-      values: BloodType,
-      labelOf: bloodTypeLabel,
-    }),
-  },
+    wheelTitle: 'relationshipStatus',
+    values: valuesOf(Relationship),
+    labelOf: relationshipLabel,
+  }),
+  enumField({ name: 'bodyType', label: 'bodyType', values: valuesOf(BodyType), labelOf: bodyTypeLabel }),
+  enumField({ name: 'bloodType', label: 'bloodType', values: valuesOf(BloodType), labelOf: bloodTypeLabel }),
   {
     label: { text: 'MBTI' },
     value: ({ mbti }) => mbtiLabel(mbti),
@@ -208,10 +203,9 @@ export const personalFields: Field[] = [
     label: 'career',
     value: ({ industry }) => industryLabel(industry),
     edit: async ({ industry }) => {
-      const values = range(Industry.industry_hidden, Industry.Student);
       const chosen = await pickFromList({
         title: t('career'),
-        values,
+        values: valuesOf(Industry),
         chosen: [industry],
         labelOf: industryLabel,
       });

@@ -11,7 +11,8 @@ import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { AlbumSettingsController } from '../album/AlbumSettingsController';
-import { privateAlbumOf } from '../album/PrivateAlbum';
+import { ownAlbumOf } from '../album/OwnAlbum';
+import { setOwnAlbumAccess } from '../album/setOwnAlbumAccess';
 import type { HomeAlbum } from './HomeAlbum';
 import { lockedAlbum, openTestHome, owner, signedInUser, unlockedAlbum } from './openTestHome';
 import { UserHomeController } from './UserHomeController';
@@ -29,35 +30,35 @@ afterEach(() => {
 
 describe('the signed-in user’s album', () => {
   it('opens to another user once the server confirms it', async () => {
-    const { home } = await openTestHome();
-    await home.album.allow(true);
+    const { home, services } = await openTestHome();
+    await setOwnAlbumAccess(services, owner.userId, true);
     expect(home.profile.details?.allowedAlbumPermission).toBe(true);
     expect(overlay.toast?.text).toBe(t('albumAccessGiven'));
   });
 
   it('stays closed to another user if the server refuses to open it', async () => {
-    const { home, server } = await openTestHome();
+    const { home, server, services } = await openTestHome();
     server.refusesChanges = true;
-    await home.album.allow(true);
+    await setOwnAlbumAccess(services, owner.userId, true);
     expect(home.profile.details?.allowedAlbumPermission).toBe(false);
   });
 
   it('updates the list of people who may see it when access is given or ended', async () => {
-    const { home, services } = await openTestHome();
+    const { services } = await openTestHome();
     const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
 
-    await home.album.allow(false);
+    await setOwnAlbumAccess(services, owner.userId, false);
     uncover();
     expect(settings.allowedPeople.items).toEqual([]);
 
-    await home.album.allow(true);
+    await setOwnAlbumAccess(services, owner.userId, true);
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
   });
 
   it('shows photos that are still being added', async () => {
     const { home, services } = await openTestHome({ userId: signedInUser.userId });
-    privateAlbumOf(services).merge(['one.jpg'], nextTimestamp());
+    ownAlbumOf(services).merge(['one.jpg'], nextTimestamp());
     void mutationQueueOf(services).mutate('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
     expect(home.album.photos).toEqual(['one.jpg', 'ui/two.jpg']);
   });
@@ -65,7 +66,7 @@ describe('the signed-in user’s album', () => {
 
 describe('a request for access to an album', () => {
   async function requestAccess(album: HomeAlbum) {
-    const requesting = album.request();
+    const requesting = album.requestAccess();
     navigator.close(navigator.top!, true);
     await requesting;
   }
@@ -93,8 +94,8 @@ describe('a request for access to an album', () => {
   it('is not sent if the owner opens the album while the confirmation dialog is shown', async () => {
     const { home, server } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
-    const requesting = home.album.request();
-    await expect.poll(() => home.album.isOpen).toBe(true);
+    const requesting = home.album.requestAccess();
+    await expect.poll(() => home.album.canView).toBe(true);
     navigator.close(navigator.top!, true);
     await requesting;
     expect(sendRequest).not.toHaveBeenCalled();
@@ -107,7 +108,7 @@ describe('another user’s album', () => {
     const { home, server, receive } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
     receive(AlbumUnlockedContent.create());
-    await expect.poll(() => home.album.isOpen).toBe(true);
+    await expect.poll(() => home.album.canView).toBe(true);
   });
 
   it('opens when its owner unlocks it, even while a photo covers the page', async () => {
@@ -116,16 +117,16 @@ describe('another user’s album', () => {
     cover();
     server.profile = unlockedAlbum;
     receive(AlbumUnlockedContent.create());
-    await expect.poll(() => home.album.isOpen).toBe(true);
+    await expect.poll(() => home.album.canView).toBe(true);
   });
 
   it('opens when the visitor returns, if its owner has just opened it', async () => {
     const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum });
-    expect(home.album.isOpen).toBe(false);
+    expect(home.album.canView).toBe(false);
     cover();
     server.profile = unlockedAlbum;
     uncover();
-    await expect.poll(() => home.album.isOpen).toBe(true);
+    await expect.poll(() => home.album.canView).toBe(true);
   });
 
   it.each([
@@ -133,11 +134,11 @@ describe('another user’s album', () => {
     ['everybody', { openPrivateAlbum: true }],
   ])('closes when the visitor returns, if it is no longer open to %s', async (_, access) => {
     const { home, server, cover, uncover } = await openTestHome({ profile: { ...lockedAlbum, ...access } });
-    expect(home.album.isOpen).toBe(true);
+    expect(home.album.canView).toBe(true);
     cover();
     server.profile = lockedAlbum;
     uncover();
-    await expect.poll(() => home.album.isOpen).toBe(false);
+    await expect.poll(() => home.album.canView).toBe(false);
   });
 
   it('doesn’t cause another visit when its owner sends a text message', async () => {
@@ -166,7 +167,7 @@ describe('an open album', () => {
       () => new UserHomeController(services, { userId: albumOwner.id }),
     );
     await home.load();
-    expect(home.album.isOpen).toBe(true);
+    expect(home.album.canView).toBe(true);
     return {
       album: home.album,
       recordVisit: vi.spyOn(world.backend.visits, 'record'),
@@ -180,14 +181,14 @@ describe('an open album', () => {
   it('closes without another visit when its owner ends the visitor’s access', async () => {
     const { album, recordVisit, endAccess } = await openUnlockedAlbum();
     await endAccess();
-    await eventually(() => expect(album.isOpen).toBe(false));
+    await eventually(() => expect(album.canView).toBe(false));
     expect(recordVisit).not.toHaveBeenCalled();
   });
 
   it('closes without another visit when its owner blocks the visitor', async () => {
     const { album, recordVisit, blockVisitor } = await openUnlockedAlbum();
     await blockVisitor();
-    await eventually(() => expect(album.isOpen).toBe(false));
+    await eventually(() => expect(album.canView).toBe(false));
     expect(recordVisit).not.toHaveBeenCalled();
   });
 
@@ -196,7 +197,7 @@ describe('an open album', () => {
     await disconnect();
     await endAccess();
     await reconnect();
-    await eventually(() => expect(album.isOpen).toBe(false));
+    await eventually(() => expect(album.canView).toBe(false));
     expect(recordVisit).not.toHaveBeenCalled();
   });
 });

@@ -2,7 +2,6 @@ import { makeAutoObservable } from 'mobx';
 import { formatDate } from '@/app/dates';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
@@ -13,10 +12,13 @@ import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { privateAlbumOf } from '../album/PrivateAlbum';
+import { ownAlbumOf } from '../album/OwnAlbum';
 import type { UserProfile } from './UserProfile';
 
-/** The private album on a user's page. Visitors can request access to it. */
+/**
+ * The private album on a user's page, which is the visitor's own page or another user's. The owner opens the
+ * album to everybody or only to some people. Other visitors see blurred photos and can request access.
+ */
 export class HomeAlbum {
   constructor(
     private readonly services: Services,
@@ -29,18 +31,19 @@ export class HomeAlbum {
   get photos(): readonly string[] {
     const { isOwn, details } = this.profile;
     if (!isOwn) return details?.privateAlbum ?? [];
-    const uploaded = privateAlbumOf(this.services).photos.filter((photo) => photo.serverPath);
+    const uploaded = ownAlbumOf(this.services).photos.filter((photo) => photo.serverPath);
     return uploaded.map(({ picture }) => picture);
   }
 
+  /** Whether the album is open to everybody. */
   get isPublic(): boolean {
     const { isOwn, details } = this.profile;
     const isPublic = isOwn ? switchesOf(this.services).isOn('openPrivateAlbum') : details?.openPrivateAlbum;
     return isPublic ?? false;
   }
 
-  /** Whether the visitor may see the album. */
-  get isOpen(): boolean {
+  /** Whether the visitor may see the photos, because the album is public, their own or open to them. */
+  get canView(): boolean {
     return this.profile.isOwn || this.isPublic || this.profile.person.albumPermission;
   }
 
@@ -48,7 +51,7 @@ export class HomeAlbum {
    * Checks whether the owner has opened or closed the album since the page was loaded. The owner sees each
    * check as a visit, so call this only if a change is likely.
    */
-  refresh(): void {
+  checkAccess(): void {
     const { isOwn, details } = this.profile;
     if (details?.privateAlbum.length && !isOwn) void this.profile.visit();
   }
@@ -64,20 +67,13 @@ export class HomeAlbum {
   }
 
   /** Asks the owner for access to the album, at most once per day. */
-  async request(): Promise<void> {
+  async requestAccess(): Promise<void> {
     // The owner may have opened the album since the page was loaded.
     void this.profile.visit();
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
-    if (!isWanted || this.isOpen) return;
+    if (!isWanted || this.canView) return;
     if (await this.sendRequestOncePerDay()) showToast(t('albumAccessRequested'));
-  }
-
-  /** Opens the signed-in user's own album to the owner of this page, or closes it. */
-  async allow(isAllowed: boolean): Promise<void> {
-    const mutationQueue = mutationQueueOf(this.services);
-    if (await mutationQueue.mutate('albumAccess', this.profile.person.userId, isAllowed, !isAllowed))
-      showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
   }
 
   /** Resolves to whether a request has been sent today, now or earlier. */

@@ -18,7 +18,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { CopyPopup } from '@/ui_kit/text/CopyPopup';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
-import { openAlbum } from '../album/openAlbum';
+import { openProfilePictures } from '../album/openProfilePictures';
 import { factsLine } from './factsLine';
 import styles from './UserHead.module.css';
 import type { UserHomeController } from './UserHomeController';
@@ -65,7 +65,7 @@ const AvatarButton = observer(function AvatarButton({ home }: HeadProps) {
   const { userId, avatar, isVerified } = profile.person;
   const openAvatar = (thumbnail: Element) => {
     if (!avatar) return;
-    void openAlbum({
+    void openProfilePictures({
       pictures: [avatar],
       fullSizeUrl: profile.fullSizeAvatar,
       userId,
@@ -173,17 +173,17 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
 const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
   const strip = useRef<HTMLDivElement>(null);
   const { profile, album } = home;
-  const { photos: pictures, isOpen, isPublic } = album;
+  const { photos: pictures, canView, isPublic } = album;
   if (pictures.length === 0) return null;
   const show = (start: number) =>
-    openAlbum({
+    openProfilePictures({
       pictures,
       start,
       userId: profile.userId,
       isPublic,
       canSave: canSavePictures(profile.details),
       thumbnailOf: (index) => strip.current?.children[index],
-      isAccessLost: () => !album.isOpen,
+      isAccessLost: () => !album.canView,
     });
   const lock = `assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`;
   return (
@@ -193,9 +193,9 @@ const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
           key={photo || index}
           disabled={!photo}
           className={styles.photo}
-          data-locked={!isOpen}
+          data-locked={!canView}
           label={t('privateAlbum')}
-          onClick={() => (isOpen ? show(index) : album.request())}
+          onClick={() => (canView ? show(index) : album.requestAccess())}
         >
           {photo ? <AppImage source="network" path={photo} fit="cover" /> : <span />}
           <Icon className={styles.lock} name={lock} width={14} />

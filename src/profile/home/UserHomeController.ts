@@ -23,8 +23,11 @@ import { UserProfile } from './UserProfile';
 const relationMutations = ['follow', 'removeFollower', 'block'] as const;
 
 /**
- * A user's page, with their profile, private album and latest posts. Shows cached data until the server
- * answers.
+ * The controller of a user's page, which other code calls `home`. It shows the user's profile, private album
+ * and latest posts, first from the cache and then from the server.
+ *
+ * The profile has two parts: `profile.person` has the facts that lists and chats also show, such as the name,
+ * and `profile.details` has those that only this page shows.
  */
 export class UserHomeController implements PageController {
   readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.profile.userId));
@@ -76,7 +79,7 @@ export class UserHomeController implements PageController {
       this.profile.end,
       this.cover.ready(),
       this.album.onUnlocked(() => {
-        if (this.coveredBy !== 'page') this.album.refresh();
+        if (this.coveredBy !== 'page') this.album.checkAccess();
       }),
       updateForFans(this.services, this.profile, this.postList),
       ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
@@ -99,7 +102,7 @@ export class UserHomeController implements PageController {
   onVisible(): Disposer {
     // `onReopen` has already started a visit if a link led back to this page.
     const isVisiting = this.visiting.isRunning;
-    if (this.coveredBy === 'page' && !isVisiting) this.album.refresh();
+    if (this.coveredBy === 'page' && !isVisiting) this.album.checkAccess();
     this.coveredBy = undefined;
     return () => {
       const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');

@@ -10,9 +10,9 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
+import { shareUser } from '../share/shareUser';
 import { BackgroundPanel } from './BackgroundPanel';
 import { Cover } from './Cover';
-import { openUserMore } from './openUserMore';
 import { PostMedia } from './PostMedia';
 import { ProfileFacts } from './ProfileFacts';
 import { UserHead } from './UserHead';
@@ -28,6 +28,8 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
   const { profile, cover } = home;
   const { person, details, isOwn } = profile;
   useAutoRetry(home.hasFailed, home.load);
+  const openMenu = () =>
+    void shareUser(profile.userId, { canViewOwnAlbum: details?.allowedAlbumPermission ?? false });
   return (
     <CoverPage
       ref={scroller}
@@ -36,7 +38,7 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
       head={<UserHead home={home} />}
       headHeight={home.album.photos.length ? HEAD_HEIGHT.withAlbum : HEAD_HEIGHT.plain}
       title={<UserAvatar avatar={person.avatar} size={28} />}
-      onMore={details && (() => openUserMore(home))}
+      onMore={details && openMenu}
       isCoverOpen={cover.isOpen}
       onCoverOpenChange={cover.setOpen}
       panel={<BackgroundPanel onClose={() => cover.setOpen(false)} isOwn={isOwn} />}

@@ -12,7 +12,7 @@ import { photoKey } from '@/app/sync/photoKey';
 import { serverNow } from '@/device/serverClock';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
-import { privateAlbumOf } from '../album/PrivateAlbum';
+import { ownAlbumOf } from '../album/OwnAlbum';
 
 /** The profile on a user's page, as the signed-in user may see it. */
 export class UserProfile {
@@ -133,7 +133,7 @@ export class UserProfile {
     runInAction(() => {
       this.detailsStore.merge(this.userId, reply, requestedAt);
       this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
-      if (this.isOwn) privateAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
+      if (this.isOwn) ownAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
       const isUnavailable = reply.status > UserStatus.NormalUser;
       const isDeleted = reply.status > UserStatus.FrozenUser;
       this.people.merge({ ...this.details, isUnavailable, isDeleted }, requestedAt);

@@ -3,6 +3,7 @@ import { User } from '@/api/client/user';
 import { isUnderReview } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ShareUserContent } from '@/im/contents';
 import { editAlias } from '@/people/alias/editAlias';
@@ -13,10 +14,11 @@ import { AnyChatTile, AppTiles, RecentChatTiles, ShareRow, ShareSheet, ShareTile
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { setOwnAlbumAccess } from '../album/setOwnAlbumAccess';
 
 export interface UserShareOptions {
-  /** Whether the person may see the signed-in user's album, and a function that changes that. */
-  album?: { isOpen: boolean; allow: (isAllowed: boolean) => Promise<void> };
+  /** Whether the person may see the signed-in user's album. If set, the sheet has a button to change that. */
+  canViewOwnAlbum?: boolean;
 }
 
 export const openUserShare = (userId: number, options: UserShareOptions = {}) =>
@@ -47,8 +49,9 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
 });
 
 const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { person: Person }) {
-  const { person, album } = props;
+  const { person, canViewOwnAlbum } = props;
   const { userId, imUid, isBlocking } = person;
+  const services = useServices();
   const people = usePeople();
   const close = useClose();
   const closeThen = (action: () => unknown) => () => {
@@ -68,11 +71,11 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
         label={t('chatWithHim')}
         onClick={closeThen(() => openNamedRoute('/convo_convo_person', { channelID: imUid }))}
       />
-      {album && (
+      {canViewOwnAlbum !== undefined && (
         <ShareTile
           icon="album"
-          label={t(album.isOpen ? 'endAlbumAccess' : 'giveAlbumAccess')}
-          onClick={closeThen(() => album.allow(!album.isOpen))}
+          label={t(canViewOwnAlbum ? 'endAlbumAccess' : 'giveAlbumAccess')}
+          onClick={closeThen(() => setOwnAlbumAccess(services, userId, !canViewOwnAlbum))}
         />
       )}
       <ShareTile icon="block" label={t(isBlocking ? 'unblock' : 'block')} onClick={block} />

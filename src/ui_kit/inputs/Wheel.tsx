@@ -2,18 +2,19 @@ import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, 
 import { clamp } from '../gestures/clamp';
 import styles from './Wheel.module.css';
 
-interface WheelProps {
-  values: readonly number[];
-  value: number;
-  onChange: (value: number) => void;
+interface WheelProps<Value extends number> {
+  values: readonly Value[];
+  value: Value;
+  onChange: (value: Value) => void;
   /** Shown after each number, and used as the accessible name. */
   unit: string;
   /** Replaces the number and the unit in a row. */
-  labelOf?: (value: number) => string;
+  labelOf?: (value: Value) => string;
 }
 
 /** A picker for a number: a column that the user scrolls until the number is in the middle. */
-export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
+export function Wheel<Value extends number>(props: WheelProps<Value>) {
+  const { values, value, onChange, unit, labelOf } = props;
   const column = useRef<HTMLDivElement>(null);
   const selectedRow = values.indexOf(value);
   const [middleRow, setMiddleRow] = useState(selectedRow);

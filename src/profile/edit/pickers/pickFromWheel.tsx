@@ -1,4 +1,3 @@
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { useClose } from '@/app/navigation/useLayer';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
@@ -6,21 +5,22 @@ import { Wheel } from '@/ui_kit/inputs/Wheel';
 import { PickerSheet } from './PickerSheet';
 import styles from './PickerSheet.module.css';
 
-interface WheelOptions {
+interface WheelOptions<Value extends number> {
   title: string;
-  values: readonly number[];
+  values: readonly Value[];
   /** The wheel starts here, or at its first row if `values` doesn't contain it. */
-  value: number;
-  labelOf: (value: number) => string;
+  value: Value;
+  labelOf: (value: Value) => string;
 }
 
 /** Resolves to a value that the user has picked on a wheel, or to undefined if they cancel. */
-export const pickFromWheel = (options: WheelOptions): Promise<number | undefined> =>
-  showRoundedBottomSheet<number>(<WheelSheet {...options} />, { radius: 15 });
+export const pickFromWheel = <Value extends number>(
+  options: WheelOptions<Value>,
+): Promise<Value | undefined> => showRoundedBottomSheet<Value>(<WheelSheet {...options} />, { radius: 15 });
 
-const WheelSheet = observer(function WheelSheet({ title, values, value, labelOf }: WheelOptions) {
-  const close = useClose<number>();
-  const [picked, setPicked] = useState<number>();
+function WheelSheet<Value extends number>({ title, values, value, labelOf }: WheelOptions<Value>) {
+  const close = useClose<Value>();
+  const [picked, setPicked] = useState<Value>();
   const start = values.includes(value) ? value : values[0]!;
   return (
     <PickerSheet title={title} onDone={picked === undefined ? undefined : () => close(picked)}>
@@ -29,4 +29,4 @@ const WheelSheet = observer(function WheelSheet({ title, values, value, labelOf 
       </div>
     </PickerSheet>
   );
-});
+}

@@ -25,10 +25,10 @@ export interface AlbumPhoto {
 const REMOVED = '';
 
 /**
- * The private album of the signed-in user. Each photo is uploaded and saved separately, also after the page
+ * The private album of the signed-in user. `HomeAlbum` shows any user's album on their page. Each photo is uploaded and saved separately, also after the page
  * has been closed. If one fails, the user can retry it, and the others aren't affected.
  */
-export class PrivateAlbum {
+export class OwnAlbum {
   photos: readonly AlbumPhoto[] = [];
   private pendingCount = 0;
   private readonly origins: PhotoOrigins;
@@ -170,12 +170,12 @@ export const albumPhotoSubmission: SubmissionKind<string, string> = {
   },
   // A second upload of the same file does no harm, because only `onSuccess` adds the photo to the album.
   findExisting: async () => undefined,
-  onSuccess: (services, picture, serverPath) => privateAlbumOf(services).onUploaded(picture, serverPath),
-  rollback: (services, picture) => privateAlbumOf(services).onFailed(picture),
+  onSuccess: (services, picture, serverPath) => ownAlbumOf(services).onUploaded(picture, serverPath),
+  rollback: (services, picture) => ownAlbumOf(services).onFailed(picture),
   onUnconfirmed: () => showToast(t('albumPhotoNotSaved')),
   onAbandoned: () => showToast(t('albumPhotoNotSaved')),
 };
 
-export const privateAlbumOf = sessionScoped((services) => new PrivateAlbum(services));
+export const ownAlbumOf = sessionScoped((services) => new OwnAlbum(services));
 
-export const usePrivateAlbum = sessionHook(privateAlbumOf);
+export const useOwnAlbum = sessionHook(ownAlbumOf);

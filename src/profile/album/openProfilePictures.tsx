@@ -13,18 +13,19 @@ import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
-import styles from './openAlbum.module.css';
+import styles from './openProfilePictures.module.css';
 
-interface AlbumPhoto extends ViewerItem {
+interface ProfilePicture extends ViewerItem {
   /** The owner of the album or avatar. */
   userId: number;
   /** Whether the signed-in user may save the picture. */
   canSave: boolean;
-  /** Whether the private album is open to everybody. Undefined for avatars. */
+  /** Whether the picture's private album is open to everybody. Undefined for avatars. */
   isPublic?: boolean;
 }
 
-interface AlbumOptions extends Pick<AlbumPhoto, 'fullSizeUrl' | 'userId' | 'canSave' | 'isPublic'> {
+interface ProfilePicturesOptions
+  extends Pick<ProfilePicture, 'fullSizeUrl' | 'userId' | 'canSave' | 'isPublic'> {
   pictures: readonly string[];
   start?: number;
   /** Returns the picture's element on the page below. The viewer opens with a zoom from there. */
@@ -37,10 +38,10 @@ interface AlbumOptions extends Pick<AlbumPhoto, 'fullSizeUrl' | 'userId' | 'canS
  * Shows an avatar or the photos of a private album in full screen. A long press opens a menu to save or
  * report.
  */
-export function openAlbum(options: AlbumOptions): Promise<void> {
+export function openProfilePictures(options: ProfilePicturesOptions): Promise<void> {
   const { pictures, start, thumbnailOf, isAccessLost, ...photoOptions } = options;
-  const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...photoOptions }));
-  const onLongPress = (viewer: Viewer<AlbumPhoto>) =>
+  const items: ProfilePicture[] = pictures.map((url) => ({ url, ...photoOptions }));
+  const onLongPress = (viewer: Viewer<ProfilePicture>) =>
     void showRoundedBottomSheet(<PhotoActions viewer={viewer} />);
   return openViewer({
     items,
@@ -53,7 +54,7 @@ export function openAlbum(options: AlbumOptions): Promise<void> {
   });
 }
 
-const AlbumControls = observer(function AlbumControls({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
+const AlbumControls = observer(function AlbumControls({ viewer }: { viewer: Viewer<ProfilePicture> }) {
   const { isPublic } = viewer.item;
   return (
     <>
@@ -73,7 +74,7 @@ const AlbumControls = observer(function AlbumControls({ viewer }: { viewer: View
   );
 });
 
-const PhotoActions = observer(function PhotoActions({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
+const PhotoActions = observer(function PhotoActions({ viewer }: { viewer: Viewer<ProfilePicture> }) {
   const photo = viewer.item;
   const services = useServices();
   const close = useClose();

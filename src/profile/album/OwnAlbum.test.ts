@@ -9,7 +9,7 @@ import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { serverProfile, startTestEditor } from '../edit/startTestEditor';
-import { albumPhotoSubmission, type PrivateAlbum, privateAlbumOf } from './PrivateAlbum';
+import { albumPhotoSubmission, type OwnAlbum, ownAlbumOf } from './OwnAlbum';
 
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 const upload = vi.mocked(uploadImage);
@@ -26,19 +26,19 @@ beforeEach(() => {
 async function startWithPhoto() {
   const app = await startTestEditor();
   const { path } = await app.services.device.files.add(new Blob(['photo']));
-  return { ...app, path, album: privateAlbumOf(app.services) };
+  return { ...app, path, album: ownAlbumOf(app.services) };
 }
 
 /** Simulates a restart of the app with a new session, and returns the new session's album. */
-function restart(services: Services): PrivateAlbum {
+function restart(services: Services): OwnAlbum {
   services.currentUser.session = new SessionScope();
-  return privateAlbumOf(services);
+  return ownAlbumOf(services);
 }
 
 /** Completes the uploads of earlier runs, as the app does when it starts. */
 const resumeUploads = (services: Services) => submissionsOf(services).resume([albumPhotoSubmission]);
 
-const shownPictures = (album: PrivateAlbum) => album.photos.map(({ picture }) => picture);
+const shownPictures = (album: OwnAlbum) => album.photos.map(({ picture }) => picture);
 
 describe('adding a photo to the private album', () => {
   it.each([

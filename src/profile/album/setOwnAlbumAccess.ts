@@ -1,0 +1,14 @@
+import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
+
+/** Gives another user access to the signed-in user's private album, or ends it. */
+export async function setOwnAlbumAccess(
+  services: Services,
+  userId: number,
+  isAllowed: boolean,
+): Promise<void> {
+  const isConfirmed = await mutationQueueOf(services).mutate('albumAccess', userId, isAllowed, !isAllowed);
+  if (isConfirmed) showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
+}
