@@ -50,6 +50,9 @@ const uncachedFields = [
 /**
  * Stores all people whom the app knows, one record per person. Lists, posts and chats contain only ids, so a
  * change to a person shows everywhere at once. A view re-renders only if a person that it reads has changed.
+ *
+ * An entity is what the server's replies and the user's pending changes say about a person. The `Person` that
+ * views read is derived from it.
  */
 export class People {
   /** Increases whenever the user follows or unfollows somebody. */

@@ -4,6 +4,7 @@ import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { FriendsController } from './FriendsController';
+import { friendsTabs } from './friendsTabs';
 
 interface ListedPerson {
   userId: number;
@@ -16,13 +17,13 @@ interface ListedPerson {
 /** Starts the app with a fake server. Tests can change the server's lists at any time. */
 async function start(lists: {
   following?: ListedPerson[];
-  fans?: ListedPerson[];
-  olderFans?: ListedPerson[];
+  followers?: ListedPerson[];
+  olderFollowers?: ListedPerson[];
 }) {
-  const server = { following: [], fans: [], olderFans: [], ...lists };
+  const server = { following: [], followers: [], olderFollowers: [], ...lists };
   const secondPage = 5;
   const unfollowed: number[] = [];
-  const removedFans: number[] = [];
+  const removedFollowers: number[] = [];
   const { services, enterState } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -30,8 +31,8 @@ async function start(lists: {
       router.service(Relation, {
         getFollowing: () => ({ list: server.following }),
         getFollower({ last }) {
-          if (last === secondPage) return { list: server.olderFans };
-          return { list: server.fans, last: server.olderFans.length > 0 ? secondPage : 0 };
+          if (last === secondPage) return { list: server.olderFollowers };
+          return { list: server.followers, last: server.olderFollowers.length > 0 ? secondPage : 0 };
         },
         follow({ sourceId }) {
           server.following = [{ userId: sourceId }, ...server.following];
@@ -42,14 +43,15 @@ async function start(lists: {
           return {};
         },
         unfollowReverse({ sourceId }) {
-          removedFans.push(sourceId);
+          removedFollowers.push(sourceId);
           return {};
         },
       });
     },
   });
-  const openFriends = () => openController(() => new FriendsController(services, 0)).controller;
-  return { server, unfollowed, removedFans, openFriends, people: peopleOf(services), enterState };
+  const openFriends = () =>
+    openController(() => new FriendsController(services, friendsTabs.following)).controller;
+  return { server, unfollowed, removedFollowers, openFriends, people: peopleOf(services), enterState };
 }
 
 describe('the lists of friends', () => {
@@ -58,12 +60,12 @@ describe('the lists of friends', () => {
   const list = [activeUser, deletedUser];
 
   it('leave out deleted accounts, which the app then unfollows', async () => {
-    const { openFriends, unfollowed, removedFans } = await start({ following: list, fans: list });
-    const { following, fans } = openFriends();
+    const { openFriends, unfollowed, removedFollowers } = await start({ following: list, followers: list });
+    const { following, followers } = openFriends();
     await vi.waitFor(() => expect(following.items).toEqual([activeUser.userId]));
-    await vi.waitFor(() => expect(fans.items).toEqual([activeUser.userId]));
+    await vi.waitFor(() => expect(followers.items).toEqual([activeUser.userId]));
     await vi.waitFor(() => expect(unfollowed).toEqual([deletedUser.userId]));
-    await vi.waitFor(() => expect(removedFans).toEqual([deletedUser.userId]));
+    await vi.waitFor(() => expect(removedFollowers).toEqual([deletedUser.userId]));
   });
 
   it('don’t unfollow a restored account that is still deleted in the cache', async () => {
@@ -78,34 +80,37 @@ describe('the lists of friends', () => {
   });
 
   it('load page by page, and show nobody twice', async () => {
-    const { openFriends } = await start({ fans: [{ userId: 1 }], olderFans: [{ userId: 1 }, { userId: 3 }] });
-    const { fans } = openFriends();
-    await vi.waitFor(() => expect(fans.items).toEqual([1]));
-    await fans.loadMore();
-    expect(fans.items).toEqual([1, 3]);
-    expect(fans.more).toBe('ended');
+    const { openFriends } = await start({
+      followers: [{ userId: 1 }],
+      olderFollowers: [{ userId: 1 }, { userId: 3 }],
+    });
+    const { followers } = openFriends();
+    await vi.waitFor(() => expect(followers.items).toEqual([1]));
+    await followers.loadMore();
+    expect(followers.items).toEqual([1, 3]);
+    expect(followers.more).toBe('ended');
   });
 
   it('update when the app returns after an hour', async () => {
     const { openFriends, server, people, enterState } = await start({
-      fans: [{ userId: 1, isOnline: true, distance: '0.2km' }],
+      followers: [{ userId: 1, isOnline: true, distance: '0.2km' }],
     });
-    const { fans } = openFriends();
-    await vi.waitFor(() => expect(fans.items).toEqual([1]));
+    const { followers } = openFriends();
+    await vi.waitFor(() => expect(followers.items).toEqual([1]));
 
     enterState('hidden');
-    server.fans = [{ userId: 1, isOnline: false, distance: '9km' }, { userId: 2 }];
+    server.followers = [{ userId: 1, isOnline: false, distance: '9km' }, { userId: 2 }];
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
     enterState('resumed');
     now.mockRestore();
-    await vi.waitFor(() => expect(fans.items).toEqual([1, 2]));
+    await vi.waitFor(() => expect(followers.items).toEqual([1, 2]));
     expect(people.get(1)).toMatchObject({ isOnline: false, distance: '9km' });
   });
 
-  it('include a fan in the followed people as soon as the user follows back', async () => {
-    const { openFriends, people } = await start({ fans: [{ userId: 1, isFollower: true }] });
-    const { following, fans } = openFriends();
-    await vi.waitFor(() => expect(fans.items).toEqual([1]));
+  it('include a follower in the followed people as soon as the user follows back', async () => {
+    const { openFriends, people } = await start({ followers: [{ userId: 1, isFollower: true }] });
+    const { following, followers } = openFriends();
+    await vi.waitFor(() => expect(followers.items).toEqual([1]));
     await vi.waitFor(() => expect(following.empty).toBe(true));
     void people.follow(1);
     await vi.waitFor(() => expect(following.items).toEqual([1]));

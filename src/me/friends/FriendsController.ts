@@ -9,31 +9,35 @@ import { type People, peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** The people whom the user follows, and the user's fans. */
+/** The people whom the user follows, and the user's followers. */
 export class FriendsController implements PageController {
   readonly following: PagedList<number>;
-  readonly fans: PagedList<number>;
+  readonly followers: PagedList<number>;
 
   constructor(
     private readonly services: Services,
-    /** 0 for followed people, 1 for fans. */
+    /** One of `friendsTabs`. */
     public tab: number,
   ) {
     const people = peopleOf(services);
     this.following = makePeopleList(people, SnsRelation.getFollowing, (userId) => people.unfollow(userId));
-    this.fans = makePeopleList(people, SnsRelation.getFollower, (userId) => people.removeFollower(userId));
+    this.followers = makePeopleList(people, SnsRelation.getFollower, (userId) =>
+      people.removeFollower(userId),
+    );
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
-    const { following, fans, services } = this;
-    for (const list of [following, fans]) void list.start();
+    const { following, followers, services } = this;
+    for (const list of [following, followers]) void list.start();
     return [
-      // The user can also follow people in the list of fans, or on a page above this one.
+      // The user can also follow people in the list of followers, or on a page above this one.
       mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
         if (isFollowing && !following.items.includes(userId)) void following.prependNew();
       }),
-      ...[following, fans].map((list) => services.device.lifecycle.refreshWhenOutdated(list.refetchLoaded)),
+      ...[following, followers].map((list) =>
+        services.device.lifecycle.refreshWhenOutdated(list.refetchLoaded),
+      ),
     ];
   }
 

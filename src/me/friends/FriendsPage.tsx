@@ -28,7 +28,7 @@ export default observer(function FriendsPage({ pageIndex }: PageProps<'/me_frien
     >
       <SwipeTabs selected={tab} onSelect={select}>
         <PeopleList list={friends.following} empty={t('noFollowing')} />
-        <PeopleList list={friends.fans} empty={t('noFans')} />
+        <PeopleList list={friends.followers} empty={t('noFans')} />
       </SwipeTabs>
     </Page>
   );

@@ -28,7 +28,7 @@ describe('the Me tab', () => {
   /** How many people the user follows, and how many follow the user. */
   const followCounts = ({ home }: MeController) => ({
     following: home.followCounts.reply?.followingCount,
-    fans: home.followCounts.reply?.followerCount,
+    followers: home.followCounts.reply?.followerCount,
   });
 
   it('shows new likes when the user returns to it', async () => {
@@ -49,23 +49,23 @@ describe('the Me tab', () => {
   it('includes a pending follow in its counts when the user returns to the tab', async () => {
     const app = await world.startApp(ann);
     const me = openMe(app);
-    await eventually(() => expect(followCounts(me)).toEqual({ following: 0, fans: 0 }));
+    await eventually(() => expect(followCounts(me)).toEqual({ following: 0, followers: 0 }));
     world.backend.faults.add({ path: '/sns.v1.Relation/Follow', delayMs: 300, count: 1 });
     void peopleOf(app.services).follow(ben.id);
     await me.refresh();
-    expect(followCounts(me)).toEqual({ following: 1, fans: 0 });
+    expect(followCounts(me)).toEqual({ following: 1, followers: 0 });
   });
 
-  it('updates its counts when the user follows somebody, or gains or loses a fan', async () => {
+  it('updates its counts when the user follows somebody, or gains or loses a follower', async () => {
     const app = await world.startApp(ann);
     const me = openMe(app);
-    await eventually(() => expect(followCounts(me)).toEqual({ following: 0, fans: 0 }));
+    await eventually(() => expect(followCounts(me)).toEqual({ following: 0, followers: 0 }));
     await peopleOf(app.services).follow(ben.id);
-    await eventually(() => expect(followCounts(me)).toEqual({ following: 1, fans: 0 }));
+    await eventually(() => expect(followCounts(me)).toEqual({ following: 1, followers: 0 }));
     await world.call(Relation, ben).follow({ sourceId: ann.id });
-    await eventually(() => expect(followCounts(me)).toEqual({ following: 1, fans: 1 }));
+    await eventually(() => expect(followCounts(me)).toEqual({ following: 1, followers: 1 }));
     await world.call(Relation, ben).unfollow({ sourceId: ann.id });
-    await eventually(() => expect(followCounts(me)).toEqual({ following: 1, fans: 0 }));
+    await eventually(() => expect(followCounts(me)).toEqual({ following: 1, followers: 0 }));
   });
 
   it('keeps unsent changes to the profile when it reloads', async () => {

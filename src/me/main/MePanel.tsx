@@ -7,6 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
+import { friendsTabs } from '../friends/friendsTabs';
 import type { MeController } from './MeController';
 import styles from './MePanel.module.css';
 import { PartnerBanner } from './PartnerBanner';
@@ -47,8 +48,8 @@ export const MePanel = observer(function MePanel({ me }: { me: MeController }) {
 const Figures = observer(function Figures({ me: { home } }: { me: MeController }) {
   const { details } = home.profile;
   const { reply: follows } = home.followCounts;
-  const openFriends = async (pageIndex: number) => {
-    await openNamedRoute('/me_friend_list', { pageIndex });
+  const openFriends = async (tab: keyof typeof friendsTabs) => {
+    await openNamedRoute('/me_friend_list', { pageIndex: friendsTabs[tab] });
     await home.loadFollowCounts();
   };
   return (
@@ -63,8 +64,16 @@ const Figures = observer(function Figures({ me: { home } }: { me: MeController }
       )}
       {follows && (
         <>
-          <Figure count={follows.followingCount} label={t('follow')} onClick={() => void openFriends(0)} />
-          <Figure count={follows.followerCount} label={t('fans')} onClick={() => void openFriends(1)} />
+          <Figure
+            count={follows.followingCount}
+            label={t('follow')}
+            onClick={() => void openFriends('following')}
+          />
+          <Figure
+            count={follows.followerCount}
+            label={t('fans')}
+            onClick={() => void openFriends('followers')}
+          />
         </>
       )}
       <AppButton
@@ -90,6 +99,6 @@ const Figure = ({ count, label, onClick }: { count: number; label: string; onCli
 );
 
 const FiguresSkeleton = () =>
-  ['likes', 'following', 'fans'].map((figure) => (
+  ['likes', 'following', 'followers'].map((figure) => (
     <SkeletonBox key={figure} width={40} height={33} radius={4} />
   ));

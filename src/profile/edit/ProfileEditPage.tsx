@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { fetchFaceModels } from '@/account/face/findFace';
 import { isAvatarUnderReview } from '@/api/client/search';
+import type { GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import { openScreen } from '@/app/navigation/openScreen';
 import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -70,7 +71,8 @@ interface EditorProps {
 }
 
 const Content = observer(function Content({ editor }: EditorProps) {
-  if (editor.profile) return <Fields editor={editor} />;
+  const { profile } = editor;
+  if (profile) return <Fields editor={editor} profile={profile} />;
   return editor.hasFailed ? <FailedPlaceholder onRetry={editor.load} /> : <FieldsSkeleton />;
 });
 
@@ -94,26 +96,34 @@ const FieldsSkeleton = () => (
   </>
 );
 
-const Fields = observer(function Fields({ editor }: EditorProps) {
+interface FieldsProps extends EditorProps {
+  profile: GetInfoReply;
+}
+
+const Fields = observer(function Fields({ editor, profile }: FieldsProps) {
   return (
     <>
       <section className={styles.block}>
-        <AvatarRow editor={editor} />
+        <AvatarRow editor={editor} profile={profile} />
       </section>
       <section className={styles.block}>
-        <BackgroundRow editor={editor} />
+        <BackgroundRow editor={editor} profile={profile} />
         <AlbumRow editor={editor} />
       </section>
-      <FieldBlock title={t('basicInfo')} fields={basicFields} editor={editor} />
-      <FieldBlock title={t('personalInfo')} fields={personalFields} editor={editor} />
-      <FieldBlock title={t('datingPreferences')} fields={preferenceFields} editor={editor} />
+      <FieldBlock title={t('basicInfo')} fields={basicFields} editor={editor} profile={profile} />
+      <FieldBlock title={t('personalInfo')} fields={personalFields} editor={editor} profile={profile} />
+      <FieldBlock
+        title={t('datingPreferences')}
+        fields={preferenceFields}
+        editor={editor}
+        profile={profile}
+      />
     </>
   );
 });
 
-const FieldBlock = observer(function FieldBlock(props: EditorProps & { title: string; fields: Field[] }) {
-  const { title, fields, editor } = props;
-  const profile = editor.profile!;
+const FieldBlock = observer(function FieldBlock(props: FieldsProps & { title: string; fields: Field[] }) {
+  const { title, fields, editor, profile } = props;
   const edit = async (field: Field) => {
     const changes = await field.edit(profile, editor);
     if (changes) editor.change(changes);
@@ -150,9 +160,9 @@ const FieldRow = ({ name, value, isForMembers, onClick }: FieldRowProps) => (
   </Pressable>
 );
 
-const AvatarRow = observer(function AvatarRow({ editor }: EditorProps) {
+const AvatarRow = observer(function AvatarRow({ editor, profile }: FieldsProps) {
   const services = useServices();
-  const { avatar } = editor.profile!;
+  const { avatar } = profile;
   const change = async () => {
     if (!(await editor.checkAvatarChangeAllowed())) return;
     fetchFaceModels();
@@ -172,11 +182,11 @@ const AvatarRow = observer(function AvatarRow({ editor }: EditorProps) {
   return <FieldRow name={t('avatar')} value={picture} onClick={change} />;
 });
 
-const BackgroundRow = observer(function BackgroundRow({ editor }: EditorProps) {
+const BackgroundRow = observer(function BackgroundRow({ editor, profile }: FieldsProps) {
   const open = async () => {
     if (await editor.checkEditAllowed()) await openScreen(() => import('./BackgroundEditPage'), { editor });
   };
-  const value = editor.profile!.backgroundImage && t('uploaded');
+  const value = profile.backgroundImage && t('uploaded');
   return <FieldRow name={t('profileBackground')} value={value} isForMembers onClick={open} />;
 });
 

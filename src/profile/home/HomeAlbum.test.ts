@@ -10,11 +10,9 @@ import { AlbumUnlockedContent, TextContent } from '@/im/contents';
 import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { AlbumSettingsController } from '../album/AlbumSettingsController';
 import { ownAlbumOf } from '../album/OwnAlbum';
-import { setOwnAlbumAccess } from '../album/setOwnAlbumAccess';
 import type { HomeAlbum } from './HomeAlbum';
-import { lockedAlbum, openTestHome, owner, signedInUser, unlockedAlbum } from './openTestHome';
+import { lockedAlbum, openTestHome, signedInUser, unlockedAlbum } from './openTestHome';
 import { UserHomeController } from './UserHomeController';
 
 vi.mock('@/im/service/sendWithErrorToast', () => ({ sendWithErrorToast: vi.fn() }));
@@ -29,33 +27,6 @@ afterEach(() => {
 });
 
 describe('the signed-in user’s album', () => {
-  it('opens to another user once the server confirms it', async () => {
-    const { home, services } = await openTestHome();
-    await setOwnAlbumAccess(services, owner.userId, true);
-    expect(home.profile.details?.allowedAlbumPermission).toBe(true);
-    expect(overlay.toast?.text).toBe(t('albumAccessGiven'));
-  });
-
-  it('stays closed to another user if the server refuses to open it', async () => {
-    const { home, server, services } = await openTestHome();
-    server.refusesChanges = true;
-    await setOwnAlbumAccess(services, owner.userId, true);
-    expect(home.profile.details?.allowedAlbumPermission).toBe(false);
-  });
-
-  it('updates the list of people who may see it when access is given or ended', async () => {
-    const { services } = await openTestHome();
-    const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
-    await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
-
-    await setOwnAlbumAccess(services, owner.userId, false);
-    uncover();
-    expect(settings.allowedPeople.items).toEqual([]);
-
-    await setOwnAlbumAccess(services, owner.userId, true);
-    await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
-  });
-
   it('shows photos that are still being added', async () => {
     const { home, services } = await openTestHome({ userId: signedInUser.userId });
     ownAlbumOf(services).merge(['one.jpg'], nextTimestamp());

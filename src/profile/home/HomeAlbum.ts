@@ -27,7 +27,10 @@ export class HomeAlbum {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** On the user's own page, this includes uploaded photos that the server hasn't added to the album yet. */
+  /**
+   * The URLs of the photos. They are empty strings while the page shows another user's cached profile. On the
+   * user's own page, they include uploaded photos that the server hasn't added to the album yet.
+   */
   get photos(): readonly string[] {
     const { isOwn, details } = this.profile;
     if (!isOwn) return details?.privateAlbum ?? [];

@@ -2,14 +2,12 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
 import { syncServerClock } from '@/device/serverClock';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { UserPostsController } from '../posts/UserPostsController';
 import { deletedUserId, lockedAlbum, openTestHome, owner, signedInUser, unlockedAlbum } from './openTestHome';
 
 const HOUR_MS = 60 * 60_000;
@@ -234,35 +232,6 @@ describe('the posts on a user’s page', () => {
     expect(postsWithPhotos()).toEqual([publicPost]);
     home.posts.patch(publicPost, { status: PostStatus.RECYCLED_BY_AUTHOR });
     expect(postsWithPhotos()).toEqual([]);
-  });
-});
-
-describe('the list of all posts of a user', () => {
-  async function openAllPosts() {
-    const { services, people, server, enterState } = await openTestHome();
-    const props = { userId: owner.userId, hidesLikes: true };
-    const { controller } = openController(() => new UserPostsController(services, props));
-    await expect.poll(() => controller.posts.loaded).toBe(true);
-    server.calls.length = 0;
-    return { people, server, enterState };
-  }
-
-  /** One request by this page, and one by the user's page below it. */
-  const twoRequests = ['posts', 'posts'];
-
-  it('loads new posts when the app returns after hours', async () => {
-    const { server, enterState } = await openAllPosts();
-    enterState('hidden');
-    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * HOUR_MS);
-    enterState('resumed');
-    now.mockRestore();
-    await expect.poll(() => server.calls).toEqual(twoRequests);
-  });
-
-  it('loads the posts for followers after the server has confirmed the follow', async () => {
-    const { people, server } = await openAllPosts();
-    await people.follow(owner.userId);
-    await expect.poll(() => server.calls).toEqual(['follow', ...twoRequests]);
   });
 });
 

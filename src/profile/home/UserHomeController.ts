@@ -13,7 +13,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { mediaOf, type PostMediaItem } from '@/feed/viewer/postMedia';
 import { type People, peopleOf } from '@/people/People';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import { authorPosts, updateForFans } from '../posts/authorPosts';
+import { authorPosts, updateAfterFollow } from '../posts/authorPosts';
 import { HomeAlbum } from './HomeAlbum';
 import { HomeCover } from './HomeCover';
 import { toggleFollow } from './toggleFollow';
@@ -81,7 +81,7 @@ export class UserHomeController implements PageController {
       this.album.onUnlocked(() => {
         if (this.coveredBy !== 'page') this.album.checkAccess();
       }),
-      updateForFans(this.services, this.profile, this.postList),
+      updateAfterFollow(this.services, this.profile, this.postList),
       ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
       reaction(() => texts.language, this.load),
       this.services.device.lifecycle.refreshWhenOutdated(this.refreshWithoutVisit),

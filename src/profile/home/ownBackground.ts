@@ -19,7 +19,10 @@ const MAX_SIZE = { width: 750, height: 898 };
  * Lets members pick and crop a cover picture. Resolves to undefined if the user cancels or isn't a member.
  */
 export async function pickBackground(services: Services): Promise<LocalFile | undefined> {
-  if (!services.currentUser.isVip) return void openNamedRoute('/me_vip_pop');
+  if (!services.currentUser.isVip) {
+    void openNamedRoute('/me_vip_pop');
+    return undefined;
+  }
   const picture = await pickPhoto(services);
   return picture && cropImageForUpload({ picture, maxSize: MAX_SIZE });
 }

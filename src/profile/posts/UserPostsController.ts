@@ -6,7 +6,9 @@ import type { Services } from '@/app/services';
 import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import { authorPosts, updateForFans } from './authorPosts';
+import { authorPosts, updateAfterFollow } from './authorPosts';
+
+const LIKES_PAGE_SIZE = 10;
 
 /** The controller of the page with all posts of a user and, unless the user hides them, their liked posts. */
 export class UserPostsController {
@@ -20,7 +22,7 @@ export class UserPostsController {
   ) {
     this.posts = authorPosts(services, opened);
     this.likes = makePostList(postStoreOf(services), {
-      load: (last) => FeedPost.getListByLike(10, opened.userId, last),
+      load: (last) => FeedPost.getListByLike(LIKES_PAGE_SIZE, opened.userId, last),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -39,7 +41,7 @@ export class UserPostsController {
     void this.posts.start();
     if (!this.opened.hidesLikes) void this.likes.start();
     return [
-      updateForFans(this.services, this.opened, this.posts),
+      updateAfterFollow(this.services, this.opened, this.posts),
       this.services.device.lifecycle.refreshWhenOutdated(this.posts.prependNew),
     ];
   }

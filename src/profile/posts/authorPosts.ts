@@ -6,6 +6,9 @@ import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 
+/** The server chooses the page size for the posts of other users. */
+const OWN_POSTS_PAGE_SIZE = 20;
+
 interface Author {
   readonly userId: number;
 }
@@ -14,13 +17,15 @@ export function authorPosts(services: Services, author: Author): PagedList<numbe
   const isOwn = () => author.userId === services.currentUser.userId;
   return makePostList(postStoreOf(services), {
     load: (last) =>
-      isOwn() ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(author.userId, last),
+      isOwn()
+        ? FeedPost.getListBySelf(OWN_POSTS_PAGE_SIZE, last)
+        : FeedPost.getListByUser(author.userId, last),
     includesPublished: isOwn,
   });
 }
 
 /** Loads the posts that are visible only to followers when the signed-in user has followed their author. */
-export const updateForFans = (services: Services, author: Author, posts: PagedList<number>): Disposer =>
+export const updateAfterFollow = (services: Services, author: Author, posts: PagedList<number>): Disposer =>
   mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
     if (userId === author.userId && isFollowing) void posts.prependNew();
   });

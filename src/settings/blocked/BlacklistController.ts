@@ -33,7 +33,7 @@ export class BlacklistController implements PageController {
           nextCursor: last || undefined,
         }),
       ),
-      select: (items) => items.filter((user) => this.isBlocked(user)),
+      select: (items) => items.filter((user) => this.isStillBlocked(user)),
       key: ({ userId }) => userId,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -69,7 +69,7 @@ export class BlacklistController implements PageController {
    * `People` ignores blocks from a cached reply, because another device may have ended them. This list still
    * shows them until the server answers, unless the user has unblocked the person on this phone.
    */
-  private isBlocked({ userId, isFromCache }: BlockedUser): boolean {
+  private isStillBlocked({ userId, isFromCache }: BlockedUser): boolean {
     if (this.people.get(userId).isBlocking) return true;
     if (!isFromCache) return false;
     const cached = { isBlocking: true };

@@ -12,6 +12,10 @@ import styles from './pickMbti.module.css';
 
 type Side = readonly [letter: string, name: TextKey];
 
+/** The type that is selected if the user hasn't chosen one yet. */
+const DEFAULT_TYPE = 'ESTJ';
+
+/** A type has one letter of each pair, in this order. */
 const axes: readonly (readonly [Side, Side])[] = [
   [
     ['E', 'mbtiExtraversion'],
@@ -37,7 +41,7 @@ export const pickMbti = (mbti: Mbti): Promise<Mbti | undefined> =>
 
 const MbtiSheet = observer(function MbtiSheet({ mbti }: { mbti: Mbti }) {
   const close = useClose<Mbti>();
-  const [letters, setLetters] = useState(mbtiLabel(mbti) || 'ESTJ');
+  const [letters, setLetters] = useState(mbtiLabel(mbti) || DEFAULT_TYPE);
   const choose = (axis: number, letter: string) =>
     setLetters(letters.slice(0, axis) + letter + letters.slice(axis + 1));
   return (

@@ -1,0 +1,40 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { openController } from '@/app/navigation/testPage';
+import { t } from '@/app/texts/texts';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { openTestHome, owner } from '../home/openTestHome';
+import { AlbumSettingsController } from './AlbumSettingsController';
+import { setOwnAlbumAccess } from './setOwnAlbumAccess';
+
+beforeEach(() => {
+  overlay.closeToast();
+});
+
+describe('the signed-in user’s album', () => {
+  it('opens to another user once the server confirms it', async () => {
+    const { home, services } = await openTestHome();
+    await setOwnAlbumAccess(services, owner.userId, true);
+    expect(home.profile.details?.allowedAlbumPermission).toBe(true);
+    expect(overlay.toast?.text).toBe(t('albumAccessGiven'));
+  });
+
+  it('stays closed to another user if the server refuses to open it', async () => {
+    const { home, server, services } = await openTestHome();
+    server.refusesChanges = true;
+    await setOwnAlbumAccess(services, owner.userId, true);
+    expect(home.profile.details?.allowedAlbumPermission).toBe(false);
+  });
+
+  it('updates the list of people who may see it when access is given or ended', async () => {
+    const { services } = await openTestHome();
+    const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
+    await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
+
+    await setOwnAlbumAccess(services, owner.userId, false);
+    uncover();
+    expect(settings.allowedPeople.items).toEqual([]);
+
+    await setOwnAlbumAccess(services, owner.userId, true);
+    await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
+  });
+});
