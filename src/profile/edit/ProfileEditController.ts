@@ -1,5 +1,5 @@
 import { create, equals, type JsonObject } from '@bufbuild/protobuf';
-import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
 import { cachedReply } from '@/api/client/cachedReply';
@@ -22,29 +22,15 @@ import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type OwnAlbum, ownAlbumOf } from '../album/OwnAlbum';
+import { fieldsOf, ProfileEdits, pickFields, type StoredDraft } from './ProfileEdits';
 import { profileCompletion } from './profileCompletion';
 
 export const MIN_NICKNAME_LENGTH = 2;
 
-type ProfileField = keyof ProfileChanges;
-
-interface StoredDraft extends ProfileChanges {
-  /** The server's values of the edited fields from when the draft was written. */
-  before?: ProfileChanges;
-}
-
-const fieldsOf = (changes: ProfileChanges) => Object.keys(changes) as ProfileField[];
-
-const pickFields = (profile: ProfileChanges, fields: readonly ProfileField[]): ProfileChanges =>
-  Object.fromEntries(fields.map((field) => [field, profile[field]]));
-
 /** The controller of the profile editor. Nothing is sent to the server before `save`. */
 export class ProfileEditController {
   private serverProfile?: GetInfoReply = undefined;
-  /** The fields that the user has edited. Responses don't override them. */
-  private changes: ProfileChanges = {};
-  /** The server's values of the fields in a restored draft, from when the draft was written. */
-  private draftBase: ProfileChanges = {};
+  private readonly edits = new ProfileEdits();
   hasFailed = false;
   /** Files that exist only for this page. They are deleted when the page closes. */
   private readonly pickedPictures = new Set<LocalPath>();
@@ -68,21 +54,11 @@ export class ProfileEditController {
     return this.services.currentUser.userId;
   }
 
+  /** The profile with the user's unsaved changes. Undefined until it has loaded. */
   get profile(): GetInfoReply | undefined {
-    return (
-      this.serverProfile && create(GetInfoReplySchema, { ...this.serverProfile, ...this.currentChanges })
-    );
-  }
-
-  /** The user's changes, except fields of a restored draft that another device has changed since. */
-  private get currentChanges(): ProfileChanges {
-    const { serverProfile, draftBase, changes } = this;
-    const isOutdated = (field: ProfileField) =>
-      serverProfile !== undefined &&
-      field in draftBase &&
-      !compareStructural(serverProfile[field], draftBase[field]);
-    const currentFields = fieldsOf(changes).filter((field) => !isOutdated(field));
-    return pickFields(changes, currentFields);
+    const { serverProfile, edits } = this;
+    if (!serverProfile) return undefined;
+    return create(GetInfoReplySchema, { ...serverProfile, ...edits.changesTo(serverProfile) });
   }
 
   get hasChanges(): boolean {
@@ -91,16 +67,11 @@ export class ProfileEditController {
     return !equals(GetInfoReplySchema, serverProfile, profile);
   }
 
-  /**
-   * The unsaved changes, which are restored at the next visit. Undefined if there are none. Pictures are left
-   * out, because their files are deleted when the page closes.
-   */
+  /** The unsaved changes, which are restored at the next visit. Undefined if there are none. */
   private get draft(): StoredDraft | undefined {
-    if (this.serverProfile && !this.hasChanges) return undefined;
-    const { avatar, isFace, backgroundImage, ...storable } = this.currentChanges;
-    const fields = fieldsOf(storable);
-    if (fields.length === 0) return undefined;
-    return { ...storable, before: pickFields(this.serverProfile ?? this.draftBase, fields) };
+    const { serverProfile, hasChanges, edits } = this;
+    if (serverProfile && !hasChanges) return undefined;
+    return edits.toDraft(serverProfile);
   }
 
   get completion(): number {
@@ -114,7 +85,7 @@ export class ProfileEditController {
     return [
       autosaveDraft(cache, currentUser.unsentKey('profile_draft'), {
         read: () => this.draft as JsonObject | undefined,
-        restore: this.restoreDraft,
+        restore: (draft: StoredDraft) => this.edits.restore(draft),
       }),
       // The server may approve or remove the avatar while the editor is open.
       reaction(
@@ -147,8 +118,7 @@ export class ProfileEditController {
     for (const picture of [changes.avatar, changes.backgroundImage]) {
       if (picture && isLocalPath(picture)) this.pickedPictures.add(picture);
     }
-    this.changes = { ...this.changes, ...changes };
-    for (const field of fieldsOf(changes)) delete this.draftBase[field];
+    this.edits.add(changes);
   }
 
   setAvatar({ path, file }: LocalFile): void {
@@ -175,7 +145,7 @@ export class ProfileEditController {
 
   async confirmLeave(): Promise<void> {
     if (this.hasChanges && !(await confirmDiscard())) return;
-    this.clearChanges();
+    this.edits.clear();
     this.leave();
   }
 
@@ -190,25 +160,16 @@ export class ProfileEditController {
   /** Closes the editor if the server accepts the changes, or if they can only be sent later. */
   private async submitChanges(): Promise<void> {
     if (!(await this.uploadPictures())) return;
-    const { mutationQueue, userId, serverProfile } = this;
+    const { mutationQueue, userId, serverProfile, edits } = this;
     // A new mutation replaces the pending one, so it must include the changes of an earlier save.
-    const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.currentChanges };
+    const changes = { ...mutationQueue.pendingValue('profile', userId), ...edits.changesTo(serverProfile) };
     const previousValues = pickFields(serverProfile!, fieldsOf(changes));
     const isSaved = await mutationQueue.mutate('profile', userId, changes, previousValues);
     if (!isSaved) return;
     void submitLateFace(this.services, this.faceCheck);
     await this.showSavedProfile(this.profile!);
-    this.clearChanges();
+    this.edits.clear();
     this.leave();
-  }
-
-  private clearChanges(): void {
-    this.changes = {};
-  }
-
-  private restoreDraft({ before = {}, ...draft }: StoredDraft): void {
-    this.draftBase = before;
-    this.changes = { ...draft, ...this.changes };
   }
 
   private async restoreCached(): Promise<void> {
@@ -225,7 +186,7 @@ export class ProfileEditController {
   }
 
   /**
-   * Uploads new pictures and replaces their local paths in `changes`, so that a retry of `save` doesn't
+   * Uploads new pictures and replaces their local paths in `edits`, so that a retry of `save` doesn't
    * upload them again.
    */
   private async uploadPictures(): Promise<boolean> {

@@ -2,6 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
+import type { StoredDraft } from './ProfileEdits';
 
 /**
  * Prevents the loss of profile changes that the user saves offline. They are sent after the editor has
@@ -19,7 +20,7 @@ export function restoreDraftOnRefusal(services: Services): void {
     const { avatar, isFace, backgroundImage, ...refused } = lastSaved;
     if (Object.keys(refused).length === 0) return;
     // After a rollback, `values` are the server's values.
-    const draft = { ...refused, before: values } as JsonObject;
-    void cache.cacheReplyJson(currentUser.unsentKey('profile_draft'), draft);
+    const draft: StoredDraft = { ...refused, before: values };
+    void cache.cacheReplyJson(currentUser.unsentKey('profile_draft'), draft as JsonObject);
   });
 }

@@ -134,7 +134,7 @@ export class UserProfile {
       this.detailsStore.merge(this.userId, reply, requestedAt);
       this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
       if (this.isOwn) ownAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
-      // After `NormalUser`, the statuses are `FrozenUser`, which may be temporary, and those of deleted accounts.
+      // The statuses above `NormalUser` are `FrozenUser`, which may end, and those of deleted accounts.
       const isUnavailable = reply.status > UserStatus.NormalUser;
       const isDeleted = reply.status > UserStatus.FrozenUser;
       this.people.merge({ ...this.details, isUnavailable, isDeleted }, requestedAt);

@@ -1,0 +1,69 @@
+import { compareStructural, makeAutoObservable } from 'mobx';
+import type { GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
+import type { ProfileChanges } from '@/app/sync/mutations';
+
+type ProfileField = keyof ProfileChanges;
+
+/** Unsaved changes that the phone stores until the user's next visit to the editor. */
+export interface StoredDraft extends ProfileChanges {
+  /** The server's values of the edited fields from when the draft was written. */
+  before?: ProfileChanges;
+}
+
+export const fieldsOf = (changes: ProfileChanges) => Object.keys(changes) as ProfileField[];
+
+export const pickFields = (profile: ProfileChanges, fields: readonly ProfileField[]): ProfileChanges =>
+  Object.fromEntries(fields.map((field) => [field, profile[field]]));
+
+/**
+ * The fields that the user has edited but not saved. They take precedence over the server's values. The only
+ * exceptions are fields of a restored draft that another device has changed since the draft was written.
+ */
+export class ProfileEdits {
+  private changes: ProfileChanges = {};
+  /** The `before` of the restored draft, without the fields that the user has edited again. */
+  private draftBase: ProfileChanges = {};
+
+  constructor() {
+    makeAutoObservable(this, {}, { deep: false });
+  }
+
+  add(changes: ProfileChanges): void {
+    this.changes = { ...this.changes, ...changes };
+    const editedAgain = fieldsOf(changes);
+    const others = fieldsOf(this.draftBase).filter((field) => !editedAgain.includes(field));
+    this.draftBase = pickFields(this.draftBase, others);
+  }
+
+  clear(): void {
+    this.changes = {};
+  }
+
+  /** Adds the changes of a draft, except to fields that the user has already edited during this visit. */
+  restore({ before = {}, ...draft }: StoredDraft): void {
+    this.draftBase = before;
+    this.changes = { ...draft, ...this.changes };
+  }
+
+  /** Returns the changes that take precedence over this profile, or all changes if it hasn't loaded yet. */
+  changesTo(serverProfile: GetInfoReply | undefined): ProfileChanges {
+    const { changes, draftBase } = this;
+    const isOutdated = (field: ProfileField) =>
+      serverProfile !== undefined &&
+      field in draftBase &&
+      !compareStructural(serverProfile[field], draftBase[field]);
+    const currentFields = fieldsOf(changes).filter((field) => !isOutdated(field));
+    return pickFields(changes, currentFields);
+  }
+
+  /**
+   * Returns the draft to store, or undefined if it would be empty. Pictures are left out, because their files
+   * are deleted when the editor closes.
+   */
+  toDraft(serverProfile: GetInfoReply | undefined): StoredDraft | undefined {
+    const { avatar, isFace, backgroundImage, ...storable } = this.changesTo(serverProfile);
+    const fields = fieldsOf(storable);
+    if (fields.length === 0) return undefined;
+    return { ...storable, before: pickFields(serverProfile ?? this.draftBase, fields) };
+  }
+}
