@@ -42,7 +42,7 @@ const publishComment = ({ token }: { token: string }, postId: number, content: s
     { headers: { Authorization: `Bearer ${token}` } },
   );
 
-/** Scrolls until a comment is on the screen. Those far below it aren't rendered. */
+/** Scrolls down until a comment is on the screen. Comments far outside the viewport aren't rendered. */
 async function scrollDownTo(post: Locator, text: string | RegExp) {
   const comment = post.getByText(text);
   const isRendered = async () => {

@@ -41,8 +41,8 @@ async function chooseMedia(
   await page.getByTestId('publish').getByRole('button', { name: '相册' }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await (await fileDialog).setFiles(files);
-  // The button shows the number of selected photos. It can be tapped once the first one is added: the others
-  // are then selected as well.
+  // The button shows how many photos are selected so far. One is enough: photos that are added later are
+  // selected as well.
   await page.getByTestId('album').getByRole('button', { name: '完成 (' }).tap();
 }
 

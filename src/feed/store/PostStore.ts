@@ -172,7 +172,7 @@ export class PostStore {
     if (this.post(postId)) this.posts.patch(postId, changes);
   }
 
-  /** Updates the number of comments after the user has written (1) or deleted (-1) some. */
+  /** Updates a post's number of comments. `difference` is negative if comments were deleted. */
   adjustCommentCount(postId: number, difference: number): void {
     const { commentCount = 0 } = this.post(postId) ?? {};
     this.patch(postId, { commentCount: Math.max(commentCount + difference, 0) });

@@ -22,7 +22,9 @@ export class WithheldPosts {
   /** Increases whenever a post is withheld or shown again. */
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
-  /** For each post id, the logical time of the latest request that has told whether the user may see it. */
+  /**
+   * For each post id, the logical time of the latest request whose response says whether the user may see it.
+   */
   private readonly requestedAt = new Map<number, number>();
 
   constructor(private readonly storage = noStorage) {

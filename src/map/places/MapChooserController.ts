@@ -115,7 +115,9 @@ export class MapChooserController implements PageController {
     void this.searchPlaces({ isDebounced: true });
   }
 
-  /** While the user types, all searches are made around the point that was selected before they started. */
+  /**
+   * While the user types, all searches are made around the point that was selected before the typing began.
+   */
   setTyping(isTyping: boolean): void {
     if (isTyping && !this.isTyping) this.selection = { ...this.selection, point: this.selectedPosition };
     this.isTyping = isTyping;

@@ -57,7 +57,10 @@ export class PostComments {
     return shownIds.map((id) => this.comments.get(id)!);
   }
 
-  /** Adjusts the server's number for replies that the user has written or deleted since the request. */
+  /**
+   * The server's number of replies, adjusted for those that the user has written or deleted since the
+   * request.
+   */
   replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
     const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
     const deleted = replies.filter((replyId) => this.comments.get(replyId)!.isDeleted);

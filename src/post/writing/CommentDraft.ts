@@ -77,7 +77,7 @@ export class CommentDraft {
 
   /**
    * Returns the path of the image on the server. The image is uploaded only once: if the comment is sent
-   * again, the app recognises the first attempt by this path.
+   * again, the app recognizes the first attempt by this path.
    */
   async uploadImage(): Promise<string | undefined> {
     const { image, uploadedPath } = this;

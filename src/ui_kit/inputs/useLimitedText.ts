@@ -28,7 +28,7 @@ export function useLimitedText({ value, onChange, maxLength, format }: LimitedTe
   const isComposed = composedText !== undefined && limit.fitComposed(composedText) === value;
 
   const report = (text: string) => {
-    // The text hasn't changed if a tap elsewhere has ended the composition.
+    // If a tap elsewhere has ended the composition, the text may not have changed.
     if (text !== value) onChange(text);
   };
   const endComposition = (text: string) => {
