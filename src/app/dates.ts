@@ -1,4 +1,7 @@
-const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
+export const MINUTE_MS = 60 * 1000;
+export const HOUR_MS = 60 * MINUTE_MS;
+export const DAY_MS = 24 * HOUR_MS;
+const WEEK_MS = 7 * DAY_MS;
 
 /**
  * Formats a local time with a pattern such as "yyyy-MM-dd HH:mm". "MM" is padded to two digits, "M" isn't.

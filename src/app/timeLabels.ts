@@ -1,6 +1,6 @@
 import { createAtom } from 'mobx';
 import { clockListeners, serverNow } from '@/device/serverClock';
-import { formatDate, isWithinPastWeek } from './dates';
+import { DAY_MS, formatDate, HOUR_MS, isWithinPastWeek, MINUTE_MS } from './dates';
 import { t, texts } from './texts/texts';
 
 /** When the service opened. Conversations without a message have an earlier time. */
@@ -17,10 +17,6 @@ export function formatChatTime(epochMs: number): string {
   return `${dayLabel(epochMs)} ${clockTime(epochMs)}`.trim();
 }
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
-
 /** A Unix time in milliseconds, or a date that the server has formatted. */
 export type TimeOrLabel = number | string;
 
@@ -29,45 +25,16 @@ export function relativeTimeText(time: TimeOrLabel): string {
   if (typeof time === 'string') return time;
   midnight.reportObserved();
   const age = Math.max(serverNow() - time, 0);
-  if (age < MINUTE) return t('justNow');
-  if (age < HOUR) return t('minutesAgo', { x: Math.floor(age / MINUTE) });
-  if (age < DAY) return t('hoursAgo', { x: Math.floor(age / HOUR) });
-  if (age < 2 * DAY) return t('oneDayAgo');
-  if (age < 7 * DAY) return t('daysAgo', { x: Math.floor(age / DAY) });
+  if (age < MINUTE_MS) return t('justNow');
+  if (age < HOUR_MS) return t('minutesAgo', { x: Math.floor(age / MINUTE_MS) });
+  if (age < DAY_MS) return t('hoursAgo', { x: Math.floor(age / HOUR_MS) });
+  if (age < 2 * DAY_MS) return t('oneDayAgo');
+  if (age < 7 * DAY_MS) return t('daysAgo', { x: Math.floor(age / DAY_MS) });
   const date = new Date(time);
   const isThisYear = date.getFullYear() === new Date().getFullYear();
   if (texts.language !== 'zh') return calendarDay(date, { hasYear: !isThisYear });
   return formatDate(date, isThisYear ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
 }
-
-/** The units of the server's relative times, in Chinese and English. */
-const units = { 分钟: MINUTE, min: MINUTE, 小时: HOUR, h: HOUR, 天: DAY, d: DAY };
-
-/** Parses the server's relative times, such as "3分钟前" or "3 hr ago". Returns undefined for a date. */
-export function parseAgeMs(label: string): number | undefined {
-  const [, count, unit] = label.match(/^(\d+) ?(分钟|小时|天|min|h|d)/) ?? [];
-  if (unit) return Number(count) * units[unit as keyof typeof units];
-  // Labels without a number mean "just now".
-  return /\d/.test(label) ? undefined : 0;
-}
-
-/**
- * Converts the server's relative time, such as "3 min ago", to a timestamp, because the label would soon be
- * wrong. Dates stay strings. If the `known` timestamp of an earlier reply has the same label, returns that
- * one, so that the timestamp doesn't change with each reply.
- */
-export function parseTimeLabel(label: string, known: TimeOrLabel = ''): TimeOrLabel {
-  const age = label ? parseAgeMs(label) : undefined;
-  if (age === undefined) return label;
-  return known !== '' && parseAgeMs(relativeTimeText(known)) === age ? known : serverNow() - age;
-}
-
-/**
- * Whether something with the server's relative time `label`, such
- * as "3 min ago", may have happened after `time`.
- */
-export const canBeAfter = (label: string, time: number): boolean =>
-  (parseAgeMs(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;
 
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 

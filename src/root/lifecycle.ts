@@ -39,9 +39,10 @@ export function trackLifecycle(services: Services): () => void {
   im.onAppResumed();
   return device.lifecycle.listen((state) => {
     // A visible window counts as active even without the focus.
-    if (isAppVisible(state) === (pausedAt === undefined)) return;
-    if (pausedAt === undefined) pause();
-    else resume(pausedAt);
+    const isVisible = isAppVisible(state);
+    if (isVisible && pausedAt !== undefined) resume(pausedAt);
+    else if (!isVisible && pausedAt === undefined) pause();
+    else return;
     notifications.setBadge(im.totalUnread).catch(reportError);
   });
 }

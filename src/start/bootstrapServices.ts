@@ -80,17 +80,7 @@ async function createServices(phone: Phone): Promise<Services> {
   ]);
   const cache = new LocalCacheService(replies, imUsers);
   const settings = new AppSettingsService(store, phone.display);
-  const removeFiles = async () => {
-    const removeUnneededPhotos = async () =>
-      device.gallery.removeAllOutside(await referencedFiles({ store, cache }));
-    await Promise.all([
-      device.removePrivateFiles(),
-      device.mediaCache.clear(),
-      removeUnneededPhotos(),
-      notifications.clear(),
-    ]);
-  };
-  const currentUser = new CurrentUserController(store, cache, reportError, removeFiles);
+  const currentUser = new CurrentUserController(store, cache, reportError, () => removeFiles(services));
   const links = new AppLinks(currentUser, { openAppLink, openOutsideLink });
   const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
   const services: Services = {
@@ -117,6 +107,18 @@ async function createServices(phone: Phone): Promise<Services> {
     leaveApp,
   };
   return services;
+}
+
+/** Removes the account's files and notifications at a logout, except photos that a draft needs. */
+async function removeFiles(services: Services): Promise<void> {
+  const { device, notifications } = services;
+  const removeUnneededPhotos = async () => device.gallery.removeAllOutside(await referencedFiles(services));
+  await Promise.all([
+    device.removePrivateFiles(),
+    device.mediaCache.clear(),
+    removeUnneededPhotos(),
+    notifications.clear(),
+  ]);
 }
 
 async function loadIm(services: Services) {

@@ -15,36 +15,44 @@ afterEach(async () => {
   await scene.world.end();
 });
 
-async function actWithFault(fault: NetworkFault, { act, readState, expected }: Action): Promise<TestApp> {
-  const { world, ann } = scene;
+const flush = ({ services }: TestApp) => mutationQueueOf(services).flush();
+
+/** Ann acts during the fault. Returns her app after the fault has ended. */
+async function actWithFault(fault: NetworkFault, action: Action): Promise<TestApp> {
   const phoneStorage = new PhoneStorage();
-  const app = await world.startApp(ann, { phoneStorage });
-  await readState(app, scene);
+  const app = await scene.world.startApp(scene.ann, { phoneStorage });
+  await action.readState(app, scene);
   app.network.fault = fault;
-  if (fault === 'replies delayed') {
-    const reading = readState(app, scene);
-    await eventually(() => expect(app.network.hasDelayedReplies).toBe(true));
-    app.network.fault = undefined;
-    void act(app, scene);
-    await mutationQueueOf(app.services).flush();
-    app.network.repair();
-    expect(await reading).toEqual(expected);
-    return app;
-  }
-  if (fault === 'killed') {
-    const kill = trackTimers();
-    void act(app, scene);
-    await new Promise(setImmediate);
-    kill();
-    await app.im.connection.disconnect(false);
-    const next = await world.startApp(ann, { phoneStorage });
-    await mutationQueueOf(next.services).flush();
-    return next;
-  }
-  void act(app, scene);
-  await mutationQueueOf(app.services).flush();
+  if (fault === 'killed') return actAndRestart(app, action, phoneStorage);
+  if (fault === 'replies delayed') return actDuringRequest(app, action);
+  void action.act(app, scene);
+  await flush(app);
   app.network.repair();
-  await mutationQueueOf(app.services).flush();
+  await flush(app);
+  return app;
+}
+
+/** The app is killed right after the action, before any request is answered. */
+async function actAndRestart(app: TestApp, action: Action, phoneStorage: PhoneStorage): Promise<TestApp> {
+  const kill = trackTimers();
+  void action.act(app, scene);
+  await new Promise(setImmediate);
+  kill();
+  await app.im.connection.disconnect(false);
+  const restarted = await scene.world.startApp(scene.ann, { phoneStorage });
+  await flush(restarted);
+  return restarted;
+}
+
+/** The action happens while a reply with the old state is on its way to the phone. */
+async function actDuringRequest(app: TestApp, action: Action): Promise<TestApp> {
+  const reading = action.readState(app, scene);
+  await eventually(() => expect(app.network.hasDelayedReplies).toBe(true));
+  app.network.fault = undefined;
+  void action.act(app, scene);
+  await flush(app);
+  app.network.repair();
+  expect(await reading).toEqual(action.expected);
   return app;
 }
 
@@ -53,17 +61,19 @@ const faults: NetworkFault[] = ['killed', 'offline', 'replies lost', 'replies de
 describe.each(Object.entries<Action>(actions))('%s', (_, action) => {
   it.each(faults)('takes effect on all of the user’s devices despite this fault: %s', async (fault) => {
     const { world, ann, ben } = scene;
+    const { readState, expected, partner } = action;
     // Another phone of the user, which has cached the state from before the action.
-    const phoneStorage = new PhoneStorage();
-    const earlier = await world.startApp(ann, { phoneStorage });
-    await action.readState(earlier, scene);
-    await earlier.im.connection.disconnect(false);
+    const otherPhoneStorage = new PhoneStorage();
+    const otherPhone = await world.startApp(ann, { phoneStorage: otherPhoneStorage });
+    await readState(otherPhone, scene);
+    await otherPhone.im.connection.disconnect(false);
+
     const app = await actWithFault(fault, action);
-    expect(await action.readState(app, scene)).toEqual(action.expected);
+    expect(await readState(app, scene)).toEqual(expected);
     await app.im.connection.disconnect(false);
-    const second = await world.startApp(ann, { phoneStorage });
-    expect(await action.readState(second, scene)).toEqual(action.expected);
-    const { partner } = action;
+
+    const reopened = await world.startApp(ann, { phoneStorage: otherPhoneStorage });
+    expect(await readState(reopened, scene)).toEqual(expected);
     if (partner) expect(await partner.readState(await world.startApp(ben), scene)).toEqual(partner.expected);
   });
 });

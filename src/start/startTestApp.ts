@@ -1,118 +1,28 @@
-import { type ConnectRouter, createRouterTransport, type Transport } from '@connectrpc/connect';
-import type { Services } from '@/app/services';
-import type { Device } from '@/device/device';
-import { LocalFiles } from '@/device/files';
-import { Gallery } from '@/device/gallery';
-import { type AppState, Lifecycle } from '@/device/lifecycle';
 import type { Notifications } from '@/device/notifications';
-import type { AdSettings } from '@/device/sdk/ads';
-import { MemoryTable } from '@/device/storage/MemoryTable';
-import { PlainStorage } from '@/device/storage/TextStorage';
 import { bootstrapServices } from './bootstrapServices';
+import { createFakeDevice, type FakeDeviceOptions } from './createFakeDevice';
 
-export interface TestAppOptions {
-  /** Stored values of an earlier run, by key. */
-  preferences?: Record<string, unknown>;
-  /** Cached replies as JSON objects, by key. */
-  replies?: Record<string, unknown>;
-  /** The fake server's routes. All other calls fail. */
-  backEnd?: (router: ConnectRouter) => void;
-  /** Connects to a real server instead. */
-  gateway?: Transport;
-  isLocatable?: boolean;
+export interface TestAppOptions extends FakeDeviceOptions {
   language?: string;
   isDark?: boolean;
 }
 
 /**
- * For tests: starts the app's services on a fake phone in memory. `calls` lists the calls to the phone, the
- * SDKs and the server in order.
+ * For tests: starts the app's services on a fake phone. `calls` lists the calls to the phone, the SDKs and the
+ * server in order.
  */
 export async function startTestApp(options: TestAppOptions = {}) {
-  const { preferences = {}, replies = {}, backEnd = () => {}, language = 'zh-CN', isDark = false } = options;
   const calls: string[] = [];
-  const logCall = (what: string) => async () => void calls.push(what);
-  const tables = {
-    preferences: tableOf(preferences),
-    protected: tableOf({}),
-    api_cache: tableOf(replies),
-    im_user: tableOf({}),
-  };
-  const files = new LocalFiles(new MemoryTable());
-  const stateListeners = new Set<(state: AppState) => void>();
+  const { device, tables, enterState, openLink } = createFakeDevice(calls, options);
+  const { language = 'zh-CN', isDark = false } = options;
   let darkListener = (_isDark: boolean) => {};
-  let openLink = (_link: string) => {};
+  const notifications: Partial<Notifications> = {
+    requestPermission: async () => true,
+    setBadge: async () => {},
+    clear: async () => {},
+  };
 
-  const device = {
-    gateway:
-      options.gateway ??
-      createRouterTransport(backEnd, {
-        transport: {
-          interceptors: [
-            (next) => (call) => {
-              calls.push(call.method.name);
-              return next(call);
-            },
-          ],
-        },
-      }),
-    preferences: new PlainStorage(tables.preferences),
-    protectedPreferences: new PlainStorage(tables.protected),
-    files,
-    gallery: new Gallery(files, new MemoryTable()),
-    mediaCache: { clear: async () => {}, remove: async () => {} },
-    removePrivateFiles: logCall('files removed'),
-    keepStorage: async () => true,
-    nativeBridge: {
-      agreeInit: logCall('agreeInit'),
-      getAndroidId: async () => 'guid-1',
-      getTotalMemory: async () => 4096,
-    },
-    lifecycle: {
-      state: 'resumed',
-      listen(listener: (state: AppState) => void) {
-        stateListeners.add(listener);
-        return () => stateListeners.delete(listener);
-      },
-      whileVisible: Lifecycle.prototype.whileVisible,
-      refreshers: new Set(),
-      refreshWhenOutdated: Lifecycle.prototype.refreshWhenOutdated,
-      refreshAll: Lifecycle.prototype.refreshAll,
-    },
-    appLinks: {
-      listen: (listener: typeof openLink) => {
-        openLink = listener;
-      },
-    },
-    ads: {
-      register: async ({ androidPrivacy }: AdSettings) => {
-        const { androidId, latitude, longitude } = androidPrivacy;
-        calls.push(`ads for ${androidId} at ${latitude}, ${longitude}`);
-        return true;
-      },
-    },
-    analytics: {
-      platformVersion: logCall('analytics'),
-      initialise: async () => {},
-      collectPagesManually: async () => {},
-    },
-    crashReporting: {
-      initialise: logCall('crash reporting'),
-      setUserId: async ({ userId }: { userId: string }) => void calls.push(`crash user ${userId}`),
-      postCatchedException: async ({ crash_message }: { crash_message: string }) =>
-        void calls.push(`crash: ${crash_message}`),
-    },
-    positioning: {
-      isAllowed: async () => options.isLocatable ?? true,
-      onPermissionChange: async () => {},
-      locate: async () => undefined,
-    },
-    push: { initialise: logCall('push'), createChannel: async () => {}, token: async () => '' },
-    qq: { setIsPermissionGranted: async () => {}, registerApp: logCall('QQ') },
-    weChat: { registerApp: logCall('WeChat'), onLaunchMessage: () => {} },
-  } as unknown as Device;
-
-  const services: Services = await bootstrapServices({
+  const services = await bootstrapServices({
     device,
     display: {
       isDark,
@@ -122,12 +32,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
       },
     },
     openTable: async (name) => tables[name as keyof typeof tables],
-    openNotifications: () =>
-      ({
-        requestPermission: async () => true,
-        setBadge: async () => {},
-        clear: async () => {},
-      }) as unknown as Notifications,
+    openNotifications: () => notifications as Notifications,
     readDeviceModel: async () => ({ osVersion: '14', manufacturer: 'Maker', model: 'One' }),
     leaveApp: () => calls.push('left'),
   });
@@ -135,14 +40,8 @@ export async function startTestApp(options: TestAppOptions = {}) {
     services,
     calls,
     tables,
-    enterState(state: AppState) {
-      Object.assign(device.lifecycle, { state });
-      for (const listener of stateListeners) listener(state);
-    },
-    turnDark: (dark: boolean) => darkListener(dark),
-    openLink: (link: string) => openLink(link),
+    enterState,
+    openLink,
+    turnDark: (isDark: boolean) => darkListener(isDark),
   };
 }
-
-const tableOf = (values: Record<string, unknown>) =>
-  new MemoryTable(new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)])));

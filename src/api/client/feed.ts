@@ -113,7 +113,7 @@ export const FeedComment = {
     callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'retry after timeout' }),
 };
 
-/** Shows an error if the id is 0, which means that the post isn't on the server yet. */
+/** Returns whether the post is on the server. If it isn't yet, its id is 0, and the user sees an error. */
 function checkPostId(postId: number): boolean {
   if (postId === 0) apiEnvironment().ui.toast('ID错误，请联系管理员');
   return postId !== 0;

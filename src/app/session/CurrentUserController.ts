@@ -185,33 +185,41 @@ export class CurrentUserController implements ApiSession {
    */
   async logout(options: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
-    const hasSessionEnded = logoutReason(options) === 'sessionEnded';
-    const finalOptions = (hasSessionEnded && this.pendingDeletion) || options;
-    const { message } = finalOptions;
-    const reason = logoutReason(finalOptions);
-    const isAccountDeleted = reason === 'accountDeleted';
-    this.loggingOut = true;
     const { token, userId } = this;
     const { avatar, nickname, imUid } = this.profile;
-    await this.runSteps([
-      // Lets the next start complete the logout if the app is closed meanwhile.
-      // If the server has ended the session, the next start uses the old token
-      // once more instead, so that the user still sees the server's message.
-      () => reason === 'requested' && this.store.setInt('leaving_user', userId),
-      () => !isAccountDeleted && this.pendingLogouts.add(token),
-      () => this.session.end(this.reportError),
-      ...this.logoutCallbacks,
-      // Not awaited, because the server may be unreachable.
-      () => void this.pendingLogouts.flush(),
-      // The login page shows the last user. A deleted account can't log in again.
-      () => this.store.setString('user_avatar', isAccountDeleted ? '' : avatar),
-      () => this.store.setString('user_nickname', isAccountDeleted ? '' : nickname),
-    ]);
-    const survives = isAccountDeleted
-      ? survivesAccountDeletion({ userId, imUid })
-      : survivesLogout(userId, reason === 'sessionEnded');
+    const finalOptions = this.withPendingDeletion(options);
+    const reason = logoutReason(finalOptions);
+    this.loggingOut = true;
+    // Lets the next start complete the logout if the app is closed meanwhile.
+    // If the server has ended the session, the next start uses the old token
+    // once more instead, so that the user still sees the server's message.
+    if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
+    if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
+    await this.attempt(() => this.session.end(this.reportError));
+    for (const callback of this.logoutCallbacks) await this.attempt(callback);
+    // Not awaited, because the server may be unreachable.
+    void this.pendingLogouts.flush();
+    // A deleted account can't log in again.
+    await this.storeLastUser(
+      reason === 'accountDeleted' ? { avatar: '', nickname: '' } : { avatar, nickname },
+    );
+    const survives =
+      reason === 'accountDeleted'
+        ? survivesAccountDeletion({ userId, imUid })
+        : survivesLogout(userId, reason === 'sessionEnded');
     await this.removeAccountData(userId, survives);
-    setTimeout(() => this.finishLogout(message), LOGOUT_INDICATOR_MS);
+    setTimeout(() => this.finishLogout(finalOptions.message), LOGOUT_INDICATOR_MS);
+  }
+
+  /** If the session ends while the server deletes the account, returns the options of the deletion. */
+  private withPendingDeletion(options: LogoutOptions): LogoutOptions {
+    return logoutReason(options) === 'sessionEnded' ? (this.pendingDeletion ?? options) : options;
+  }
+
+  /** The login page shows the user who was logged in last. */
+  private async storeLastUser({ avatar, nickname }: { avatar: string; nickname: string }): Promise<void> {
+    await this.attempt(() => this.store.setString('user_avatar', avatar));
+    await this.attempt(() => this.store.setString('user_nickname', nickname));
   }
 
   private finishLogout(message: string | undefined): Promise<void> {
@@ -223,14 +231,12 @@ export class CurrentUserController implements ApiSession {
 
   /** Removes the account's data from the phone, except unsent data. */
   private async removeAccountData(userId: number, survives = survivesLogout(userId)): Promise<void> {
-    await this.runSteps([
-      // If the app is closed meanwhile, the next start removes the rest.
-      () => this.store.setInt('leaving_user', userId),
-      () => this.store.removeExcept((key) => deviceKeys.has(key) || survives(key)),
-      () => this.cache.clearAccount(survives),
-      this.removeFiles,
-      () => this.store.remove('leaving_user'),
-    ]);
+    // If the app is closed meanwhile, the next start removes the rest.
+    await this.attempt(() => this.store.setInt('leaving_user', userId));
+    await this.attempt(() => this.store.removeExcept((key) => deviceKeys.has(key) || survives(key)));
+    await this.attempt(() => this.cache.clearAccount(survives));
+    await this.attempt(this.removeFiles);
+    await this.attempt(() => this.store.remove('leaving_user'));
     this.reset();
   }
 
@@ -242,14 +248,12 @@ export class CurrentUserController implements ApiSession {
     this.pendingDeletion = undefined;
   }
 
-  /** Runs all steps, even if one of them fails. */
-  private async runSteps(steps: readonly (() => unknown)[]): Promise<void> {
-    for (const step of steps) {
-      try {
-        await step();
-      } catch (error) {
-        this.reportError(error);
-      }
+  /** Runs a step of the logout. If it fails, the error is reported, and the logout continues. */
+  private async attempt(step: () => unknown): Promise<void> {
+    try {
+      await step();
+    } catch (error) {
+      this.reportError(error);
     }
   }
 

@@ -1,6 +1,7 @@
 import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import { serverNow } from '@/device/serverClock';
-import { parseAgeMs, relativeTimeText } from '../timeLabels';
+import { parseAgeMs } from '../serverTimeLabels';
+import { relativeTimeText } from '../timeLabels';
 
 /** Fields in which the server returns relative times, such as "3 min ago", in the user's language. */
 const relativeTimeFields = ['releaseTime', 'lastVisitTime', 'time'];

@@ -62,13 +62,13 @@ export function remotelyChangedFields(
   { confirmedValue = {}, unconfirmedValues }: UnconfirmedWrite,
 ): ProfileChanges {
   const known = [confirmedValue, ...unconfirmedValues, changes] as ProfileChanges[];
-  const isChangedRemotely = (field: keyof ProfileChanges) =>
+  const isFieldChangedRemotely = (field: keyof ProfileChanges) =>
     field in changes &&
     field in (confirmedValue as ProfileChanges) &&
     !known.some((values) => isSameValue(field, values[field], profile[field]));
   const changedFields = Object.entries(profile).filter(([field]) =>
     // `isFace` describes the avatar, so it counts as changed if the avatar is.
-    isChangedRemotely(field === 'isFace' ? 'avatar' : (field as keyof ProfileChanges)),
+    isFieldChangedRemotely(field === 'isFace' ? 'avatar' : (field as keyof ProfileChanges)),
   );
   return Object.fromEntries(changedFields);
 }

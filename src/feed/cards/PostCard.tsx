@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { MouseEvent } from 'react';
+import { parseAgeMs } from '@/app/serverTimeLabels';
 import { t } from '@/app/texts/texts';
-import { parseAgeMs, relativeTimeText } from '@/app/timeLabels';
+import { relativeTimeText } from '@/app/timeLabels';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';

@@ -1,7 +1,7 @@
 import { FeedPost } from '@/api/client/feed';
+import { canBeAfter } from '@/app/serverTimeLabels';
 import { requireReply } from '@/app/sync/requireReply';
 import type { SubmissionKind } from '@/app/sync/SubmissionKind';
-import { canBeAfter } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 

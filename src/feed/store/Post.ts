@@ -1,6 +1,7 @@
 import type { ClubInfo, GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { parseTimeLabel, type TimeOrLabel } from '@/app/timeLabels';
+import { parseTimeLabel } from '@/app/serverTimeLabels';
+import type { TimeOrLabel } from '@/app/timeLabels';
 import type { Person } from '@/people/Person';
 
 /** These fields have the same names in list entries, in post details and in `Post`. */

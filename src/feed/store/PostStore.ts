@@ -6,11 +6,11 @@ import {
   PostStatus,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
+import { parseTimeLabel } from '@/app/serverTimeLabels';
 import { EntityStore } from '@/app/sync/EntityStore';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MUTATION_DEBOUNCE_MS, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
-import { parseTimeLabel } from '@/app/timeLabels';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postFromDetail, postFromListed, shownPostId } from './Post';
 import { checkPostVisibility, type Visibility } from './permissions';

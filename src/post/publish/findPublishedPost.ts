@@ -1,8 +1,8 @@
 import { FeedPost } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { canBeAfter } from '@/app/serverTimeLabels';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply } from '@/app/sync/requireReply';
-import { canBeAfter } from '@/app/timeLabels';
 import { postFilesOf } from './MediaCompressor';
 import type { StoredPostDraft } from './PostDrafts';
 

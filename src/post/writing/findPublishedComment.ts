@@ -1,7 +1,7 @@
 import { FeedComment } from '@/api/client/feed';
+import { canBeAfter } from '@/app/serverTimeLabels';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply } from '@/app/sync/requireReply';
-import { canBeAfter } from '@/app/timeLabels';
 import { type Comment, createComment, createReply } from '../comments/Comment';
 import type { CommentInput } from './commentSubmission';
 

@@ -1,7 +1,8 @@
 import { FeedPost } from '@/api/client/feed';
 import { type LocalFeedInfo, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { parseTimeLabel } from '@/app/serverTimeLabels';
 import type { Services } from '@/app/services';
-import { parseTimeLabel, type TimeOrLabel } from '@/app/timeLabels';
+import type { TimeOrLabel } from '@/app/timeLabels';
 import type { Post } from '@/feed/store/Post';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';

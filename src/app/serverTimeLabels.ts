@@ -1,0 +1,37 @@
+/**
+ * The server formats the times of posts, comments and visits itself, such as "3 min ago". These functions turn
+ * such labels back into times.
+ */
+import { serverNow } from '@/device/serverClock';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from './dates';
+import { relativeTimeText, type TimeOrLabel } from './timeLabels';
+
+/** The units of the server's relative times, in Chinese and English. */
+const units = { 分钟: MINUTE_MS, min: MINUTE_MS, 小时: HOUR_MS, h: HOUR_MS, 天: DAY_MS, d: DAY_MS };
+
+/** Parses the server's relative times, such as "3分钟前" or "3 hr ago". Returns undefined for a date. */
+export function parseAgeMs(label: string): number | undefined {
+  const [, count, unit] = label.match(/^(\d+) ?(分钟|小时|天|min|h|d)/) ?? [];
+  if (unit) return Number(count) * units[unit as keyof typeof units];
+  // Labels without a number mean "just now".
+  return /\d/.test(label) ? undefined : 0;
+}
+
+/**
+ * Converts the server's relative time, such as "3 min ago", to a timestamp, because the label would soon be
+ * wrong. Dates stay strings. If the `known` timestamp of an earlier reply has the same label, returns that
+ * one, so that the timestamp doesn't change with each reply.
+ */
+export function parseTimeLabel(label: string, known?: TimeOrLabel): TimeOrLabel {
+  const age = label ? parseAgeMs(label) : undefined;
+  if (age === undefined) return label;
+  const isUnchanged = typeof known === 'number' && parseAgeMs(relativeTimeText(known)) === age;
+  return isUnchanged ? known : serverNow() - age;
+}
+
+/**
+ * Whether something with the server's relative time `label`, such
+ * as "3 min ago", may have happened after `time`.
+ */
+export const canBeAfter = (label: string, time: number): boolean =>
+  (parseAgeMs(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;

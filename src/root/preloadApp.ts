@@ -1,0 +1,19 @@
+import { navigator } from '@/app/navigation/Navigator';
+import { texts } from '@/app/texts/texts';
+import { releaseChineseFont } from '@/app/theme/chineseFont';
+import { prefetchScreens } from '@/media/prefetchScreens';
+import { loadIconSources, preloadPictures } from '@/ui_kit/images/assets';
+
+/** Loads the rest of the app, so that pages open immediately and work offline. */
+export async function preloadApp(): Promise<void> {
+  // Avatars appear on most screens, and each opens this page.
+  navigator.pages.preload('/user_user_home');
+  // Placeholders replace pictures that can't be loaded, so they must be available offline.
+  preloadPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
+  // The icons load before the pages, all in one request. Otherwise each page would request its own.
+  await loadIconSources().catch(() => {});
+  await navigator.pages.preloadAll();
+  await prefetchScreens();
+  texts.preload();
+  await releaseChineseFont();
+}
