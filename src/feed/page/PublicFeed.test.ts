@@ -155,7 +155,7 @@ describe('a reload of the public feed', () => {
     expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
   });
 
-  it('makes it possible to load more again, even if the feed had reached its end', async () => {
+  it('lets the user load further pages again, even if the feed had reached its end', async () => {
     const { feed } = createFeed({ pages });
     await feed.start();
     await feed.loadMore();

@@ -83,7 +83,7 @@ function classify(tap: Tap, time: number): TapKind {
   const distance = Math.hypot(tap.x - previousTap.x, tap.y - previousTap.y);
   const isDoubleTap = time < doubleTapDeadline && distance < DOUBLE_TAP_DISTANCE_PX;
   if (!isDoubleTap) return 'single';
-  // If the first target is still there, the user is quickly tapping two neighbouring buttons, as on a keypad.
+  // If the first control is still there, both taps were intended, for example on two keys of a keypad.
   return tap.target === previousTap.target || isTargetStillThere(previousTap) ? 'double' : 'stray';
 }
 

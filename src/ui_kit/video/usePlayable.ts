@@ -27,9 +27,9 @@ interface Conversion {
 const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
- * Returns the URL to play: that of the video itself or, once the browser has rejected its format, of a
- * converted copy. Pass the player to `convertIfRejected` when the video fails and when its size is known. The
- * result is true if a copy will replace the video.
+ * Returns the URL to play. Normally, it is `src`. If the browser rejects the video's format, it is the URL of
+ * a converted copy. Pass the player to `convertIfRejected` when the video fails and when its size is known.
+ * `convertIfRejected` returns true if a copy will replace the video.
  */
 export function usePlayable(src: string) {
   const { device, store, reportError } = useServices();
