@@ -106,7 +106,7 @@ describe('after a failure, the list of comments on a post', () => {
     expect(list.items).toHaveLength(20);
   });
 
-  it(’keeps its length when a retry succeeds’, async () => {
+  it('keeps its length when a retry succeeds', async () => {
     const { server, page, list, waitForFailure, retryPost } = await openPostWithoutServer();
     await retryPost();
     await list.loadMore();
