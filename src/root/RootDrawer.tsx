@@ -110,8 +110,11 @@ const Rows = observer(function Rows({ rows }: { rows: Row[] }) {
   ));
 });
 
-const iconPath = (icon: string, dark: boolean) =>
-  `assets/images/main_slider_${icon === 'theme' ? `theme_${dark ? 'dark' : 'light'}` : icon}.svg`;
+function iconPath(icon: string, isDark: boolean): string {
+  // Only this icon differs between the themes.
+  const file = icon === 'theme' ? `theme_${isDark ? 'dark' : 'light'}` : icon;
+  return `assets/images/main_slider_${file}.svg`;
+}
 
 function shareOwnPage({ currentUser: { profile } }: Services): unknown {
   return shareUser(profile.userId);

@@ -1,3 +1,7 @@
+/**
+ * Shows the errors of API calls to the user. Pages retry by themselves, so the same error can occur again and
+ * again. The user sees it only once, until they tap something or the server can be reached again.
+ */
 import { Code, type ConnectError } from '@connectrpc/connect';
 import { apiEnvironment } from './environment';
 import { isBan, isClientTimeout, isUnreachable } from './rpcErrors';

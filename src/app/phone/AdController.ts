@@ -10,6 +10,9 @@ const adAppIds = {
   ios: import.meta.env?.VITE_AD_IOS_APP_ID ?? '0000000',
 };
 
+/** The ad network learns nothing about the user. Gender 3 means that it isn't specified. */
+const unknownUser = { userId: '', age: 0, gender: 3, channel: '', subChannel: '', valueGroup: '' };
+
 /** Starts the ad SDK, but only for logged-in users without a membership. */
 export class AdController {
   adReady = false;
@@ -53,7 +56,7 @@ export class AdController {
       directDownloadNetworkType: [2, 3, 5, 1, 4],
       androidPrivacy: this.androidPrivacy,
       iosPrivacy: { limitPersonalAds: false, limitProgrammaticAds: false, forbidDeviceId: false },
-      user: { userId: '', age: 0, gender: 3, channel: '', subChannel: '', valueGroup: '' },
+      user: unknownUser,
       localConfig: {},
     });
   }

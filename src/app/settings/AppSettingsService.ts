@@ -12,7 +12,13 @@ export interface SystemSettings {
   readonly language: string;
 }
 
+/** How the theme is stored. */
 const themeCodes: Record<ThemeMode, string> = { system: '0', light: '1', dark: '2' };
+
+function themeModeOf(code: string): ThemeMode {
+  const modes = Object.keys(themeCodes) as ThemeMode[];
+  return modes.find((mode) => themeCodes[mode] === code) ?? 'system';
+}
 
 /**
  * The app's theme, its language and the size of chat texts. Theme
@@ -29,8 +35,7 @@ export class AppSettingsService {
     private readonly store: KeyValueStore,
     private readonly system: SystemSettings,
   ) {
-    const theme = store.getString('theme_code');
-    this.themeMode = theme === '1' ? 'light' : theme === '2' ? 'dark' : 'system';
+    this.themeMode = themeModeOf(store.getString('theme_code'));
     this.chosenLanguage = asLanguage(store.getString('language_code'));
     const size = store.getDouble('chat_font_size');
     this.chatFontSize = size > 0 ? size : 14;

@@ -1,10 +1,14 @@
+/**
+ * Two devices of the user can change the same value: this phone makes a post private, but gets no answer, and
+ * meanwhile the user changes the post on another device. Before this phone sends its change again, it checks
+ * which of the two changes must win.
+ */
 import { compareStructural } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import { isSafetyCritical } from './isSafetyCritical';
-import type { Mutation, MutationName, ProfileChanges, Subject, Value } from './mutations';
-import { photoKey } from './photoKey';
+import type { Mutation, MutationName, Subject, Value } from './mutations';
 
 /** What the phone knows about a value after it has sent a change and got no answer. */
 export interface UnconfirmedWrite {
@@ -51,34 +55,6 @@ export async function findConflict(mutation: Mutation, unconfirmed: UnconfirmedW
   const remote = await fetchValue?.(subject, value);
   if (remote === undefined || !isChangedRemotely(remote, value, unconfirmed)) return undefined;
   return isSafetyCritical(mutation, remote) ? undefined : remote;
-}
-
-/**
- * Returns the fields of the server's profile that another device has changed and this phone would overwrite.
- */
-export function remotelyChangedFields(
-  profile: ProfileChanges,
-  changes: ProfileChanges,
-  { confirmedValue = {}, unconfirmedValues }: UnconfirmedWrite,
-): ProfileChanges {
-  const known = [confirmedValue, ...unconfirmedValues, changes] as ProfileChanges[];
-  const isFieldChangedRemotely = (field: keyof ProfileChanges) =>
-    field in changes &&
-    field in (confirmedValue as ProfileChanges) &&
-    !known.some((values) => isSameValue(field, values[field], profile[field]));
-  const changedFields = Object.entries(profile).filter(([field]) =>
-    // `isFace` describes the avatar, so it counts as changed if the avatar is.
-    isFieldChangedRemotely(field === 'isFace' ? 'avatar' : (field as keyof ProfileChanges)),
-  );
-  return Object.fromEntries(changedFields);
-}
-
-function isSameValue(field: keyof ProfileChanges, one: unknown, other: unknown): boolean {
-  // Signed URLs differ from reply to reply, so pictures are compared by their file names.
-  const isPicture = field === 'avatar' || field === 'backgroundImage';
-  if (isPicture && typeof one === 'string' && typeof other === 'string')
-    return photoKey(one) === photoKey(other);
-  return compareStructural(one, other);
 }
 
 /** Whether another device has set the server's value: this phone neither knew nor sent it. */

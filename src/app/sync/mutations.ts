@@ -8,8 +8,9 @@ import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_p
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
-import { remotelyChangedFields, type UnconfirmedWrite } from './conflicts';
+import type { UnconfirmedWrite } from './conflicts';
 import { photoKey } from './photoKey';
+import { remotelyChangedFields } from './profileConflicts';
 import { requireReply } from './requireReply';
 
 /**
@@ -47,14 +48,11 @@ export const mutations = {
    * user counts as blocked only if both requests succeed.
    */
   block: async (userId: number, { isBlocking, imUid }: Block) => {
-    const blockPosts = (isBlocked: boolean) =>
-      isBlocked ? SnsBlacklist.add(userId) : SnsBlacklist.delete(userId);
-    if (!(await blockPosts(isBlocking))) return false;
-    const areMessagesChanged =
-      !imUid || (await (isBlocking ? ImUser.addBlacklist(imUid) : ImUser.removeBlacklist(imUid)));
-    // Undoes the first request if the second one fails.
-    if (!areMessagesChanged) await blockPosts(!isBlocking);
-    return areMessagesChanged;
+    if (!(await blockPosts(userId, isBlocking))) return false;
+    if (!imUid || (await blockMessages(imUid, isBlocking))) return true;
+    // Undoes the first request, because the second one has failed.
+    await blockPosts(userId, !isBlocking);
+    return false;
   },
 
   /**
@@ -146,6 +144,12 @@ export const mutations = {
   string,
   (subject: never, value: never, unconfirmed?: UnconfirmedWrite) => Promise<boolean>
 >;
+
+const blockPosts = (userId: number, isBlocking: boolean) =>
+  isBlocking ? SnsBlacklist.add(userId) : SnsBlacklist.delete(userId);
+
+const blockMessages = (imUid: string, isBlocking: boolean) =>
+  isBlocking ? ImUser.addBlacklist(imUid) : ImUser.removeBlacklist(imUid);
 
 /** Sends a mutation of any kind. `unconfirmed` is set if an earlier attempt got no answer. */
 export function sendMutation(

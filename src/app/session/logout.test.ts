@@ -1,0 +1,250 @@
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Search } from '@/api/client/search';
+import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestApp } from '@/start/startTestApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { navigator } from '../navigation/Navigator';
+import { prepareSessionTest, readTable, signedIn } from './testSession';
+
+/** The message with which the server ends an expired session. */
+const SESSION_EXPIRED = '登录已过期';
+
+beforeEach(prepareSessionTest);
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe('a logout', () => {
+  const backEnd = (router: ConnectRouter) => {
+    router.service(User, {
+      logout: () => ({}),
+      getBanInfoList: (_, { requestHeader }) => ({
+        list: [
+          { banType: UserBanType.BAN_IM, isBan: requestHeader.get('authorization') === 'Bearer token-7' },
+        ],
+      }),
+    });
+  };
+
+  it('runs only once if it is started twice, and the login page shows the first reason', async () => {
+    const { services, calls } = await startTestApp({ ...signedIn, backEnd });
+    const { currentUser } = services;
+    await Promise.all([
+      currentUser.logout({ message: SESSION_EXPIRED }),
+      currentUser.logout({ message: 'again' }),
+    ]);
+    expect(calls.filter((call) => call === 'Logout')).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(navigator.openLayers).toMatchObject([
+      { name: '/login_login_main', props: { info: SESSION_EXPIRED } },
+    ]);
+  });
+
+  it('shows a loading indicator for 2 s, and hides errors of pages that are still open', async () => {
+    const { services } = await startTestApp({ ...signedIn, backEnd });
+    await services.currentUser.logout({ message: SESSION_EXPIRED });
+    expect(overlay.isBlocking).toBe(true);
+    expect(navigator.currentRouteName).toBe('/');
+    const failedRequest = Search.getCallingTop5();
+    expect(await failedRequest).toBeUndefined();
+    expect(overlay.toast).toBeUndefined();
+
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(overlay.isBlocking).toBe(false);
+    expect(navigator.currentRouteName).toBe('/login_login_main');
+  });
+
+  it('removes all data of the account from the phone if the account was deleted', async () => {
+    const { services, tables } = await startTestApp({
+      preferences: {
+        ...signedIn.preferences,
+        password: 'encrypted',
+        phone: '13800000001',
+        '7_post_drafts': '[]',
+        oss_key_id: 'id',
+        teenage_mode: true,
+        theme_code: '2',
+        '7_spark_balance': 12,
+      },
+      replies: { ...signedIn.replies, share_to_list: [] },
+      backEnd,
+    });
+    const { currentUser, bans } = services;
+    await bans.refresh();
+    expect((await bans.checkImBan()).isBan).toBe(true);
+    await currentUser.logout({ isAccountDeleted: true });
+
+    expect(currentUser).toMatchObject({
+      token: '',
+      loggedIn: false,
+      userId: 0,
+      membership: { vipLevel: 0 },
+    });
+    expect(await tables.protected.keys()).toEqual([]);
+    const remaining = await tables.preferences.keys();
+    expect(remaining.sort()).toEqual(['teenage_mode', 'theme_code', 'user_avatar', 'user_nickname']);
+    expect(await tables.api_cache.keys()).toEqual([]);
+    expect(services.store.getString('user_nickname')).toBe('');
+    expect((await bans.checkImBan()).isBan).toBe(false);
+  });
+
+  it('keeps the unsent data of other accounts if the account was deleted', async () => {
+    const { services, tables } = await startTestApp({
+      preferences: {
+        ...signedIn.preferences,
+        '7_post_drafts': '[]',
+        'quon-7_unstored_messages': '[]',
+        '8_post_drafts': '[]',
+        'quon-8_unstored_messages': '[]',
+      },
+      replies: signedIn.replies,
+      backEnd,
+    });
+    await services.currentUser.logout({ isAccountDeleted: true });
+    const remaining = await tables.preferences.keys();
+    expect(remaining.filter((key) => /drafts|messages/.test(key)).sort()).toEqual([
+      '8_post_drafts',
+      'quon-8_unstored_messages',
+    ]);
+  });
+
+  /** Starts the app with two drafts (one of them with a file), a browsing history and a search filter. */
+  async function startWithDrafts() {
+    const app = await startTestApp({ ...signedIn, backEnd });
+    const { device, store, cache } = app.services;
+    const attached = await device.files.add(new Blob(['attached']));
+    const unused = await device.files.add(new Blob(['unused']));
+    await store.setString('7_comment_draft_10', JSON.stringify({ text: '还没说完', image: attached.path }));
+    await cache.cacheReplyJson('7_profile_draft', { nickname: '浩' });
+    await cache.cacheReplyJson('7_history_post', [{ post_id: 10 }]);
+    await cache.cacheReplyJson('7_filter_items', { age_min: 30 });
+    return { ...app, attached, unused };
+  }
+
+  it('keeps the user’s drafts and their pictures', async () => {
+    const { services, tables, attached, unused } = await startWithDrafts();
+    await services.currentUser.logout();
+    expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
+    expect(await tables.api_cache.keys()).toContain('7_profile_draft');
+    expect(await services.device.files.find(attached.path)).toBeDefined();
+    expect(await services.device.files.find(unused.path)).toBeUndefined();
+  });
+
+  it('removes the browsing history and the search filters if the user has chosen that', async () => {
+    const { services, tables } = await startWithDrafts();
+    await services.currentUser.logout();
+    const remaining = await tables.api_cache.keys();
+    expect(remaining).not.toContain('7_history_post');
+    expect(remaining).not.toContain('7_filter_items');
+  });
+
+  it('keeps the browsing history and the search filters if the session has expired', async () => {
+    const { services, tables } = await startWithDrafts();
+    await services.currentUser.logout({ message: SESSION_EXPIRED });
+    expect((await tables.api_cache.keys()).sort()).toEqual([
+      '7_filter_items',
+      '7_history_post',
+      '7_profile_draft',
+    ]);
+  });
+
+  it.each([
+    ['logs out', { isAccountDeleted: false }],
+    ['deletes their account', { isAccountDeleted: true }],
+  ])('keeps an expired session’s drafts, but no other data, when the next user %s', async (_, options) => {
+    const { services, tables, attached } = await startWithDrafts();
+    const { currentUser, cache, device } = services;
+    await currentUser.logout({ message: SESSION_EXPIRED });
+
+    await currentUser.setToken('token-8');
+    await currentUser.setUserId(8);
+    await cache.clearExceptPersistent(8);
+    await currentUser.logout(options);
+    expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
+    expect(await device.files.find(attached.path)).toBeDefined();
+    expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
+  });
+
+  it('stops the caching of replies until the next login', async () => {
+    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+    const { cache, currentUser } = services;
+    const cacheReply = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
+    await currentUser.logout();
+    await cacheReply();
+    expect(await tables.api_cache.keys()).toEqual([]);
+    await currentUser.setToken('token-8');
+    await cacheReply();
+    expect(await tables.api_cache.keys()).toContain('map_marker_list');
+  });
+
+  it('is completed at the next start if the app was closed while it ran', async () => {
+    const { services, tables } = await startTestApp(signedIn);
+    // The server doesn't reply.
+    services.currentUser.onLogout(() => new Promise(() => {}));
+    void services.currentUser.logout();
+    await vi.advanceTimersByTimeAsync(100);
+    const preferences = {
+      ...(await readTable(tables.preferences)),
+      '7_choices': '[]',
+      phone: '13800000001',
+      token: 'token-7',
+    };
+    const restarted = await startTestApp({ ...signedIn, preferences });
+    expect(restarted.services.currentUser).toMatchObject({ token: '', userId: 0 });
+    expect(await restarted.tables.preferences.keys()).toEqual(['7_choices']);
+    expect(await restarted.tables.api_cache.keys()).toEqual([]);
+  });
+
+  it('removes the account’s files at the next start if the app was closed too early', async () => {
+    const { services, tables } = await startTestApp(signedIn);
+    services.device.removePrivateFiles = () => new Promise(() => {});
+    void services.currentUser.logout({ message: SESSION_EXPIRED });
+    await vi.advanceTimersByTimeAsync(100);
+    const restarted = await startTestApp({ preferences: await readTable(tables.preferences) });
+    expect(restarted.calls).toContain('files removed');
+  });
+
+  it('reaches the server after a restart if the phone was offline', async () => {
+    const failOffline = () => {
+      throw new ConnectError('no network', Code.Unavailable);
+    };
+    const { services, tables } = await startTestApp({
+      ...signedIn,
+      backEnd: (router) => router.service(User, { logout: failOffline }),
+    });
+    await services.currentUser.logout();
+    expect(services.currentUser.token).toBe('');
+    expect(await tables.preferences.keys()).not.toContain('ended_tokens');
+
+    const endedSessions: (string | null)[] = [];
+    const restarted = await startTestApp({
+      preferences: { ...(await readTable(tables.protected)), token: 'token-8' },
+      backEnd: (router) =>
+        router.service(User, {
+          logout(_, { requestHeader }) {
+            endedSessions.push(requestHeader.get('authorization'));
+            // The session has expired meanwhile.
+            throw new ConnectError('', Code.Unauthenticated);
+          },
+        }),
+    });
+    await vi.waitFor(() => expect(restarted.services.store.getStringList('ended_tokens')).toEqual([]));
+    expect(endedSessions).toEqual(['Bearer token-7']);
+    expect(restarted.services.currentUser.token).toBe('token-8');
+  });
+
+  it('isn’t sent to the server if the account was deleted', async () => {
+    const { services, calls } = await startTestApp({ ...signedIn, backEnd });
+    await services.currentUser.logout({ isAccountDeleted: true });
+    expect(calls).not.toContain('Logout');
+  });
+
+  it('succeeds even if one of its callbacks fails', async () => {
+    const { services, calls } = await startTestApp({ ...signedIn, backEnd });
+    services.currentUser.onLogout(() => Promise.reject(new Error('database is closed')));
+    await services.currentUser.logout();
+    expect(services.store.getString('token')).toBe('');
+    expect(calls).toContain('crash: database is closed');
+  });
+});
