@@ -1,4 +1,4 @@
-import { checkAvatarFace } from '@/account/face/findFace';
+import { checkAvatarFace } from '@/account/face/checkAvatarFace';
 
 declare global {
   interface Window {

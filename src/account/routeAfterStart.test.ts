@@ -10,6 +10,7 @@ const { UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser } = UserStat
 const phone = '13900000001';
 
 interface StartCase {
+  /** Calls of the same session are throttled, so some cases need their own token. */
   preferences: { token?: string; user_status?: UserStatus; phone?: string; password?: string };
   /** The account's status on the server. Without it, the server rejects the stored password. */
   status?: UserStatus;

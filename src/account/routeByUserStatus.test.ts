@@ -14,6 +14,7 @@ import { startTestAccount } from './testAccount';
 const { UnsetPhoneNumber, UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser, ArchivedUser } =
   UserStatus;
 
+// Calls of the same session are throttled, so each test that opens the main screen needs its own token.
 const reply = (status: UserStatus, token = 'token-9') =>
   create(LoginReplySchema, { userId: 9, status, token, phone: '13900000009' });
 const connectReply = (status: UserStatus, token = 'token-9') =>
@@ -121,7 +122,6 @@ describe('the stored phone number and password', () => {
     expect(stored).toEqual(previous);
   });
 
-  // These two tests need their own tokens, because calls of the same session are throttled.
   it('are deleted after a login with WeChat', async () => {
     const stored = await logIn({ kind: 'wechat', reply: connectReply(NormalUser, 'wechat-token') });
     expect(stored).toEqual({ token: 'wechat-token', phone: '', password: '' });

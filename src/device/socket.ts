@@ -39,13 +39,14 @@ export async function openSocket(host: string, port: number, signal?: AbortSigna
 class TunnelledSocket implements TcpSocket {
   readonly opened: Promise<void>;
   private listeners: SocketListeners | undefined;
-  private written = 0;
-  private pending: { total: number; resolve(): void; reject(error: Error): void }[] = [];
+  private writtenBytes = 0;
+  /** Each write is pending until the host has forwarded `totalBytes`: its own bytes and all earlier ones. */
+  private readonly pending: { totalBytes: number; resolve(): void; reject(error: Error): void }[] = [];
 
   constructor(private readonly tunnel: WebSocket) {
-    this.opened = this.untilSent(0);
+    this.opened = this.waitUntilForwarded(0);
     tunnel.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
-      if (typeof data === 'string') this.confirm(Number(data));
+      if (typeof data === 'string') this.onForwarded(Number(data));
       else this.listeners?.data(new Uint8Array(data));
     };
     tunnel.onclose = ({ code, reason }) => {
@@ -63,8 +64,8 @@ class TunnelledSocket implements TcpSocket {
   write(bytes: Uint8Array): Promise<void> {
     if (this.tunnel.readyState !== WebSocket.OPEN) return Promise.reject(new Error('Connection closed'));
     this.tunnel.send(bytes as Uint8Array<ArrayBuffer>);
-    this.written += bytes.length;
-    return this.untilSent(this.written);
+    this.writtenBytes += bytes.length;
+    return this.waitUntilForwarded(this.writtenBytes);
   }
 
   close(): void {
@@ -72,11 +73,11 @@ class TunnelledSocket implements TcpSocket {
     this.tunnel.close();
   }
 
-  private untilSent(total: number): Promise<void> {
-    return new Promise((resolve, reject) => this.pending.push({ total, resolve, reject }));
+  private waitUntilForwarded(totalBytes: number): Promise<void> {
+    return new Promise((resolve, reject) => this.pending.push({ totalBytes, resolve, reject }));
   }
 
-  private confirm(total: number): void {
-    while (this.pending[0] && this.pending[0].total <= total) this.pending.shift()?.resolve();
+  private onForwarded(forwardedBytes: number): void {
+    while (this.pending[0] && this.pending[0].totalBytes <= forwardedBytes) this.pending.shift()?.resolve();
   }
 }

@@ -5,7 +5,6 @@ import type { Face } from './Face';
 
 // Detects faces. The library and its models are larger than the whole app, so they load only when needed.
 
-/** The build renames these files, but the library requests them by their original names. */
 const files: Record<string, string> = import.meta.glob(
   [
     '../../../node_modules/@vladmandic/human/models/{blazeface,facemesh}.{json,bin}',
@@ -15,6 +14,9 @@ const files: Record<string, string> = import.meta.glob(
 );
 const urlsByFileName = new Map(Object.entries(files).map(([path, url]) => [fileNameOf(path), url]));
 const DOWNLOAD_TIMEOUT_MS = 30_000;
+
+// The library requests its files by their original names, but the build renames them. This replacement of the
+// worker's `fetch` translates the names.
 const originalFetch = self.fetch;
 self.fetch = (request, options) => {
   const url = String(request instanceof Request ? request.url : request);

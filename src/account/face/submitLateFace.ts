@@ -1,6 +1,6 @@
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import type { FaceCheck } from './findFace';
+import type { FaceCheck } from './checkAvatarFace';
 
 /**
  * Reports to the server that the avatar shows a face, if this wasn't known yet when the avatar was saved. The

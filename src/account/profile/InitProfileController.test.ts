@@ -6,7 +6,8 @@ import { t } from '@/app/texts/texts';
 import { startTestAccount } from '../testAccount';
 import { InitProfileController } from './InitProfileController';
 
-vi.mock('../face/findFace', () => ({ checkAvatarFace: () => undefined, fetchFaceModels: () => {} }));
+vi.mock('../face/checkAvatarFace', () => ({ checkAvatarFace: () => undefined }));
+vi.mock('../face/findFace', () => ({ fetchFaceModels: () => {} }));
 vi.mock('@/media/avatar', () => ({
   pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), path: 'local:1' }),
   uploadAvatar: async () => {

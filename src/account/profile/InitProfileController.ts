@@ -12,7 +12,8 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
 import { enterMainScreen } from '../enterMainScreen';
-import { checkAvatarFace, type FaceCheck, fetchFaceModels } from '../face/findFace';
+import { checkAvatarFace, type FaceCheck } from '../face/checkAvatarFace';
+import { fetchFaceModels } from '../face/findFace';
 import { submitLateFace } from '../face/submitLateFace';
 import { generateRandomNickname } from './randomNickname';
 

@@ -1,6 +1,6 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { checkAvatarFace } from '@/account/face/findFace';
+import { checkAvatarFace } from '@/account/face/checkAvatarFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
 import { FriendshipPurpose, Mbti } from '@/api/schema/gen/user/v1/user_pb';
 import { openController } from '@/app/navigation/testPage';
@@ -14,7 +14,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { ProfileEditController } from './ProfileEditController';
 import { serverProfile, startTestEditor } from './startTestEditor';
 
-vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: vi.fn() }));
+vi.mock('@/account/face/checkAvatarFace', () => ({ checkAvatarFace: vi.fn() }));
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
 const uploadedPath = 'quon-audit-test/ui/new.jpg';

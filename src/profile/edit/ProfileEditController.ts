@@ -1,6 +1,6 @@
 import { create, equals, type JsonObject } from '@bufbuild/protobuf';
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
+import { checkAvatarFace, type FaceCheck } from '@/account/face/checkAvatarFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
 import { cachedReply } from '@/api/client/cachedReply';
 import { isAvatarUnderReview } from '@/api/client/search';

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { checkAvatarFace } from './checkAvatarFace';
 import type { Face } from './Face';
-import { checkAvatarFace } from './findFace';
 
 const { detections } = vi.hoisted(() => ({ detections: [] as ((face: Partial<Face>) => void)[] }));
 vi.mock('@/device/workers', () => ({
