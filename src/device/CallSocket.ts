@@ -41,9 +41,10 @@ interface PendingCall {
 }
 
 /**
- * One WebSocket to `proxyCalls` in the host, and the calls that wait for a response on it. Every message starts
- * with the id of its call. A request continues with a line of JSON, which contains the path and headers, and
- * the request's body. A response continues with its body. A message with only the id cancels the call.
+ * One WebSocket to `proxyCalls` in the host, and the calls that wait for a response on it. Every message
+ * starts with the id of its call. A request continues with a line of JSON, which contains the path and
+ * headers, and the request's body. A response continues with its body. A message with only the id cancels the
+ * call.
  */
 class CallConnection {
   isClosed = false;
@@ -132,8 +133,8 @@ class CallConnection {
 
 /**
  * Closes a silent connection unless the host responds soon. The host confirms cancelled calls, so silence
- * means that the connection is dead. This includes sockets that are still connecting: without a signal, phones
- * retry at ever longer intervals, and a new socket connects sooner.
+ * means that the connection is dead. This includes sockets that are still connecting: without a signal,
+ * phones retry at ever longer intervals, and a new socket connects sooner.
  */
 class ConnectionCheck {
   readonly finished: Promise<void>;

@@ -94,8 +94,8 @@ export class Purchases {
   }
 
   /**
-   * Asks the server whether an order is paid, and stores the answer. The order is pending if the server doesn't
-   * answer, or if only the phone has reported a payment so far.
+   * Asks the server whether an order is paid, and stores the answer. The order is pending if the server
+   * doesn't answer, or if only the phone has reported a payment so far.
    */
   private async refreshOrder(order: StoredOrder): Promise<'paid' | 'unpaid' | 'pending'> {
     const { way, number, at, paidBy } = order;

@@ -10,9 +10,9 @@ export async function cachedDays(): Promise<number[]> {
 }
 
 /**
- * If the whole disk is full, and not only the app's quota, browsers throw one of their general storage errors.
- * These can have other causes, too. Deleting cached media in vain does little harm, as they can be downloaded
- * again.
+ * If the whole disk is full, and not only the app's quota, browsers throw one of their general storage
+ * errors. These can have other causes, too. Deleting cached media in vain does little harm, as they can be
+ * downloaded again.
  */
 const GENERAL_STORAGE_ERRORS = ['DataError', 'UnknownError'];
 

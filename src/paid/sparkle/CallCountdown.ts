@@ -19,8 +19,8 @@ const durationMinutes: Record<CallDuration, number> = {
 };
 
 /**
- * The state of the user's own Sparkle, with the time until it ends. Shared by all pages that show it. A Sparkle
- * is a paid promotion: while it runs, more people see the user's profile. The API calls it a call.
+ * The state of the user's own Sparkle, with the time until it ends. Shared by all pages that show it. A
+ * Sparkle is a paid promotion: while it runs, more people see the user's profile. The API calls it a call.
  */
 export class CallCountdown implements SessionScoped {
   /** The last response of the server. */
