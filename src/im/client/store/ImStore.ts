@@ -4,6 +4,7 @@ import type { JsonMap } from '@/im/contents/json';
 import type { RecvPacket } from '../wire/packets';
 import { ChannelDao } from './ChannelDao';
 import { ConversationDao } from './ConversationDao';
+import { ConversationSync } from './ConversationSync';
 import { History, type HistoryPage, type HistoryRequest } from './History';
 import { Arrivals, Inbox } from './Inbox';
 import { MessageDao, type SendResult } from './MessageDao';
@@ -25,6 +26,7 @@ import type {
 } from './records';
 import { SearchDao } from './SearchDao';
 import type { SqlHandle } from './SqlHandle';
+import { SyncProgress } from './SyncProgress';
 
 const UNPACKING_MS = 50;
 
@@ -37,8 +39,10 @@ export class ImStore {
   private readonly conversations: ConversationDao;
   private readonly channels: ChannelDao;
   private readonly packed: PackedHistories;
+  private readonly syncProgress: SyncProgress;
   private readonly history: History;
   private readonly inbox: Inbox;
+  private readonly conversationSync: ConversationSync;
   private readonly outgoing: OutgoingMessages;
   private readonly searches: SearchDao;
 
@@ -47,8 +51,18 @@ export class ImStore {
     this.conversations = new ConversationDao(db, this.messages, uid);
     this.channels = new ChannelDao(db);
     this.packed = new PackedHistories(db);
+    this.syncProgress = new SyncProgress(db);
     this.history = new History(db, this.messages);
-    this.inbox = new Inbox(uid, this.messages, this.conversations, this.channels, this.packed);
+    this.inbox = new Inbox(uid, this.messages, this.conversations, this.packed, this.syncProgress);
+    this.conversationSync = new ConversationSync(
+      uid,
+      this.inbox,
+      this.messages,
+      this.conversations,
+      this.channels,
+      this.packed,
+      this.syncProgress,
+    );
     this.outgoing = new OutgoingMessages(this.messages, this.conversations, this.channels);
     this.searches = new SearchDao(db, this.channels);
   }
@@ -64,7 +78,7 @@ export class ImStore {
    * live since the last sync, because others between them may be missing.
    */
   getSyncKey(): string {
-    return this.conversations.syncKey();
+    return this.syncProgress.syncKey();
   }
 
   /**
@@ -72,7 +86,7 @@ export class ImStore {
    * histories of all chats: call `unpackHistories` to store them.
    */
   saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
-    return this.inbox.saveConversations(infos);
+    return this.conversationSync.save(infos);
   }
 
   /**
@@ -182,12 +196,12 @@ export class ImStore {
   }
 
   saveReactions(reactions: readonly ReactionRecord[]): void {
-    this.messages.saveReactions(reactions);
+    this.messages.reactions.save(reactions);
   }
 
   /** Deletes a message for the user. Returns its conversation if that now shows another message. */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
-    if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
+    if (!this.messages.hide(clientMsgNo)) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
     const [conversation] = this.conversations.findByLastMessage([message]);
     return { isDeleted: true, conversation: conversation && this.conversations.updateLastMessage(message) };
@@ -216,7 +230,7 @@ export class ImStore {
   // Conversations
 
   getConversations(): ConversationItem[] {
-    return this.conversations.items('conversation.is_deleted = 0');
+    return this.conversations.all();
   }
 
   getConversation(channel: ChannelKey): ConversationItem | undefined {

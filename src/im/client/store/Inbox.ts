@@ -1,10 +1,8 @@
-import type { ConversationInfo, MessageInfo } from '@/api/schema/gen/im/v1/im_pb';
+import type { MessageInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { CmdContent } from '@/im/contents';
 import { MessageFlag, type RecvPacket } from '../wire/packets';
-import type { ChannelDao } from './ChannelDao';
-import { type ConversationDao, parentOf } from './ConversationDao';
+import type { ConversationDao } from './ConversationDao';
 import type { MessageDao } from './MessageDao';
-import { mergeConversation } from './mergeConversation';
 import { extraFromServer, hasExtra, messageFromPacket, messageFromServer } from './messageFromServer';
 import type { PackedHistories } from './PackedHistories';
 import {
@@ -12,11 +10,11 @@ import {
   type ChannelRecord,
   ChannelType,
   type ConversationItem,
-  type ConversationRecord,
   type ExtraChange,
   type MessageRecord,
 } from './records';
-import { conversationColumns } from './tables';
+import type { SyncProgress } from './SyncProgress';
+import { isUnread } from './unreadCount';
 
 /** What a batch of messages or conversations from the server has changed. */
 export class Arrivals {
@@ -34,14 +32,14 @@ export class Arrivals {
   readonly channels: ChannelRecord[] = [];
 }
 
-/** Stores what the server sends. A message is stored once, even if it arrives both live and in syncs. */
+/** Stores messages from the server. A message is stored once, even if it arrives both live and in syncs. */
 export class Inbox {
   constructor(
     private readonly uid: string,
     private readonly messages: MessageDao,
     private readonly conversations: ConversationDao,
-    private readonly channels: ChannelDao,
     private readonly packed: PackedHistories,
+    private readonly syncProgress: SyncProgress,
   ) {}
 
   /**
@@ -50,7 +48,7 @@ export class Inbox {
    */
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
-    arrivals.isBeforeSync = !this.conversations.hasSynced();
+    arrivals.isBeforeSync = !this.syncProgress.isFirstSyncDone();
     const messages = packets.map((packet) => messageFromPacket(packet, this.uid));
     // If a packed history contains one of the messages, the sync has already counted it as unread.
     for (const channel of channelsOf(messages)) this.unpackHistory(channel);
@@ -71,47 +69,13 @@ export class Inbox {
     }
   }
 
-  saveConversations(infos: readonly ConversationInfo[]): Arrivals {
-    const arrivals = new Arrivals();
-    const isFirstSync = !this.conversations.hasSynced();
-    arrivals.isBeforeSync = isFirstSync;
-    for (const info of infos) {
-      const isEmpty = this.applyClearing(info, arrivals);
-      if (!isEmpty) this.saveConversation(info, isFirstSync, arrivals);
-      this.conversations.saveSyncedSeq(info);
-    }
-    this.conversations.finishSync();
-    arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
-    return arrivals;
-  }
-
-  /** Stores the chat's packed history. Call this before reading, counting or clearing the chat's messages. */
+  /**
+   * Moves the chat's history from the first sync to the message table, if that hasn't happened yet. Call this
+   * before reading, counting or clearing the chat's messages.
+   */
   unpackHistory(channel: ChannelKey): void {
     const messages = this.packed.take(channel);
     if (messages.length > 0) this.saveMessages(messages, new Arrivals());
-  }
-
-  /** Packs the chat's history for later. Returns only the last visible message, which the chat list shows. */
-  private packHistory(info: ConversationInfo): MessageInfo[] {
-    if (info.messages.length > 1) this.packed.add(info, info.messages);
-    const last = [...info.messages]
-      .sort((one, other) => Number(other.messageSeq - one.messageSeq))
-      .find((message) => !messageFromServer(message, this.uid).isDeleted);
-    return last ? [last] : [];
-  }
-
-  /**
-   * Hides the messages that the user has cleared on another device. Returns true if none is left in the chat.
-   */
-  private applyClearing(info: ConversationInfo, arrivals: Arrivals): boolean {
-    const clearedTo = Number(info.offsetMsgSeq);
-    if (clearedTo > 0) this.unpackHistory(info);
-    const hasChanged = this.messages.hideUpTo(info, clearedTo);
-    const { channelId, channelType } = info;
-    if (hasChanged) arrivals.cleared.push({ channelId, channelType });
-    const isEmpty = clearedTo > 0 && clearedTo >= info.lastMsgSeq;
-    if (isEmpty && hasChanged && !this.messages.newest(info)) this.conversations.delete(info);
-    return isEmpty;
   }
 
   /** Stores messages from a sync. Returns all of them in order, including those that were stored before. */
@@ -139,7 +103,7 @@ export class Inbox {
     this.messages.extras.save(changes);
     const changed: ConversationItem[] = [];
     for (const message of newlyRecalled) {
-      const conversation = this.conversations.uncountRecalled(message);
+      const conversation = this.conversations.subtractRecalled(message);
       if (conversation) changed.push(conversation);
     }
     return changed;
@@ -168,7 +132,7 @@ export class Inbox {
     const channels = new Map<string, { channel: ChannelKey; unread: number }>();
     for (const message of messages) {
       const key = `${message.channelId}:${message.channelType}`;
-      const unread = (channels.get(key)?.unread ?? 0) + Number(this.isUnread(message));
+      const unread = (channels.get(key)?.unread ?? 0) + Number(isUnread(message, this.uid));
       channels.set(key, { channel: message, unread });
     }
     const changed: ConversationItem[] = [];
@@ -177,67 +141,6 @@ export class Inbox {
       if (conversation) changed.push(conversation);
     }
     return changed;
-  }
-
-  private isUnread({ fromUid, flags }: MessageRecord): boolean {
-    return fromUid !== this.uid && (flags & MessageFlag.unread) !== 0;
-  }
-
-  private saveConversation(info: ConversationInfo, isFirstSync: boolean, arrivals: Arrivals): void {
-    const earlierCount = arrivals.messages.length;
-    const messages = this.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
-    const newMessages = arrivals.messages.slice(earlierCount);
-    const newUnread = newMessages.filter((message) => this.isUnread(message) && !message.extra.revoke);
-    // The first sync contains many messages that were read long ago. Later syncs may leave messages out.
-    const isUnreadKnown = !isFirstSync && this.conversations.isComplete(info);
-    this.mergeIntoStored(info, messages, isUnreadKnown ? newUnread.length : undefined);
-    arrivals.channels.push(...this.saveSettings(info));
-  }
-
-  private mergeIntoStored(
-    info: ConversationInfo,
-    messages: readonly MessageRecord[],
-    newUnread: number | undefined,
-  ): void {
-    const last = messages.findLast((message) => !message.isDeleted);
-    const incoming = {
-      ...conversationColumns.empty,
-      ...parentOf(info),
-      channelId: info.channelId,
-      channelType: info.channelType,
-      lastClientMsgNo: last?.clientMsgNo ?? info.lastClientMsgNo,
-      lastMsgTimestamp: last?.timestamp ?? Number(info.timestamp),
-      lastMsgSeq: last?.messageSeq ?? info.lastMsgSeq,
-      unreadCount: info.unread,
-      version: Number(info.version),
-    };
-    const stored = this.conversations.get(info);
-    const merged = stored
-      ? mergeConversation(incoming, stored, {
-          inReply: newUnread,
-          afterReply: this.conversations.countUnreadAfter(info, stored),
-        })
-      : incoming;
-    this.conversations.save({ ...merged, lastClientMsgNo: this.findLastShown(merged) });
-  }
-
-  /**
-   * Returns the `clientMsgNo` of the message that the chat list shows. This can differ from the server's last
-   * message, because the phone may have unsent messages, or may have deleted that message.
-   */
-  private findLastShown(conversation: ConversationRecord): string {
-    const { lastClientMsgNo } = conversation;
-    const newest = this.messages.newest(conversation);
-    const isHidden = () => this.messages.byClientMsgNo(lastClientMsgNo)?.isDeleted;
-    return newest && (newest.messageSeq === 0 || isHidden()) ? newest.clientMsgNo : lastClientMsgNo;
-  }
-
-  /** Stores whether the chat is muted and pinned. Returns the channel if another device has changed that. */
-  private saveSettings(info: ConversationInfo): ChannelRecord[] {
-    const { channelId, channelType, mute, stick: top } = info;
-    const stored = this.channels.get(info);
-    if (stored?.mute === mute && stored.top === top) return [];
-    return [this.channels.save({ channelId, channelType, mute, top })];
   }
 }
 

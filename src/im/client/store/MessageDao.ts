@@ -1,8 +1,9 @@
-import { type MessageContent, searchText } from '@/im/contents';
+import { CmdContent, type MessageContent, searchText } from '@/im/contents';
 import { parseJsonMap } from '@/im/contents/json';
 import { encodeMessagePayload } from '@/im/contents/payload';
 import { MessageExtraDao } from './MessageExtraDao';
 import { emptyMessage, readBody } from './messageFromServer';
+import { ReactionDao } from './ReactionDao';
 import {
   type ChannelKey,
   ChannelType,
@@ -11,10 +12,9 @@ import {
   MessageStatus,
   MIN_SENDING_ORDER_SEQ,
   ORDER_SEQ_STEP,
-  type ReactionRecord,
 } from './records';
 import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
-import { extraColumns, IN_LIST, messageColumns, reactionColumns } from './tables';
+import { extraColumns, IN_LIST, messageColumns } from './tables';
 
 /**
  * Selects messages with the sender's name and picture if they are from a group. The name and picture in the
@@ -31,8 +31,8 @@ const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     AND member.channel_id = message.channel_id AND member.channel_type = message.channel_type
     AND member.member_uid = message.from_uid`;
 const IN_CHANNEL = 'message.channel_id = ? AND message.channel_type = ?';
-/** The messages that a chat shows. Type 99 is a command. */
-const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, 99)
+/** The messages that a chat shows. It shows neither commands nor messages without a type. */
+const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, ${CmdContent.type})
   AND ifnull(message_extra.is_mutual_deleted, 0) = 0`;
 const WITH_ID = `message.message_id ${IN_LIST}`;
 
@@ -49,16 +49,17 @@ interface ReceivedMessage {
   message: MessageRecord;
 }
 
+/**
+ * Stores the messages of all chats. Deleted messages are only hidden: they stay in the table, so that `History`
+ * doesn't fetch them again.
+ */
 export class MessageDao {
   readonly extras: MessageExtraDao;
+  readonly reactions: ReactionDao;
 
   constructor(private readonly db: SqlHandle) {
     this.extras = new MessageExtraDao(db);
-  }
-
-  /** Returns messages with their reactions and quoted messages. `where` is the SQL text after WHERE. */
-  find(where: string, args: readonly SqlValue[]): MessageRecord[] {
-    return this.withRelated(this.select(where, args));
+    this.reactions = new ReactionDao(db);
   }
 
   byClientMsgNo(clientMsgNo: string): MessageRecord | undefined {
@@ -199,20 +200,23 @@ export class MessageDao {
     return this.db.run(sql, [encodeMessagePayload(content), searchText(content), clientMsgNo]) > 0;
   }
 
-  /** Deletes messages for the user. They stay in the table, so that `History` doesn't fetch them again. */
-  hide(where: string, args: readonly SqlValue[]): boolean {
-    return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${where}`, args) > 0;
+  /** Deletes a message for the user. Returns false if it was deleted before. */
+  hide(clientMsgNo: string): boolean {
+    return this.hideAll('client_msg_no = ?', [clientMsgNo]);
   }
 
   /** Hides the channel's messages up to this number, but not those without a number. */
   hideUpTo({ channelId, channelType }: ChannelKey, messageSeq: number): boolean {
-    const where = `${IN_CHANNEL} AND message_seq BETWEEN 1 AND ?`;
-    return messageSeq > 0 && this.hide(where, [channelId, channelType, messageSeq]);
+    return this.hideAll(`${IN_CHANNEL} AND message_seq BETWEEN 1 AND ?`, [
+      channelId,
+      channelType,
+      messageSeq,
+    ]);
   }
 
   /** Hides the channel's messages up to this number, and those without a number. */
   clear({ channelId, channelType }: ChannelKey, newestSeq: number): boolean {
-    return this.hide(`${IN_CHANNEL} AND message_seq <= ?`, [channelId, channelType, newestSeq]);
+    return this.hideAll(`${IN_CHANNEL} AND message_seq <= ?`, [channelId, channelType, newestSeq]);
   }
 
   restore(clientMsgNo: string): boolean {
@@ -223,22 +227,29 @@ export class MessageDao {
   /** Hides messages that were deleted for both users. */
   hideMutuallyDeleted(changes: readonly ExtraChange[]): void {
     const ids = changes.flatMap(({ messageId, isMutualDeleted }) => (isMutualDeleted ? messageId : []));
-    if (ids.length > 0) this.hide(`message_id ${IN_LIST}`, [JSON.stringify(ids)]);
+    if (ids.length > 0) this.hideAll(`message_id ${IN_LIST}`, [JSON.stringify(ids)]);
   }
 
-  saveReactions(reactions: readonly ReactionRecord[]): void {
-    for (const reaction of reactions) {
-      this.db.run(`REPLACE ${reactionColumns.insert}`, reactionColumns.values(reaction));
-    }
+  /** `condition` is SQL text for WHERE. */
+  private hideAll(condition: string, args: readonly SqlValue[]): boolean {
+    return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${condition}`, args) > 0;
   }
 
-  private select(where: string, args: readonly SqlValue[]): MessageRecord[] {
-    return this.db.all(`${SELECT} WHERE ${where}`, args).map(readMessage);
+  /**
+   * Returns messages with their reactions and quoted messages. `condition` is SQL text for WHERE, and can end
+   * with ORDER BY and LIMIT.
+   */
+  private find(condition: string, args: readonly SqlValue[]): MessageRecord[] {
+    return this.withRelated(this.select(condition, args));
+  }
+
+  private select(condition: string, args: readonly SqlValue[]): MessageRecord[] {
+    return this.db.all(`${SELECT} WHERE ${condition}`, args).map(readMessage);
   }
 
   /** Adds the reactions and the quoted messages. */
   private withRelated(messages: MessageRecord[]): MessageRecord[] {
-    const reactions = this.reactions(messages.map((message) => message.messageId).filter(Boolean));
+    const reactions = this.reactions.to(messages.map((message) => message.messageId).filter(Boolean));
     const quotedIds = messages.flatMap((message) => message.body.reply?.messageId || []);
     const quoted = quotedIds.length > 0 ? this.select(WITH_ID, [JSON.stringify(quotedIds)]) : [];
     return messages.map((message) => ({
@@ -246,13 +257,6 @@ export class MessageDao {
       reactions: reactions.filter((reaction) => reaction.messageId === message.messageId),
       quoted: quoted.find((other) => isQuotedBy(other, message)),
     }));
-  }
-
-  private reactions(messageIds: readonly string[]): ReactionRecord[] {
-    if (messageIds.length === 0) return [];
-    const sql = `SELECT ${reactionColumns.list} FROM message_reaction
-      WHERE message_id ${IN_LIST} AND is_deleted = 0 ORDER BY created_at DESC`;
-    return this.db.all(sql, [JSON.stringify(messageIds)]).map((row) => reactionColumns.read(row));
   }
 }
 

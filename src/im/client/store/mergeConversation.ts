@@ -1,11 +1,5 @@
 import type { ConversationRecord } from './records';
-
-interface UnreadSinceReply {
-  /** How many unread messages the phone has received only with this reply. Undefined if that is unknown. */
-  inReply?: number;
-  /** How many unread messages have arrived live after the server had written its reply. */
-  afterReply: number;
-}
+import { mergeUnreadCount, type NewUnread } from './unreadCount';
 
 /**
  * Merges a conversation from a sync into the stored one. The phone may know more than the server's reply:
@@ -15,7 +9,7 @@ interface UnreadSinceReply {
 export function mergeConversation(
   incoming: ConversationRecord,
   stored: ConversationRecord,
-  newUnread: UnreadSinceReply,
+  newUnread: NewUnread,
 ): ConversationRecord {
   const isOutdated = isOlder(incoming, stored);
   const hasNews =
@@ -25,7 +19,7 @@ export function mergeConversation(
   const fallback = lastMsgSeq === stored.lastMsgSeq ? stored.lastClientMsgNo : '';
   return {
     ...incoming,
-    ...mergeUnread(incoming, stored, newUnread),
+    ...mergeUnreadCount(incoming, stored, newUnread),
     lastMsgSeq,
     lastClientMsgNo: (isOutdated ? stored : incoming).lastClientMsgNo || fallback,
     lastMsgTimestamp: isOutdated
@@ -34,25 +28,6 @@ export function mergeConversation(
     isDeleted: (hasNews ? incoming : stored).isDeleted,
     version: Math.max(incoming.version, stored.version),
   };
-}
-
-function mergeUnread(
-  incoming: ConversationRecord,
-  stored: ConversationRecord,
-  { inReply, afterReply }: UnreadSinceReply,
-): Pick<ConversationRecord, 'unreadCount' | 'extra'> {
-  const beforeReply = stored.unreadCount - afterReply;
-  const known = beforeReply + (inReply ?? 0);
-  // The server may count messages that the user has read offline.
-  const counted = inReply === undefined ? incoming.unreadCount : Math.min(incoming.unreadCount, known);
-  const unreadCount = counted + afterReply;
-  if (unreadCount === 0) return { unreadCount, extra: null };
-
-  const newlyUncounted = Math.min(known - counted, beforeReply);
-  if (newlyUncounted <= 0) return { unreadCount, extra: stored.extra };
-  const uncounted = (stored.extra?.uncounted ?? 0) + newlyUncounted;
-  const uncountedTo = Math.min(stored.lastMsgSeq, incoming.lastMsgSeq);
-  return { unreadCount, extra: { uncounted, uncountedTo } };
 }
 
 /**

@@ -142,12 +142,12 @@ export interface ConversationRecord {
 
 /**
  * Messages that no longer count as unread, because they were recalled, or read on another device, while the
- * phone was offline. The phone doesn't know yet which messages they are.
+ * phone was offline. The phone doesn't know yet which messages they are. See `unreadCount.ts`.
  */
 interface UncountedMessages {
   /** How many messages there are. */
   uncounted: number;
-  /** The messages have at most this number in their channel. */
+  /** Each of the messages has at most this `messageSeq`. */
   uncountedTo: number;
 }
 
@@ -212,6 +212,15 @@ export const ChannelType = { person: 1, group: 2, community: 4, communityTopic: 
 export interface ChannelKey {
   channelId: string;
   channelType: number;
+}
+
+/**
+ * Returns the community to which a topic belongs. The topic's channel id consists of the community's id, "@"
+ * and the topic's own id. Other channels have no parent.
+ */
+export function parentOf({ channelId, channelType }: ChannelKey) {
+  if (channelType !== ChannelType.communityTopic || !channelId.includes('@')) return {};
+  return { parentChannelId: channelId.split('@')[0]!, parentChannelType: ChannelType.community };
 }
 
 export const isSameChannel = (a: ChannelKey, b: ChannelKey): boolean =>

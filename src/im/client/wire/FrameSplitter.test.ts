@@ -1,7 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { fromClient, fromServer } from './codec';
+import { fromClient, fromServer, MAX_BODY_BYTES } from './codec';
 import { FrameSplitter } from './FrameSplitter';
 import { bytes, hexOf } from './testBytes';
+
+const serverPing = '7000';
+const pong = '80';
+const disconnect = '90050200026f6b';
+const sendack = `4011${'ab'.repeat(17)}`;
 
 function readFrames(splitter: Pick<FrameSplitter<never>, 'next'>): string[] {
   const frames: string[] = [];
@@ -11,7 +16,7 @@ function readFrames(splitter: Pick<FrameSplitter<never>, 'next'>): string[] {
 
 describe('FrameSplitter', () => {
   it('returns the same frames for every chunk size', () => {
-    const expected = ['80', '7000', '90050200026f6b', `4011${'ab'.repeat(17)}`, '80'];
+    const expected = [pong, serverPing, disconnect, sendack, pong];
     const stream = bytes(expected.join(''));
     for (let size = 1; size <= stream.length; size++) {
       const splitter = new FrameSplitter(fromServer);
@@ -26,43 +31,48 @@ describe('FrameSplitter', () => {
 
   it('reads a PING of the client as one byte', () => {
     const splitter = new FrameSplitter(fromClient);
-    splitter.push(bytes('70 70 60 01 00'));
-    expect(readFrames(splitter)).toEqual(['70', '70', '600100']);
+    const clientPing = '70';
+    const recvack = '600100';
+    splitter.push(bytes(`${clientPing} ${clientPing} ${recvack}`));
+    expect(readFrames(splitter)).toEqual([clientPing, clientPing, recvack]);
   });
 
   it('reads a PING of the server as two bytes, and its PONG as one', () => {
     const splitter = new FrameSplitter(fromServer);
-    splitter.push(bytes('70 00 80 70'));
-    expect(readFrames(splitter)).toEqual(['7000', '80']);
+    const startOfNextPing = '70';
+    splitter.push(bytes(`${serverPing} ${pong} ${startOfNextPing}`));
+    expect(readFrames(splitter)).toEqual([serverPing, pong]);
   });
 
   it.each([
-    ['0f', 'Invalid packet type'],
-    ['a0', 'Invalid packet type'],
-    ['50 81808001', 'Packet too large'],
-    ['50 ffffffff', 'Packet too large'],
-    ['50 80808080', 'Invalid packet length'],
-  ])('rejects a frame that starts with the bytes %s: %s', (start, error) => {
+    ['the packet type 0', '0f', 'Invalid packet type'],
+    ['the packet type 10', 'a0', 'Invalid packet type'],
+    ['a length of 2 MB and one byte', '50 81808001', 'Packet too large'],
+    ['the highest length in four bytes', '50 ffffffff', 'Packet too large'],
+    ['a length of more than four bytes', '50 80808080', 'Invalid packet length'],
+  ])('rejects a frame with %s', (_, start, error) => {
     const splitter = new FrameSplitter(fromServer);
     splitter.push(bytes(start));
     expect(() => splitter.next()).toThrow(error);
   });
 
-  it.each(['10', '9f', '50 80808001'])(
-    'waits for the rest of a frame that starts with the bytes %s',
-    (start) => {
-      const splitter = new FrameSplitter(fromServer);
-      splitter.push(bytes(start));
-      expect(splitter.next()).toBeUndefined();
-    },
-  );
+  it.each([
+    ['the packet type', '10'],
+    ['the packet type and all flags', '9f'],
+    ['the maximum length', '50 80808001'],
+  ])('waits for the rest of a frame after %s', (_, start) => {
+    const splitter = new FrameSplitter(fromServer);
+    splitter.push(bytes(start));
+    expect(splitter.next()).toBeUndefined();
+  });
 
   it('assembles a frame of the maximum length from chunks of 16 bytes', () => {
     const splitter = new FrameSplitter(fromServer);
-    const body = new Uint8Array(0x200000).map((_, i) => i);
-    splitter.push(bytes('50 80808001'));
+    const body = new Uint8Array(MAX_BODY_BYTES).map((_, i) => i);
+    const headerAndLength = bytes('50 80808001');
+    splitter.push(headerAndLength);
     for (let at = 0; at < body.length; at += 16) splitter.push(body.slice(at, at + 16));
-    expect(Buffer.compare(splitter.next()!.subarray(5), body)).toBe(0);
+    expect(Buffer.compare(splitter.next()!.subarray(headerAndLength.length), body)).toBe(0);
     expect(splitter.next()).toBeUndefined();
   });
 });

@@ -11,9 +11,9 @@ import {
 import { bytes } from './testBytes';
 
 // The key pairs are from RFC 7748, section 6.1. The other expected values were computed with OpenSSL.
-const alice = '77076d0a7318a57d3c16c17251b26645df4c2f87ebc0992ab177fba51db92c2a';
+const alicePrivate = '77076d0a7318a57d3c16c17251b26645df4c2f87ebc0992ab177fba51db92c2a';
 const alicePublic = 'hSDwCYkwp1R0i33ctD73Wg2/Og0mOBr066SpjqqbTmo=';
-const bob = '5dab087e624a8a4b79e17f8b83800ee66f3bb1292618b6fd1c2f8b27ff88e0eb';
+const bobPrivate = '5dab087e624a8a4b79e17f8b83800ee66f3bb1292618b6fd1c2f8b27ff88e0eb';
 const bobPublic = '3p7bfXt9wbTTW2HC7OQ1Nz+DQ8hbeGdNrfx+FG+IK08=';
 const salt = 'quonquonquonquon';
 const content = '{"type":11,"content":"你好"}';
@@ -50,16 +50,16 @@ const send: SendPacket = {
 };
 
 describe('SessionCipher', () => {
-  const cipher = deriveSessionCipher(bytes(alice), bobPublic, salt);
+  const cipher = deriveSessionCipher(bytes(alicePrivate), bobPublic, salt);
 
   it('derives the public key from the private key like OpenSSL', () => {
-    const { publicKey } = makeKeyPair(() => bytes(alice));
+    const { publicKey } = makeKeyPair(() => bytes(alicePrivate));
     expect(toBase64(publicKey)).toBe(alicePublic);
   });
 
   it.each([
     ['Alice', cipher],
-    ['Bob', deriveSessionCipher(bytes(bob), alicePublic, salt)],
+    ['Bob', deriveSessionCipher(bytes(bobPrivate), alicePublic, salt)],
   ])('encrypts and signs exactly like OpenSSL with the private key of %s', (_, side) => {
     expect(side.encrypt(content)).toBe(payload);
     expect(side.decrypt(payload)).toBe(content);
@@ -100,27 +100,27 @@ describe('SessionCipher', () => {
     [
       'a public key of 31 bytes',
       invalidPeer,
-      () => deriveSessionCipher(bytes(alice), toBase64(tooShort), salt),
+      () => deriveSessionCipher(bytes(alicePrivate), toBase64(tooShort), salt),
     ],
     [
       'a public key that isn’t Base64',
       invalidPeer,
-      () => deriveSessionCipher(bytes(alice), 'no Base64', salt),
+      () => deriveSessionCipher(bytes(alicePrivate), 'no Base64', salt),
     ],
     [
       'a salt of 15 characters',
       invalidPeer,
-      () => deriveSessionCipher(bytes(alice), bobPublic, salt.slice(1)),
+      () => deriveSessionCipher(bytes(alicePrivate), bobPublic, salt.slice(1)),
     ],
     [
       'a salt that isn’t ASCII',
       invalidPeer,
-      () => deriveSessionCipher(bytes(alice), bobPublic, `${salt.slice(1)}é`),
+      () => deriveSessionCipher(bytes(alicePrivate), bobPublic, `${salt.slice(1)}é`),
     ],
     [
       'a public key of zeros',
       'Invalid SVProto shared secret',
-      () => deriveSessionCipher(bytes(alice), weakKey, salt),
+      () => deriveSessionCipher(bytes(alicePrivate), weakKey, salt),
     ],
     ['an empty AES key', 'Invalid SVProto AES key or IV', () => new SessionCipher('', salt)],
   ])('rejects %s', (_, error, derive) => {

@@ -5,6 +5,8 @@ import { type PacketFromServer, PacketType } from './packets';
 
 const FRAMES = 1_000_000;
 const VERSION = 4;
+/** Encoding a packet again takes long, so this happens only for some of them. */
+const FRAMES_PER_ROUND_TRIP = 16;
 
 /** A xorshift32 generator, so that a failure can be repeated with its seed. */
 function randomFrom(seed: number): (below: number) => number {
@@ -82,9 +84,10 @@ it('decodes or rejects a million damaged frames without crashing or leaking memo
       for (let frame = splitter.next(); frame; frame = splitter.next()) {
         const packet = decodePacket(frame, VERSION, fromServer);
         decodedCount++;
-        if (i % 16 > 0) continue;
-        const again = decodePacket(encodeFrame(packet, VERSION), VERSION, fromServer);
-        expect(again).toEqual(packet);
+        if (i % FRAMES_PER_ROUND_TRIP === 0) {
+          const again = decodePacket(encodeFrame(packet, VERSION), VERSION, fromServer);
+          expect(again).toEqual(packet);
+        }
       }
     } catch (error) {
       if (!isExpectedError(error)) throw error;

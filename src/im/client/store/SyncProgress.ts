@@ -1,0 +1,59 @@
+import type { ChannelKey, ConversationEnd } from './records';
+import type { SqlHandle } from './SqlHandle';
+
+/** This row says that the first sync is done. Without it, an account without chats would have no row. */
+const FIRST_SYNC_MARKER: ConversationEnd = { channelId: '', channelType: 0, lastMsgSeq: 0 };
+
+/**
+ * Stores how far the conversation sync has come: for each chat, the number of its last synced message. Live
+ * messages don't count, because others between them may be missing.
+ */
+export class SyncProgress {
+  constructor(private readonly db: SqlHandle) {}
+
+  isFirstSyncDone(): boolean {
+    return this.db.queryNumber('SELECT EXISTS (SELECT 1 FROM synced)') === 1;
+  }
+
+  markFirstSyncDone(): void {
+    this.save(FIRST_SYNC_MARKER);
+  }
+
+  save({ channelId, channelType, lastMsgSeq }: ConversationEnd): void {
+    const sql = 'REPLACE INTO synced (channel_id, channel_type, message_seq) VALUES (?, ?, ?)';
+    this.db.run(sql, [channelId, channelType, lastMsgSeq]);
+  }
+
+  /**
+   * Returns the key that tells the server which messages the phone has. It contains the last synced message
+   * of each chat. Chats that have begun since the last sync are included with a 0, because the server reports
+   * clearings on other devices only for chats in the key. Before the first sync, the key is empty, so that
+   * the server sends everything.
+   */
+  syncKey(): string {
+    if (!this.isFirstSyncDone()) return '';
+    const [[key] = []] = this.db.all(
+      `SELECT group_concat(channel_id || ':' || channel_type || ':' || ifnull(synced.message_seq, 0), '|')
+        FROM conversation LEFT JOIN synced USING (channel_id, channel_type)
+        WHERE is_deleted = 0`,
+    );
+    return String(key ?? '');
+  }
+
+  /** Whether the phone has all messages between the last sync and the end of the chat. */
+  hasAllMessagesUpTo({ channelId, channelType, lastMsgSeq }: ConversationEnd): boolean {
+    const syncedSeq = this.syncedSeq({ channelId, channelType });
+    const storedCount = this.db.queryNumber(
+      `SELECT count(DISTINCT message_seq) FROM message
+        WHERE channel_id = ? AND channel_type = ? AND message_seq > ? AND message_seq <= ?`,
+      [channelId, channelType, syncedSeq, lastMsgSeq],
+    );
+    return storedCount >= lastMsgSeq - syncedSeq;
+  }
+
+  /** Returns the number of the chat's last synced message, or 0. */
+  private syncedSeq({ channelId, channelType }: ChannelKey): number {
+    const sql = 'SELECT message_seq FROM synced WHERE channel_id = ? AND channel_type = ?';
+    return this.db.queryNumber(sql, [channelId, channelType]);
+  }
+}

@@ -1,0 +1,60 @@
+/**
+ * Unread counts, when the phone and the server know different things.
+ *
+ * The server no longer counts a message as unread after it was recalled, or read on another device. A phone
+ * that was offline gets the lower count first, and learns only later which messages were recalled. It must not
+ * subtract those a second time. So until then, `extra` in the conversation contains the number of `uncounted`
+ * messages, which the server has already subtracted.
+ */
+import { MessageFlag } from '../wire/packets';
+import type { ConversationRecord, MessageRecord } from './records';
+
+/** Unread messages that the phone's last count doesn't include, or that the server's reply doesn't include. */
+export interface NewUnread {
+  /** How many unread messages the phone has received only with the reply. Undefined if that is unknown. */
+  inReply?: number;
+  /** How many unread messages have arrived live after the server had written its reply. */
+  afterReply: number;
+}
+
+/** Merges the server's unread count into the stored one. */
+export function mergeUnreadCount(
+  incoming: ConversationRecord,
+  stored: ConversationRecord,
+  { inReply, afterReply }: NewUnread,
+): Pick<ConversationRecord, 'unreadCount' | 'extra'> {
+  const storedBeforeReply = stored.unreadCount - afterReply;
+  const expected = storedBeforeReply + (inReply ?? 0);
+  // The server may count messages that the user has read offline.
+  const counted = inReply === undefined ? incoming.unreadCount : Math.min(incoming.unreadCount, expected);
+  const unreadCount = counted + afterReply;
+  if (unreadCount === 0) return { unreadCount, extra: null };
+
+  const newlyUncounted = Math.min(expected - counted, storedBeforeReply);
+  if (newlyUncounted <= 0) return { unreadCount, extra: stored.extra };
+  const uncounted = (stored.extra?.uncounted ?? 0) + newlyUncounted;
+  const uncountedTo = Math.min(stored.lastMsgSeq, incoming.lastMsgSeq);
+  return { unreadCount, extra: { uncounted, uncountedTo } };
+}
+
+/**
+ * Subtracts a recalled message, unless the user has read it or the server has already subtracted it.
+ * `newerCount` is the number of newer messages from other people in the chat.
+ */
+export function subtractRecalled(
+  conversation: ConversationRecord,
+  messageSeq: number,
+  newerCount: number,
+): ConversationRecord {
+  const { unreadCount, extra } = conversation;
+  const uncounted = extra && messageSeq <= extra.uncountedTo ? extra.uncounted : 0;
+  // The unread messages are always the newest ones.
+  const wasRead = newerCount >= unreadCount + uncounted;
+  if (wasRead) return conversation;
+  if (extra && uncounted > 0) return { ...conversation, extra: { ...extra, uncounted: uncounted - 1 } };
+  return { ...conversation, unreadCount: unreadCount - 1 };
+}
+
+/** Whether the server counts the message as unread for this user. */
+export const isUnread = ({ fromUid, flags }: MessageRecord, uid: string): boolean =>
+  fromUid !== uid && (flags & MessageFlag.unread) !== 0;
