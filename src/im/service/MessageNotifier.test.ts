@@ -2,13 +2,12 @@ import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
-import { ChannelType } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
-import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
+import { AppWorld, chatWith, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -40,7 +39,6 @@ const banner = () => (banners.message?.content as { props: BannerProps } | undef
 const bannerText = () => banner()?.preview.props.text;
 const enterBackground = () => Object.assign(app.services.device.lifecycle, { state: 'hidden' });
 const returnToForeground = () => Object.assign(app.services.device.lifecycle, { state: 'resumed' });
-const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
 
 /** Waits until all messages were counted, and had time to be announced. */
 async function untilSettled(unread: number) {

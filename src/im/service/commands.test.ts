@@ -12,7 +12,7 @@ import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { follow } from '../../../backend/people/follow';
-import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
+import { AppWorld, chatWith, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -31,7 +31,6 @@ afterEach(async () => {
   await world.end();
 });
 
-const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
 /** Sends a text to Ann, and returns the id of the message. */
 const say = (from: Person, text: string) => String(world.say(from, ann, text).message!.id);
 /** Sends a command to Ann's phone. */

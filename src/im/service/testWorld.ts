@@ -3,12 +3,15 @@ import type { Interceptor } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { expect, vi } from 'vitest';
 import { FaultyNetwork } from '@/api/client/FaultyNetwork';
+import { navigator } from '@/app/navigation/Navigator';
 import type { RootScreen } from '@/app/navigation/RootScreen';
 import type { Services } from '@/app/services';
 import type { LocalNotification } from '@/device/notifications';
 import { TestPhone } from '@/im/client/connection/testPhone';
 import { openNodeSocket } from '@/im/client/openNodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStores';
+import { ChannelType } from '@/im/client/store/records';
+import type { TextContent } from '@/im/contents';
 import { startTestApp } from '@/start/startTestApp';
 import { TestChats } from '../../../backend/im/testChats';
 import { ImController } from './ImController';
@@ -128,6 +131,39 @@ export class AppWorld {
     };
     return { ...app, im, network, phone, notifications, shown, logIn };
   }
+}
+
+/** Closes the layers of earlier tests, and registers the page to which a logout leads. */
+export function resetNavigator(): void {
+  navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+  for (const layer of navigator.openLayers) navigator.close(layer);
+}
+
+export const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
+
+/** Returns the stored chats, each with its last text and its unread count. */
+export async function chatListOf({ im }: TestApp) {
+  const conversations = await im.conversations.getAll();
+  return conversations.map(({ channelId, unreadCount, lastMessage }) => ({
+    channelId,
+    text: (lastMessage?.body as TextContent | undefined)?.text,
+    unreadCount,
+  }));
+}
+
+export const untilConnected = ({ im }: TestApp) =>
+  eventually(() => expect(im.connection.isSessionReady()).toBe(true));
+
+export async function loseNetwork({ im, phone }: TestApp): Promise<void> {
+  phone.network = ['none'];
+  await eventually(() => expect(im.networkOffline).toBe(true));
+}
+
+/** Reconnects the phone, and waits for the conversation sync. */
+export async function restoreNetwork({ im, phone }: TestApp): Promise<void> {
+  const { syncCount } = im;
+  phone.network = ['wifi'];
+  await eventually(() => expect(im.syncCount).toBeGreaterThan(syncCount));
 }
 
 /** The data on a phone that survives a restart of the app. */

@@ -1,0 +1,169 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImUser } from '@/api/client/im';
+import { sessionScoped } from '@/app/session/sessionScoped';
+import { referencedFiles } from '@/app/stores/referencedFiles';
+import { MessageStatus } from '@/im/client/store/records';
+import { ImageContent, TextContent } from '@/im/contents';
+import {
+  AppWorld,
+  chatListOf,
+  chatWith,
+  eventually,
+  loseNetwork,
+  type Person,
+  PhoneStorage,
+  resetNavigator,
+  type TestApp,
+} from './testWorld';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  resetNavigator();
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+const text = (words: string) => TextContent.create({ text: words });
+
+it('the file of a photo that could not be sent is kept, even after a logout', async () => {
+  const app = await world.startApp(ann);
+  const { store, cache, currentUser } = app.services;
+  await loseNetwork(app);
+  const photo = ImageContent.create({ localPath: 'local:photo' });
+  app.im.messages.sendMessage(photo, chatWith(ben)).catch(() => {});
+  const last = async () => (await app.im.conversations.getConversation(chatWith(ben)))?.lastMessage;
+  await eventually(async () => expect(await referencedFiles(app.services)).toContain('local:photo'));
+  await app.im.messages.onSendFailed((await last())!);
+  expect((await last())!.status).toBe(MessageStatus.failed);
+  expect(await referencedFiles(app.services)).toContain('local:photo');
+  await currentUser.logout();
+  expect(await referencedFiles({ store, cache })).toContain('local:photo');
+});
+
+describe('after a logout', () => {
+  it('the phone has neither messages nor a token of the account', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'for Ann');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    await app.services.currentUser.logout({ isAccountDeleted: true });
+    expect(app.im.totalUnread).toBe(0);
+    expect(app.shown.badge).toBe(0);
+    expect(app.im.isStoreOpen()).toBe(false);
+    expect(app.services.store.getString(`${ann.id}_im_token`)).toBe('');
+  });
+
+  it('the phone does not connect, even if it was about to connect', async () => {
+    const app = await world.startApp(ann);
+    const start = app.im.ensureStarted();
+    await app.services.currentUser.logout({ isAccountDeleted: true });
+    expect(await start).toBe(false);
+    expect(await app.im.ensureStarted()).toBe(false);
+  });
+
+  it('the next account sees only its own messages', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'for Ann');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    await app.im.users.load([ben.uid]);
+    await app.services.currentUser.logout({ isAccountDeleted: true });
+    await app.logIn(ben);
+    expect(await app.im.ensureStarted()).toBe(true);
+    world.say(ann, ben, 'for Ben');
+    const expected = [{ channelId: ann.uid, text: 'for Ben', unreadCount: 1 }];
+    await eventually(async () => expect(await chatListOf(app)).toEqual(expected));
+  });
+
+  it.each(['completes', 'is interrupted'])(
+    'a text that was written before the database opened is sent at the next login if the logout %s',
+    async (outcome) => {
+      const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
+      const { im, services, tables } = await world.openApp(ann);
+      void services.im.ensureStarted();
+      await im.openLocalStore();
+      await im.messages.sendMessage(text('on my way'), chatWith(ben));
+      expect(im.isStoreOpen()).toBe(false);
+      if (outcome === 'completes') await services.currentUser.logout();
+      else await services.store.setInt('leaving_user', ann.id);
+      getConnInfo.mockRestore();
+
+      const phoneStorage = Object.assign(new PhoneStorage(), { tables });
+      const later = await world.openApp(ann, { phoneStorage });
+      await later.logIn(ann);
+      await later.im.ensureStarted();
+      await eventually(() => expect(later.im.connection.isSessionReady()).toBe(true));
+      const bensApp = await world.startApp(ben);
+      const expected = [{ channelId: ann.uid, text: 'on my way', unreadCount: 1 }];
+      await eventually(async () => expect(await chatListOf(bensApp)).toEqual(expected));
+    },
+  );
+
+  describe('with unsent messages and drafts', () => {
+    const draft = { draftText: 'I bring' };
+    let app: TestApp;
+
+    beforeEach(async () => {
+      app = await world.startApp(ann);
+      await app.im.channels.saveChannel({ ...chatWith(ben), extra: { ...draft, hide: 'a' } });
+    });
+
+    /** The data of the phone without its message database, which the logout has deleted. */
+    function storageAfterLogout(): PhoneStorage {
+      const phoneStorage = new PhoneStorage();
+      phoneStorage.tables = app.tables;
+      return phoneStorage;
+    }
+
+    async function sendOffline(): Promise<void> {
+      await loseNetwork(app);
+      await app.im.messages.sendMessage(text('on my way'), chatWith(ben));
+    }
+
+    async function expectRestored({ im }: TestApp): Promise<void> {
+      expect((await im.channels.getChannel(chatWith(ben)))?.extra).toEqual(draft);
+      const bensApp = await world.startApp(ben);
+      const expected = [{ channelId: ann.uid, text: 'on my way', unreadCount: 1 }];
+      await eventually(async () => expect(await chatListOf(bensApp)).toEqual(expected));
+    }
+
+    it('unsent messages and drafts are restored at the next login', async () => {
+      await sendOffline();
+      await app.services.currentUser.logout();
+      await expectRestored(await world.startApp(ann, { phoneStorage: storageAfterLogout() }));
+    });
+
+    it('unsent messages and drafts are restored even if the app was closed during the logout', async () => {
+      const { currentUser, store } = app.services;
+      await sendOffline();
+      const neverEnds = sessionScoped(() => ({ end: () => new Promise(() => {}) }));
+      neverEnds(app.services);
+      void currentUser.logout();
+      const backupKey = currentUser.unsentKey('unfinished_chats');
+      await eventually(() => expect(store.getString(backupKey)).toContain('on my way'));
+
+      const later = await world.openApp(ann, { phoneStorage: storageAfterLogout() });
+      expect(later.services.currentUser.token).toBe('');
+      await later.logIn(ann);
+      await later.im.ensureStarted();
+      await expectRestored(later);
+    });
+
+    it('drafts are restored even if another device was using the account at the logout', async () => {
+      const other = await world.startApp(ann);
+      await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
+      await other.services.currentUser.logout();
+      await app.services.currentUser.logout();
+      const later = await world.startApp(ann, { phoneStorage: storageAfterLogout() });
+      expect((await later.im.channels.getChannel(chatWith(ben)))?.extra).toEqual(draft);
+    });
+  });
+});

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImChannel, ImConversation } from '@/api/client/im';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { ChannelType } from '@/im/client/store/records';
+import {
+  AppWorld,
+  chatListOf,
+  chatWith,
+  eventually,
+  loseNetwork,
+  type Person,
+  resetNavigator,
+  restoreNetwork,
+  type TestApp,
+} from './testWorld';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  resetNavigator();
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+describe('a chat that the user reads offline', () => {
+  let app: TestApp;
+
+  beforeEach(async () => {
+    app = await world.startApp(ann);
+    world.say(ben, ann, 'hello');
+    world.say(ben, ann, 'hello?');
+    await eventually(() => expect(app.im.totalUnread).toBe(2));
+  });
+
+  const unreadOnServer = () =>
+    world.backend.messenger.history.conversations(ann.uid, new Map(), 1)[0]?.unread;
+
+  /** Reads the chat up to `newestSeq`. `meanwhile` runs before the phone is online again. */
+  async function readOffline(newestSeq?: number, meanwhile = () => {}): Promise<void> {
+    await loseNetwork(app);
+    const gateway = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
+    await app.im.markRead(chatWith(ben), newestSeq);
+    await eventually(() => expect(app.im.totalUnread).toBe(0));
+    meanwhile();
+    gateway.mockRestore();
+    await restoreNetwork(app);
+  }
+
+  it('is marked as read on the server when the phone is online again', async () => {
+    await readOffline();
+    await eventually(() => expect(unreadOnServer()).toBe(0));
+  });
+
+  it('stays read if the user has also read a message that is not in the chat list yet', async () => {
+    const newestSeq = 3;
+    await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
+    await eventually(() => expect(unreadOnServer()).toBe(0));
+    await eventually(() => expect(app.im.totalUnread).toBe(0));
+  });
+
+  it('has one unread message if another one arrives before the phone is online again', async () => {
+    await readOffline(undefined, () => world.say(ben, ann, 'are you there?'));
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    // The server can mark only whole chats as read, so it still counts all three.
+    expect(unreadOnServer()).toBe(3);
+  });
+});
+
+it('marking a chat as read again sends no request unless there are new messages', async () => {
+  const app = await world.startApp(ann);
+  const clearUnread = vi.spyOn(ImConversation, 'clearUnread');
+  for (const requestCount of [1, 2]) {
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    await Promise.all([app.im.markRead(chatWith(ben)), app.im.markRead(chatWith(ben))]);
+    await app.im.markRead(chatWith(ben));
+    expect(clearUnread).toHaveBeenCalledTimes(requestCount);
+  }
+});
+
+it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>([
+  ['read', 2, ({ im }, channelId) => im.markRead({ channelId, channelType: ChannelType.person })],
+  [
+    'deleted',
+    1,
+    ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, 1, undefined),
+  ],
+])(
+  'a message stays unread if it arrives while the phone sleeps, after its chat was %s',
+  async (_, unreadCount, change) => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'good night');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    const { syncMsg } = ImChannel;
+    vi.spyOn(ImChannel, 'syncMsg').mockImplementationOnce(async (...range) => {
+      const reply = await syncMsg(...range);
+      world.say(ben, ann, 'good morning');
+      const morning = Date.now() + 8 * 60 * 60_000;
+      vi.spyOn(Date, 'now').mockReturnValue(morning);
+      return reply;
+    });
+    await change(app, ben.uid);
+    const [chat] = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
+    expect(chat?.unread).toBe(unreadCount);
+  },
+);
+
+it('marking all chats as read offline leaves messages unread that the phone does not have yet', async () => {
+  const app = await world.startApp(ann);
+  world.say(ben, ann, 'hello');
+  await eventually(() => expect(app.im.totalUnread).toBe(1));
+  await app.im.connection.disconnect(false);
+  world.say(ben, ann, 'are you there?');
+  await app.im.markAllRead(await app.im.conversations.getAll());
+  await eventually(() => expect(app.im.totalUnread).toBe(0));
+  const { syncCount } = app.im;
+  await app.im.ensureStarted();
+  await eventually(() => expect(app.im.syncCount).toBeGreaterThan(syncCount));
+  expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
+});
+
+it('opening an empty chat offline does not mark later messages as read', async () => {
+  const app = await world.startApp(ann);
+  app.network.fault = 'offline';
+  await loseNetwork(app);
+  await app.im.markRead(chatWith(ben));
+  world.say(ben, ann, 'hello');
+  app.network.repair();
+  await restoreNetwork(app);
+  await mutationQueueOf(app.services).flush();
+  expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'hello', unreadCount: 1 }]);
+});

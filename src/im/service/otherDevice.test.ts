@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
+import { MessageStatus } from '@/im/client/store/records';
+import { TextContent } from '@/im/contents';
+import {
+  AppWorld,
+  chatWith,
+  eventually,
+  loseNetwork,
+  type Person,
+  PhoneStorage,
+  resetNavigator,
+  type TestApp,
+  untilConnected,
+} from './testWorld';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  resetNavigator();
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+const text = (words: string) => TextContent.create({ text: words });
+
+describe('after a login on another device', () => {
+  let app: TestApp;
+  let other: Awaited<ReturnType<AppWorld['connectOtherDevice']>>;
+
+  beforeEach(async () => {
+    app = await world.startApp(ann);
+    world.say(ben, ann, 'before the login');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    other = await world.connectOtherDevice(ann);
+    await eventually(() => expect(navigator.top?.props.title).toBe(t('loggedInElsewhere')));
+    await eventually(() => expect(app.im.isStoreOpen()).toBe(true));
+  });
+
+  async function takeAccountBack(): Promise<void> {
+    (navigator.top!.props.onConfirm as () => void)();
+    await eventually(() => expect(navigator.top).toBeUndefined());
+    await untilConnected(app);
+  }
+
+  it('the phone stays disconnected, even if the user sends a message', async () => {
+    navigator.close(navigator.top!);
+    app.im.onAppPaused({ keepConnection: true });
+    app.im.onAppResumed();
+    expect(await app.im.ensureStarted()).toBe(true);
+    await app.im.messages.sendMessage(text('hi'), chatWith(ben));
+    expect(app.im.isUsedOnOtherDevice).toBe(true);
+    expect(app.im.connection.isSessionReady()).toBe(false);
+    expect(other.isClosed).toBe(false);
+  });
+
+  it('the user can reclaim the session, even after dismissing the dialog', async () => {
+    navigator.close(navigator.top!);
+    void app.im.offerToReclaimSession();
+    await takeAccountBack();
+    expect(app.im.isUsedOnOtherDevice).toBe(false);
+    await other.closed();
+  });
+
+  it('the phone loads all changes when the user reclaims the session', async () => {
+    const refreshPages = vi.fn();
+    app.services.device.lifecycle.refreshWhenOutdated(refreshPages);
+    world.say(ben, ann, 'after the login');
+    world.backend.users.patchProfile(ann.id, { nickname: 'Anna' });
+    expect(refreshPages).not.toHaveBeenCalled();
+    await takeAccountBack();
+    await eventually(() => expect(app.im.totalUnread).toBe(2));
+    await eventually(() => expect(app.services.currentUser.profile.nickname).toBe('Anna'));
+    expect(refreshPages).toHaveBeenCalledOnce();
+  });
+
+  it('an open chat becomes empty if the user has cleared it on the other device', async () => {
+    const chat = { onNewMessages: vi.fn(), onHistoryCleared: vi.fn() };
+    app.im.openChats.add(chatWith(ben), chat);
+    world.backend.messenger.actions.clearHistory(ann.uid, ben.uid, 1);
+    await takeAccountBack();
+    await eventually(() => expect(chat.onHistoryCleared).toHaveBeenCalledOnce());
+  });
+});
+
+it('a phone that comes online again does not log out another device', async () => {
+  const app = await world.startApp(ann);
+  await loseNetwork(app);
+  const other = await world.connectOtherDevice(ann);
+  app.phone.network = ['wifi'];
+  await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
+  expect(other.isClosed).toBe(false);
+});
+
+it('an unsent message is sent at the next start, even after a login on another device', async () => {
+  const phoneStorage = new PhoneStorage();
+  const before = await world.startApp(ann, { phoneStorage });
+  await loseNetwork(before);
+  await before.im.messages.sendMessage(text('hi'), chatWith(ben));
+  await before.im.connection.disconnect(false);
+  const other = await world.startApp(ann);
+  await other.im.connection.disconnect(false);
+
+  const { im } = await world.startApp(ann, { phoneStorage });
+  const status = async () => (await im.conversations.getConversation(chatWith(ben)))?.lastMessage?.status;
+  await eventually(async () => expect(await status()).toBe(MessageStatus.sent));
+  expect(navigator.top).toBeUndefined();
+});
