@@ -60,7 +60,7 @@ async function receive(): Promise<number> {
   }
   while (acknowledged() < MESSAGES) await nextTurn();
   const time = performance.now() - start;
-  await im.connection.disconnect(false);
+  await im.connection.disconnect();
   return time;
 }
 

@@ -62,7 +62,7 @@ describe('the block list', () => {
     await services.im.ensureStarted();
     await eventually(() => expect(services.im.syncCount).toBe(1));
     world.backend.relations.blocks.add(ann.id, ben.id);
-    await im.connection.disconnect(false);
+    await im.connection.disconnect();
     await services.im.ensureStarted();
     await eventually(() => expect(blockedPeople(services)).toEqual([ben]));
   });

@@ -133,7 +133,7 @@ it.each(Object.entries(conflicts))(
     void conflict.act(app, scene);
     await mutationQueueOf(app.services).flush();
     kill();
-    await app.im.connection.disconnect(false);
+    await app.im.connection.disconnect();
     await conflict.actOnOtherDevice(scene);
     const next = await world.startApp(ann, { phoneStorage });
     await mutationQueueOf(next.services).flush();

@@ -38,7 +38,7 @@ async function actAndRestart(app: TestApp, action: Action, phoneStorage: PhoneSt
   void action.act(app, scene);
   await new Promise(setImmediate);
   kill();
-  await app.im.connection.disconnect(false);
+  await app.im.connection.disconnect();
   const restarted = await scene.world.startApp(scene.ann, { phoneStorage });
   await flush(restarted);
   return restarted;
@@ -66,11 +66,11 @@ describe.each(Object.entries<Action>(actions))('%s', (_, action) => {
     const otherPhoneStorage = new PhoneStorage();
     const otherPhone = await world.startApp(ann, { phoneStorage: otherPhoneStorage });
     await readState(otherPhone, scene);
-    await otherPhone.im.connection.disconnect(false);
+    await otherPhone.im.connection.disconnect();
 
     const app = await actWithFault(fault, action);
     expect(await readState(app, scene)).toEqual(expected);
-    await app.im.connection.disconnect(false);
+    await app.im.connection.disconnect();
 
     const reopened = await world.startApp(ann, { phoneStorage: otherPhoneStorage });
     expect(await readState(reopened, scene)).toEqual(expected);

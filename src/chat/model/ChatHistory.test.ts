@@ -71,7 +71,7 @@ describe('ChatHistory', () => {
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'before');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
-    await before.im.connection.disconnect(false);
+    await before.im.connection.disconnect();
     const missed = numbers(230);
     for (const text of missed) world.say(ben, ann, text);
 

@@ -112,7 +112,7 @@ describe('Composer', () => {
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
-    await before.im.connection.disconnect(false);
+    await before.im.connection.disconnect();
 
     const app = await world.openApp(ann, { phoneStorage, offline: true });
     await app.im.ensureStarted();

@@ -87,7 +87,7 @@ export class PartnerRequests {
 
   private async storeAlbumAnswer({ body, clientMsgNo }: MessageRecord, status: number): Promise<void> {
     if (body.type !== AlbumApplyContent.type) return;
-    await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);
+    await this.context.im.messages.updateContent(clientMsgNo, { ...body, status });
   }
 
   /** The newest message from the user that passes the test. */

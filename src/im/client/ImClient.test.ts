@@ -27,7 +27,7 @@ beforeEach(async () => {
   clients = [];
 });
 afterEach(async () => {
-  await Promise.all(clients.map((client) => client.connection.disconnect(false)));
+  await Promise.all(clients.map((client) => client.connection.disconnect()));
   await world.end();
 });
 
@@ -35,16 +35,18 @@ afterEach(async () => {
 const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 const textOf = ({ body }: MessageRecord) => (body as TextContent).text;
 
+/** A gateway that has no data. */
+const emptyGateway: ImApi = {
+  syncConversations: async () => [],
+  syncChannelMessages: async () => [],
+  syncMessageExtras: async () => [],
+  uploadAttachment: async () => ({ failedWith: MessageStatus.failed }),
+};
+
 /** Connects a phone on which this person is logged in. */
 async function startPhone({ uid, token }: Person) {
-  const api: ImApi = {
-    syncConversations: async () => [],
-    syncChannelMessages: async () => [],
-    syncMessageExtras: async () => [],
-    uploadAttachment: async () => ({ failedWith: MessageStatus.failed }),
-  };
   const ports = { ...new TestPhone().ports, openSocket: openNodeSocket };
-  const im = new ImClient(ports, memoryStores(), api);
+  const im = new ImClient(ports, memoryStores(), emptyGateway);
   clients.push(im);
   const statuses: number[] = [];
   im.connection.statusChanged.add('test', (status) => statuses.push(status));
@@ -126,11 +128,11 @@ describe('ImClient', () => {
 
   it('marks unsent messages as failed at a logout', async () => {
     const { im, sendText, readChat, openDatabase } = await startPhone(ann);
-    await im.connection.disconnect(false);
+    await im.connection.disconnect();
     im.connection.setBackground(true);
     await sendText('too late', ben);
 
-    await im.connection.disconnect(true);
+    await im.connection.disconnect({ isLogout: true });
 
     await openDatabase();
     expect(await readChat(ben)).toEqual([{ text: 'too late', status: MessageStatus.failed, number: 0 }]);
@@ -145,7 +147,7 @@ describe('ImClient', () => {
     const { ports } = new TestPhone();
     const stores = memoryStores();
     const start = async () => {
-      const im = new ImClient(ports, stores, { syncConversations: async () => chats } as unknown as ImApi);
+      const im = new ImClient(ports, stores, { ...emptyGateway, syncConversations: async () => chats });
       clients.push(im);
       await im.setup(new ImOptions(ME, 'token', 'im.test:5100'));
       return im;
@@ -159,7 +161,7 @@ describe('ImClient', () => {
     });
     await first.connection.connect();
     await closed;
-    await first.connection.disconnect(false);
+    await first.connection.disconnect();
 
     const offline = await start();
 

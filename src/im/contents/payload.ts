@@ -10,6 +10,7 @@ interface ContentCodec {
   searchText(content: MessageContent): string;
 }
 
+// TypeScript can't see that `codecOf` finds the kind that fits a content.
 const codecs = new Map((Object.values(kinds) as unknown as ContentCodec[]).map((kind) => [kind.type, kind]));
 
 function codecOf(type: number): ContentCodec {

@@ -78,7 +78,7 @@ describe('a phone that starts offline', () => {
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
-    await before.im.connection.disconnect(false);
+    await before.im.connection.disconnect();
     app = await world.openApp(ann, { phoneStorage, offline: true });
   });
 

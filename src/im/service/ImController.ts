@@ -155,7 +155,7 @@ export class ImController implements ImSession {
   /** Reconnects at once instead of waiting for the next automatic attempt. */
   async tryAgain(): Promise<void> {
     if (this.firstSync === 'failed') {
-      await this.connection.disconnect(false);
+      await this.connection.disconnect();
       runInAction(() => {
         this.firstSync = 'underway';
       });
@@ -216,8 +216,8 @@ export class ImController implements ImSession {
   }
 
   onAppPaused({ keepConnection }: { keepConnection: boolean }): void {
-    this.connection.setBackground(true, keepConnection);
-    if (!keepConnection) void this.connection.disconnect(false);
+    this.connection.setBackground(true, { keepConnection });
+    if (!keepConnection) void this.connection.disconnect();
   }
 
   onAppResumed(): void {
@@ -234,7 +234,7 @@ export class ImController implements ImSession {
     banners.dismiss('message');
     banners.dismiss('fresher');
     await this.store.end();
-    await this.connection.disconnect(true);
+    await this.connection.disconnect({ isLogout: true });
     runInAction(() => {
       this.firstSync = 'underway';
     });
@@ -262,7 +262,7 @@ export class ImController implements ImSession {
     });
   }
 
-  private onConnectionStatus(status: number, reasonCode?: number): void {
+  private onConnectionStatus(status: ConnectionStatus, reasonCode?: number): void {
     runInAction(() => {
       this.networkOffline = this.connection.isOffline;
     });

@@ -2,7 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import type { ImClient } from '@/im/client/ImClient';
+import { ImOptions } from '@/im/client/ImOptions';
 import { startTestApp } from '@/start/startTestApp';
 import { ImLogin } from './ImLogin';
 
@@ -24,10 +24,10 @@ it('the login is retried until the user’s profile is loaded and the database o
     },
   });
   const connect = vi.fn();
-  const client = { options: {}, connection: { isSessionReady: () => false, connect } };
+  const client = { options: new ImOptions(), connection: { isSessionReady: () => false, connect } };
   // Opening the database can fail, too, because its code is loaded over the network.
   const openStore = vi.fn(async () => openStore.mock.calls.length > 2);
-  const login = new ImLogin(services, client as unknown as ImClient, { openStore, onFailed() {} });
+  const login = new ImLogin(services, client, { openStore, onFailed() {} });
   expect(await login.run()).toBe(false);
   await vi.advanceTimersByTimeAsync(120_000);
   expect(connect).toHaveBeenCalledTimes(1);

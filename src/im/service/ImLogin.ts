@@ -18,6 +18,12 @@ type LoginState =
   /** Another device uses the account. The app doesn't connect until the user takes the account back. */
   | 'otherDevice';
 
+/** The part of `ImClient` that a login needs. */
+interface LoginClient {
+  readonly options: ImOptions;
+  readonly connection: Pick<ImClient['connection'], 'isSessionReady' | 'connect'>;
+}
+
 interface LoginHooks {
   openStore(): Promise<boolean>;
   onFailed(): void;
@@ -36,7 +42,7 @@ export class ImLogin {
 
   constructor(
     private readonly services: Services,
-    private readonly client: ImClient,
+    private readonly client: LoginClient,
     private readonly hooks: LoginHooks,
   ) {
     makeObservable(this, { state: observable });

@@ -1,7 +1,6 @@
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import type { ChannelManager } from '@/im/client/messages/ChannelManager';
 import { People } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { ImUsers } from './ImUsers';
@@ -27,7 +26,7 @@ async function start() {
       },
     });
   const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
-  const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
+  const channels = { saveChannels: async () => [] };
   const startSession = () => {
     const people = new People({ userId: 7 });
     const session = new AbortController();

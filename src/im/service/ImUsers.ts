@@ -24,7 +24,7 @@ const BATCH_SIZE = 500;
 interface ImUsersContext {
   people: People;
   cache: LocalCacheService;
-  channels: ChannelManager;
+  channels: Pick<ChannelManager, 'saveChannels'>;
   reportError(error: unknown): void;
   /** Resolves with false if the user logs out in the meantime. */
   untilOnline(): Promise<boolean>;

@@ -2,13 +2,24 @@ import { expect, it, vi } from 'vitest';
 import type { ImSession } from '@/app/session/ImSession';
 import { LazyIm } from './LazyIm';
 
+const fakeSession = (): ImSession => ({
+  totalUnread: 0,
+  syncCount: 0,
+  isUsedOnOtherDevice: false,
+  ensureStarted: vi.fn(async () => true),
+  onAppPaused() {},
+  onAppResumed() {},
+  unsentTexts: async () => '',
+  end: vi.fn(async () => {}),
+});
+
 it('a logout loads the IM client if the phone has chats, so that drafts can be saved', async () => {
-  const controller = { end: vi.fn() } as unknown as ImSession;
+  const session = fakeSession();
   await new LazyIm(
-    async () => controller,
+    async () => session,
     () => true,
   ).end();
-  expect(controller.end).toHaveBeenCalledOnce();
+  expect(session.end).toHaveBeenCalledOnce();
 });
 
 it('a logout does not load the IM client if the phone has no chats', async () => {
@@ -20,10 +31,10 @@ it('a logout does not load the IM client if the phone has no chats', async () =>
 it('the IM session starts when the network returns after its code failed to load', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);
-  const controller = { ensureStarted: vi.fn(async () => true) } as unknown as ImSession;
-  const load = vi.fn(async () => controller).mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  const session = fakeSession();
+  const load = vi.fn(async () => session).mockRejectedValueOnce(new TypeError('Failed to fetch'));
   await expect(new LazyIm(load, () => false).ensureStarted()).rejects.toThrow('Failed to fetch');
   network.dispatchEvent(new Event('online'));
-  await vi.waitFor(() => expect(controller.ensureStarted).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(session.ensureStarted).toHaveBeenCalledOnce());
   vi.unstubAllGlobals();
 });

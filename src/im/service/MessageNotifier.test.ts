@@ -86,7 +86,7 @@ describe('the banner for a new message', () => {
     const phoneStorage = new PhoneStorage();
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
-    await first.im.connection.disconnect(false);
+    await first.im.connection.disconnect();
     const neverSync: Interceptor = (next) => (call) =>
       call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
     await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
@@ -113,7 +113,7 @@ it('group messages of blocked users are not announced, neither live nor after a 
   write(ben, 'live');
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(banner()).toBeUndefined();
-  await app.im.connection.disconnect(false);
+  await app.im.connection.disconnect();
   write(carl, 'from Carl');
   write(ben, 'while offline');
   // Not `app.im`: the block list observes the syncs of `services.im`.

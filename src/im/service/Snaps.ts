@@ -30,7 +30,7 @@ export class Snaps {
   private async deleteOpened(message: MessageRecord): Promise<void> {
     const { body, clientMsgNo } = message;
     if (body.type !== FlameContent.type || !isOpened(message) || (!body.url && !body.localPath)) return;
-    await this.im.messages.updateContent(clientMsgNo, { ...body, url: '', localPath: '' }, true);
+    await this.im.messages.updateContent(clientMsgNo, { ...body, url: '', localPath: '' });
     if (isLocalPath(body.localPath)) await this.services.device.gallery.removeIfOutside([body.localPath]);
   }
 }

@@ -222,7 +222,7 @@ describe('commands that were sent while the phone was offline', () => {
     const { im } = await world.startApp(ann, { interceptors: [failOnce] });
     const { message } = world.say(ben, ann, 'oops');
     await eventually(() => expect(im.totalUnread).toBe(1));
-    await im.connection.disconnect(false);
+    await im.connection.disconnect();
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     await im.ensureStarted();
     await eventually(async () =>
@@ -234,7 +234,7 @@ describe('commands that were sent while the phone was offline', () => {
     const phoneStorage = new PhoneStorage();
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
-    await first.im.connection.disconnect(false);
+    await first.im.connection.disconnect();
     const fans = Array.from({ length: 9 }, () => world.person('粉丝'));
     for (const fan of fans) follow(world.backend, fan.id, ann.id);
     const requests: string[] = [];
@@ -282,7 +282,7 @@ describe('commands that were sent while the phone was offline', () => {
     approveFace();
     await eventually(() => expect(currentUser.profile.isVerified).toBe(true));
     world.backend.users.patchProfile(ann.id, { avatar: 'another' });
-    await im.connection.disconnect(false);
+    await im.connection.disconnect();
     await im.ensureStarted();
     await eventually(() => expect(version()).toBeGreaterThan(0));
     await eventually(() => expect(currentUser.profile.isVerified).toBe(false));
@@ -299,7 +299,7 @@ describe('commands that were sent while the phone was offline', () => {
     );
     command(CmdType.NewVisitor);
     await eventually(() => expect(first.im.visits.count).toBe(1));
-    await first.im.connection.disconnect(false);
+    await first.im.connection.disconnect();
 
     const second = await world.startApp(ann, { phoneStorage });
     command(CmdType.NewVisitor);

@@ -118,7 +118,7 @@ it('marking all chats as read offline leaves messages unread that the phone does
   const app = await world.startApp(ann);
   world.say(ben, ann, 'hello');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
-  await app.im.connection.disconnect(false);
+  await app.im.connection.disconnect();
   world.say(ben, ann, 'are you there?');
   await app.im.markAllRead(await app.im.conversations.getAll());
   await eventually(() => expect(app.im.totalUnread).toBe(0));

@@ -107,9 +107,9 @@ it('an unsent message is sent at the next start, even after a login on another d
   const before = await world.startApp(ann, { phoneStorage });
   await loseNetwork(before);
   await before.im.messages.sendMessage(text('hi'), chatWith(ben));
-  await before.im.connection.disconnect(false);
+  await before.im.connection.disconnect();
   const other = await world.startApp(ann);
-  await other.im.connection.disconnect(false);
+  await other.im.connection.disconnect();
 
   const { im } = await world.startApp(ann, { phoneStorage });
   const status = async () => (await im.conversations.getConversation(chatWith(ben)))?.lastMessage?.status;

@@ -11,7 +11,7 @@ import { TestPhone } from '@/im/client/connection/testPhone';
 import { openNodeSocket } from '@/im/client/openNodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStores';
 import { ChannelType } from '@/im/client/store/records';
-import type { TextContent } from '@/im/contents';
+import { TextContent } from '@/im/contents';
 import { startTestApp } from '@/start/startTestApp';
 import { TestChats } from '../../../backend/im/testChats';
 import { ImController } from './ImController';
@@ -46,7 +46,7 @@ export class AppWorld {
       void services.currentUser.session.end(() => {});
       await services.currentUser.setToken('');
     }
-    await Promise.all(this.apps.map(({ im }) => im.connection.disconnect(false)));
+    await Promise.all(this.apps.map(({ im }) => im.connection.disconnect()));
     await this.server.end();
   }
 
@@ -62,7 +62,10 @@ export class AppWorld {
   }
 
   say(from: Person, to: Person, text: string) {
-    return this.backend.messenger.sendAs(from.uid, to.uid, { type: 11, text: { content: text } });
+    return this.backend.messenger.sendAs(from.uid, to.uid, {
+      type: TextContent.type,
+      text: { content: text },
+    });
   }
 
   /** Returns a gateway client for another device of this person. */

@@ -34,6 +34,7 @@ const MAX_SHORTER_SIDE = 3000;
  * get stripes.
  */
 const MAX_WIDTH = 4000;
+const MAX_PICTURE_MB = 1;
 const SNAP_BOUNDS = { width: 1500, height: 1500 };
 const MAX_VIDEO_MB = 5;
 /** The share of the progress bar that shows the compression of a video. The rest shows the upload. */
@@ -56,10 +57,13 @@ export async function uploadAttachment(
     onProgress: (sentBytes, totalBytes) => onProgress(sentBytes / totalBytes),
   };
   const uploadSnap = async (path: string) =>
-    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, SNAP_BOUNDS), options);
+    uploadChatFile.burnImage(
+      await compressImageToSize(await read(path), MAX_PICTURE_MB, SNAP_BOUNDS),
+      options,
+    );
   switch (body.type) {
     case ImageContent.type: {
-      const image = await compressImageToSize(await read(body.localPath), 1, photoBounds(body));
+      const image = await compressImageToSize(await read(body.localPath), MAX_PICTURE_MB, photoBounds(body));
       const url = await uploadChatFile.image(image, options);
       // Pictures for the customer service aren't checked.
       if (message.channelId !== systemAccounts.support) checkImage(services, message, url);

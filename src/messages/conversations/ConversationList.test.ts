@@ -70,7 +70,7 @@ async function receiveBeforeRestart(messages: { from: Person; text: string }[]):
   for (const { from, text } of messages) world.say(from, ann, text);
   await eventually(() => expect(im.totalUnread).toBe(messages.length));
   await im.users.load(messages.map(({ from }) => from.uid));
-  await im.connection.disconnect(false);
+  await im.connection.disconnect();
   return phoneStorage;
 }
 

@@ -144,7 +144,7 @@ describe('an open album', () => {
       recordVisit: vi.spyOn(world.backend.visits, 'record'),
       endAccess: () => permissions.deleteAllowedUser({ allowedUserId: visitor.id }),
       blockVisitor: () => world.call(Blacklist, albumOwner).add({ sourceId: visitor.id }),
-      disconnect: () => im.connection.disconnect(false),
+      disconnect: () => im.connection.disconnect(),
       reconnect: () => im.ensureStarted(),
     };
   }

@@ -125,7 +125,7 @@ describe('ConnectionManager', () => {
   it('reconnects with the same device id and the negotiated protocol version', async () => {
     phone.serverVersion = 3;
     await connect();
-    await manager.disconnect(false);
+    await manager.disconnect();
     await connect();
     const [first, second] = phone.connections.map(({ received }) => received[0]);
     const { deviceID } = first as { deviceID: string };
@@ -179,7 +179,7 @@ describe('ConnectionManager', () => {
     };
     void manager.connect();
     await seconds(0.5);
-    await manager.disconnect(false);
+    await manager.disconnect();
     await seconds(60);
     expect(phone.connections).toMatchObject([{ isClosed: true, received: [] }]);
     expect(statuses).toEqual(['connecting', 'lost']);
@@ -418,7 +418,7 @@ describe('a client in the background', () => {
   it('reconnects a lost connection immediately if it was told to stay connected', async () => {
     const keepConnection = true;
     await connect();
-    manager.setBackground(true, keepConnection);
+    manager.setBackground(true, { keepConnection });
     phone.server.end();
     await seconds(3);
     expect(phone.connections).toHaveLength(2);

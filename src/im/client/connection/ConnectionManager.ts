@@ -31,8 +31,8 @@ type ReactionToLoss = 'reconnect' | 'wait for network' | 'give up';
  * Maintains the IM connection of the signed-in account, and reconnects after a loss or a change of network.
  */
 export class ConnectionManager implements AttemptListener {
-  /** `status` is a `ConnectionStatus`. `reasonCode` is set if the server gave a reason. */
-  readonly statusChanged: Listeners<[status: number, reasonCode?: number, info?: ConnectionInfo]>;
+  /** `reasonCode` is set if the server gave a reason. */
+  readonly statusChanged: Listeners<[status: ConnectionStatus, reasonCode?: number, info?: ConnectionInfo]>;
   /**
    * Increases whenever a connection is closed, so that asynchronous work can tell if its connection is gone.
    */
@@ -67,7 +67,7 @@ export class ConnectionManager implements AttemptListener {
     return this.attempt?.isReady() === true && !this.returnCheck;
   }
 
-  notifyStatus(status: number, reasonCode?: number): void {
+  notifyStatus(status: ConnectionStatus, reasonCode?: number): void {
     const info = this.attempt?.isReady() ? { nodeId: this.attempt.nodeId } : undefined;
     this.statusChanged.notify(status, reasonCode, info);
   }
@@ -94,13 +94,13 @@ export class ConnectionManager implements AttemptListener {
   }
 
   /**
-   * Closes the connection. With `logout`, also marks unsent messages as failed and closes the account's
+   * Closes the connection. With `isLogout`, also marks unsent messages as failed and closes the account's
    * database.
    */
-  async disconnect(logout: boolean): Promise<void> {
+  async disconnect({ isLogout = false } = {}): Promise<void> {
     this.stop();
     this.notifyStatus(ConnectionStatus.lost);
-    if (!logout) return;
+    if (!isLogout) return;
     this.sendQueue.failAll();
     await this.hooks.onLogout();
   }
@@ -110,7 +110,7 @@ export class ConnectionManager implements AttemptListener {
    * background, so that pending messages can still be sent. After a loss, the client reconnects only with
    * `keepConnection`.
    */
-  setBackground(background: boolean, keepConnection = false): void {
+  setBackground(background: boolean, { keepConnection = false } = {}): void {
     const wasInBackground = this.appState !== 'foreground';
     if (background === wasInBackground) return;
     this.returnCheck = undefined;
@@ -205,7 +205,7 @@ export class ConnectionManager implements AttemptListener {
 
   /** Logs out because the server has ended the session. */
   private async onKicked(reasonCode: number): Promise<void> {
-    await logFailure(this.ports.log, 'IM logout failed: ', () => this.disconnect(true));
+    await logFailure(this.ports.log, 'IM logout failed: ', () => this.disconnect({ isLogout: true }));
     this.notifyStatus(ConnectionStatus.kicked, reasonCode);
   }
 

@@ -8,6 +8,7 @@ export const ConnectionStatus = {
   offline: 5,
   synced: 6,
 } as const;
+export type ConnectionStatus = (typeof ConnectionStatus)[keyof typeof ConnectionStatus];
 
 export interface ConnectionInfo {
   /** The id of the server node at the other end of the connection. */

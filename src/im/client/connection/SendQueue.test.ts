@@ -179,7 +179,7 @@ describe('SendQueue', () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
     await seconds(1);
-    await manager.disconnect(true);
+    await manager.disconnect({ isLogout: true });
     expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
   });
 

@@ -5,11 +5,13 @@ import {
   type SocketListeners,
   systemClock,
 } from '../ports';
+import { ChannelType } from '../store/records';
 import { toBase64 } from '../wire/base64';
 import { decodePacket, encodeFrame, fromClient } from '../wire/codec';
 import { FrameSplitter } from '../wire/FrameSplitter';
 import {
   ACCEPTED,
+  MessageFlag,
   type PacketFromClient,
   type PacketFromServer,
   PacketType,
@@ -176,12 +178,12 @@ class TestConnection implements ImSocket {
 export function message(messageSeq: number, changes: Partial<RecvPacket> = {}): RecvPacket {
   return {
     type: PacketType.recv,
-    flags: 2,
+    flags: MessageFlag.unread,
     setting: 0,
     msgKey: '',
     fromUID: 'u2',
     channelId: 'u1',
-    channelType: 1,
+    channelType: ChannelType.person,
     expire: 0,
     clientMsgNo: `m${messageSeq}`,
     messageId: String(9007199254740993n + BigInt(messageSeq)),

@@ -1,3 +1,4 @@
+import type { ConnectionStatus } from '../connection/ConnectionStatus';
 import type { ImOptions } from '../ImOptions';
 import type { ImPorts } from '../ports';
 import type { ImDatabase } from '../store/ImDatabase';
@@ -19,7 +20,7 @@ export interface ManagerContext {
 interface ConnectionPort {
   readonly generation: number;
   isSessionReady(): boolean;
-  notifyStatus(status: number): void;
+  notifyStatus(status: ConnectionStatus): void;
   enqueueSend(message: MessageRecord): void;
   cancelSends(shouldCancel: (message: MessageRecord) => boolean): void;
 }

@@ -131,10 +131,10 @@ export class MessageManager {
     return find();
   }
 
-  /** Changes the content of a stored message, for example after an upload. */
-  async updateContent(clientMsgNo: string, content: MessageContent, notify = false): Promise<void> {
+  /** Changes the content of a stored message, for example when the user has answered a request in it. */
+  async updateContent(clientMsgNo: string, content: MessageContent): Promise<void> {
     const message = await this.context.database.call('updateContent', clientMsgNo, content);
-    if (message && notify) this.context.events.messageRefreshed.notify(message);
+    if (message) this.context.events.messageRefreshed.notify(message);
   }
 
   /** Stores what happened to messages after they were sent, such as a recall. */

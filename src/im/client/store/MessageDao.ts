@@ -129,18 +129,33 @@ export class MessageDao {
   }
 
   /**
-   * Returns the position for a message without a number from the server: after all messages that aren't being
-   * sent or, with `isSending`, at the end of the chat. Multiples of `ORDER_SEQ_STEP` are reserved for
-   * messages with a number. If two messages had the same position, a page that ends there would skip one of
-   * them.
+   * Returns the position for a message that isn't being sent and has no number from the server, such as a
+   * failed one: after all messages that aren't being sent.
    */
-  nextOrderSeq({ channelId, channelType }: ChannelKey, isSending = false): number {
-    const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 AND order_seq < ?
-      ORDER BY order_seq DESC LIMIT 1`;
-    const [first, end] = isSending
-      ? [MIN_SENDING_ORDER_SEQ, Number.MAX_SAFE_INTEGER]
-      : [0, MIN_SENDING_ORDER_SEQ];
-    const next = Math.max(this.db.queryNumber(sql, [channelId, channelType, end]), first) + 1;
+  nextOrderSeq(channel: ChannelKey): number {
+    return this.freeOrderSeqAfter(this.lastOrderSeqBelow(MIN_SENDING_ORDER_SEQ, channel));
+  }
+
+  /** Returns the position for a message that is being sent, which is the end of the chat. */
+  nextSendingOrderSeq(channel: ChannelKey): number {
+    const last = this.lastOrderSeqBelow(Number.MAX_SAFE_INTEGER, channel);
+    return this.freeOrderSeqAfter(Math.max(last, MIN_SENDING_ORDER_SEQ));
+  }
+
+  private lastOrderSeqBelow(limit: number, { channelId, channelType }: ChannelKey): number {
+    return this.db.queryNumber(
+      `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 AND order_seq < ?
+        ORDER BY order_seq DESC LIMIT 1`,
+      [channelId, channelType, limit],
+    );
+  }
+
+  /**
+   * Skips multiples of `ORDER_SEQ_STEP`, which are reserved for messages with a number. If two messages had
+   * the same position, a page that ends there would skip one of them.
+   */
+  private freeOrderSeqAfter(orderSeq: number): number {
+    const next = orderSeq + 1;
     return next % ORDER_SEQ_STEP === 0 ? next + 1 : next;
   }
 

@@ -30,7 +30,7 @@ export class OutgoingMessages {
    * Returns the fields that the database has assigned to the message, and its conversation.
    */
   add(message: MessageRecord, wasDraft: boolean): StoredOutgoing {
-    const orderSeq = this.messages.nextOrderSeq(message, true);
+    const orderSeq = this.messages.nextSendingOrderSeq(message);
     const clientSeq = this.messages.insert({ ...message, orderSeq });
     if (clientSeq === undefined) throw new Error('Message was not persisted');
     if (wasDraft && this.channels.get(message)?.extra?.draftText) {
@@ -61,7 +61,7 @@ export class OutgoingMessages {
     const message = this.messages.byClientMsgNo(clientMsgNo);
     if (!message) return undefined;
     if (message.status === MessageStatus.sent) return { message };
-    const orderSeq = this.messages.nextOrderSeq(message, true);
+    const orderSeq = this.messages.nextSendingOrderSeq(message);
     const sending = { ...message, orderSeq, timestamp, status: MessageStatus.sending };
     this.messages.saveResult(sending);
     return { message: sending, conversation: this.conversations.updateLastMessage(message) };

@@ -35,6 +35,7 @@ export function migrate(db: SqlHandle, scripts: readonly SchemaScript[], storedV
     try {
       db.transaction(() => {
         for (const statement of wanted) {
+          if (statement.adds === 'index') dropOutdatedIndex(db, statement);
           if (!isPresent(db, statement)) execute(db, statement);
         }
       });
@@ -68,16 +69,20 @@ function statementsOf(script: string): Statement[] {
     });
 }
 
-function isPresent(db: SqlHandle, { sql, adds, names }: Statement): boolean {
+/** Deletes an index with the same name and another definition. */
+function dropOutdatedIndex(db: SqlHandle, { sql, names: [name = ''] }: Statement): void {
+  const [row] = db.all("SELECT sql FROM sqlite_master WHERE type = 'index' AND name = ?", [name]);
+  if (row && normalise(String(row[0])) !== normalise(sql)) db.exec(`DROP INDEX [${name}]`);
+}
+
+/** Whether the database already has what the statement adds. */
+function isPresent(db: SqlHandle, { adds, names }: Statement): boolean {
   if (!adds) return false;
-  if (adds === 'column')
-    return db.all('SELECT 1 FROM pragma_table_info(?) WHERE name = ?', [...names]).length > 0;
-  const [name = ''] = names;
-  const [row] = db.all('SELECT sql FROM sqlite_master WHERE type = ? AND name = ?', [adds, name]);
-  if (!row || adds === 'table') return row !== undefined;
-  if (normalise(String(row[0])) === normalise(sql)) return true;
-  db.exec(`DROP INDEX IF EXISTS [${name}]`);
-  return false;
+  const sql =
+    adds === 'column'
+      ? 'SELECT 1 FROM pragma_table_info(?) WHERE name = ?'
+      : 'SELECT 1 FROM sqlite_master WHERE type = ? AND name = ?';
+  return db.all(sql, adds === 'column' ? [...names] : [adds, ...names]).length > 0;
 }
 
 /** Makes definitions equal that differ only in case, quotes, white space or IF NOT EXISTS. */

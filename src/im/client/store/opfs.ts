@@ -12,6 +12,7 @@ interface SyncAccessHandle {
   write(data: ArrayBufferView, options: object): number;
 }
 
+// TypeScript doesn't know this class, which exists only in workers.
 const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<
   string,
   { prototype: SyncAccessHandle }

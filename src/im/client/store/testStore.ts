@@ -4,14 +4,14 @@ import type { HistoryRequest } from './History';
 import { ImStore } from './ImStore';
 import { emptyMessage } from './messageFromServer';
 import { migrate } from './migrate';
-import { type MessageRecord, MessageStatus, orderSeqOf } from './records';
+import { ChannelType, type MessageRecord, MessageStatus, orderSeqOf } from './records';
 import { SqlHandle } from './SqlHandle';
 import { schemaScripts } from './sql';
 import { ANN, ME } from './testRecords';
 
 const sqlite = await sqlite3InitModule();
 /** The chat with Ann. */
-export const chat = { channelId: ANN, channelType: 1 };
+export const chat = { channelId: ANN, channelType: ChannelType.person };
 /** The current database. Each call of `openStore` replaces it. */
 export let db: SqlHandle;
 export let store: ImStore;
