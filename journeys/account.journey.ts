@@ -144,7 +144,7 @@ describe('the back button before the login', () => {
   });
 });
 
-it('the login page hides WeChat if it is not installed', async () => {
+it('the login page hides WeChat if it isn’t installed', async () => {
   const { page } = await openLogin({ address: `${inject('appAddress')}/?without=wechat` });
   await button(page, 'QQ').waitFor();
   expect(await button(page, 'WeChat').count()).toBe(0);

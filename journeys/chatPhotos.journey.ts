@@ -102,7 +102,7 @@ it('a message stays unread while a photo or a post covers the chat', async () =>
   await annsList.getByText('已读').waitFor();
 });
 
-it("a tap on a message banner doesn't discard a photo that was just taken", async () => {
+it('a tap on a message banner doesn’t discard a photo that was just taken', async () => {
   const { ann, ben, annsPhone, bensList } = await openSharedChat({ permissions: ['camera', 'microphone'] });
   const { page } = annsPhone;
   await page.getByRole('button', { name: '拍照' }).tap();
@@ -126,7 +126,7 @@ async function sendPhotoAs(sender: Account, receiver: Account, { page }: Phone, 
   await control('say', { from: sender.userId, to: receiver.userId, content: { type: 13, image } });
 }
 
-it("a chat doesn't load a photo that is larger than its message says", async () => {
+it('a chat doesn’t load a photo that is larger than its message says', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ben);
   await sendPhotoAs(ann, ben, phone, 'honest', solidImage(GREEN));

@@ -138,7 +138,7 @@ it('the keyboard can open a chat and a snap, and the focus returns to the conver
   await expect.poll(() => hasFocus(rowOf(page, bob))).toBe(true);
 });
 
-it("the keyboard can delete a conversation, but holding down Enter doesn't skip the confirmation", async () => {
+it('the keyboard can delete a conversation, but holding down Enter doesn’t skip the confirmation', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '在吗');
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);

@@ -152,9 +152,9 @@ it('a video can be cut to 30 seconds, published with a cover, and played', async
 
 it.each([
   // The third photo is uploaded again after the restart.
-  { moment: 'while it uploads the third photo', lastRequest: 'PUT', uploadCount: 4 },
-  { moment: 'before it receives the response to the post', lastRequest: 'Publish', uploadCount: 3 },
-])('a post is published exactly once if the app is killed $moment', async ({ lastRequest, uploadCount }) => {
+  ['while it uploads the third photo', { lastRequest: 'PUT', uploadCount: 4 }],
+  ['before it receives the response to the post', { lastRequest: 'Publish', uploadCount: 3 }],
+])('a post is published exactly once if the app is killed %s', async (_, { lastRequest, uploadCount }) => {
   const account = await newUser();
   const { page, restart, errors } = await signedInPhone({}, account);
   /** While this is set, the phone receives no responses. */

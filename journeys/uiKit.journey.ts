@@ -205,7 +205,7 @@ it('a slow tap outside a sheet closes it without pressing the button at that pla
   expect(await page.getByTestId('toast').count()).toBe(0);
 });
 
-it('a tap outside a sheet does not close it while it is still sliding in', async () => {
+it('a tap outside a sheet doesn’t close it while it is still sliding in', async () => {
   const { page, tapButton } = await openGallery();
   await page.addStyleTag({ content: '[role=dialog] { --duration: 1500ms !important }' });
   await tapButton('Sheet');

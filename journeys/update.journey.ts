@@ -6,7 +6,7 @@ import { fakeRpcResponse } from './support/rpc';
 
 const { checkAppVersion } = System.method;
 
-it('an optional update is not offered again once the user has declined it', async () => {
+it('an optional update isn’t offered again once the user has declined it', async () => {
   const { page, restart, screenshot } = await newPhone();
   const versionChecks = await fakeRpcResponse(page, checkAppVersion, {
     isOutdated: true,

@@ -93,7 +93,7 @@ it('a script in a web page can open a page of the app, but no untrusted site', a
   errors.splice(0, 2);
 });
 
-it('scripts in a web page cannot change the app, leave it or send data to another server', async () => {
+it('scripts in a web page can’t change the app, leave it or send data to another server', async () => {
   const received: unknown[] = [];
   const attacker = await listen(createServer(({ url }, response) => received.push(url) && response.end()));
   const address = `127.0.0.1:${attacker.port}/?password`;

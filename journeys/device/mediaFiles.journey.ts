@@ -86,7 +86,7 @@ describe('a media file', () => {
   }
 
   it.each<[string, StoreResponse]>([
-    ["a Wi-Fi network's login page replaces it", { type: 'text/html', body: '<h1>Welcome</h1>' }],
+    ['a Wi-Fi network’s login page replaces it', { type: 'text/html', body: '<h1>Welcome</h1>' }],
     ['the server is overloaded', { status: 429 }],
     ['the server fails', { status: 500 }],
   ])('counts as temporarily unavailable if %s', async (_, response) => {
@@ -194,7 +194,7 @@ describe('a media file', () => {
     expect(responses).toHaveLength(3);
   });
 
-  it("with a slow download doesn't make the app's own files time out", async () => {
+  it('with a slow download doesn’t make the app’s own files time out', async () => {
     const responses = new Map<string | undefined, ServerResponse>();
     const store = await listen(createServer(({ url }, response) => void responses.set(url, response)));
     const { page } = await openDevice({ store });

@@ -86,7 +86,7 @@ it.each([
   expect(await input.computeDuration()).toBeCloseTo(4, 0);
 });
 
-it("trimming a file that isn't a video rejects with an error", async () => {
+it('trimming a file that isn’t a video rejects with an error', async () => {
   const page = await openVideo(Buffer.from('no video'));
   const trimming = page.evaluate(async () => {
     await window.device.videos.trimVideo(await (await fetch('/video')).blob(), 0, 1);

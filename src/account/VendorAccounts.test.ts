@@ -36,7 +36,7 @@ it('VendorAccounts ignores the code that WeChat sends after an internal error', 
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
 });
 
-it("VendorAccounts ignores WeChat's response after the page has closed", () => {
+it('VendorAccounts ignores WeChat’s response after the page has closed', () => {
   closePage();
   phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();

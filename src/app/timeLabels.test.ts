@@ -25,7 +25,7 @@ describe('the time of a message', () => {
     ['this week', new Date(2026, 6, 13, 9, 5), 'Monday', 'Monday 09:05'],
     ['last Thursday', new Date(2026, 6, 9, 9, 5), '9 Jul', '9 Jul 09:05'],
     ['before the service opened', new Date(2026, 3, 1, 9, 5), '', '1 Apr 09:05'],
-    ['at a missing time', new Date(0), '', expect.stringMatching(/^(1 Jan 1970|31 Dec 1969) /)],
+    ['at an unknown time', new Date(0), '', expect.stringMatching(/^(1 Jan 1970|31 Dec 1969) /)],
   ])(
     'has the right format in the conversation list and in the chat: sent %s',
     async (_, date, inList, inChat) => {

@@ -46,7 +46,7 @@ describe('the gateway transport', () => {
     expect(await createClient(Login, openGateway()).getPublicKey({})).toMatchObject({ value: '公钥' });
   });
 
-  it("corrects a wrong phone clock by the time in the server's responses", async () => {
+  it('corrects a wrong phone clock by the time in the server’s responses', async () => {
     const client = connect(await startGateway({ getPublicKey: () => ({}) }));
     const { now } = Date;
     const wrongClock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR_MS);
@@ -55,7 +55,7 @@ describe('the gateway transport', () => {
     expect(Math.abs(serverNow() - now())).toBeLessThan(HOUR_MS);
   });
 
-  it("passes on the server's error code and message", async () => {
+  it('passes on the server’s error code and message', async () => {
     const client = connect(
       await startGateway({
         loginByPwd: () => {

@@ -11,10 +11,10 @@ const vip = create(GetProfileReplySchema, { vipLevel: 1 });
 const guest = create(GetProfileReplySchema, { shadowCount: 4, isVerified: true });
 
 it.each([
-  ['everybody for members', vip, { isActive: undefined }],
-  ['everybody for users with 5 pins', pinOwner, { isActive: undefined }],
-  ['only people who are active now for all other users', guest, { isActive: true }],
-])('the search for people nearby without a filter finds %s', (_, user, expected) => {
+  ['members find everybody nearby', vip, { isActive: undefined }],
+  ['users with 5 pins find everybody nearby', pinOwner, { isActive: undefined }],
+  ['all other users find only people who are active now', guest, { isActive: true }],
+])('without a filter, %s', (_, user, expected) => {
   expect(toRequestFields(makeDefaultFilter(), user)).toEqual(expected);
 });
 

@@ -42,7 +42,7 @@ describe('openMedia', () => {
 
   it.each([
     ['a public picture', 'https://cdn.quon.test/pi/1.jpg'],
-    ["a picture under review that the server hasn't signed", 'https://oss.quon.test/pi/2.jpg'],
+    ['a picture under review that the server hasn’t signed', 'https://oss.quon.test/pi/2.jpg'],
     ['a picture whose signature expires at a later time', signed(`x-oss-expires=${now + 60}`)],
     ['a picture whose signature was created just now', signed(`x-oss-date=${today}&x-oss-expires=60`)],
   ])('requests no new signature for %s', async (_, url) => {

@@ -61,13 +61,13 @@ describe('signUrlIfNeeded', () => {
     expect(await signUrlIfNeeded(pictureUrl('a'))).toBe('signed 2');
   });
 
-  it("doesn't reuse the signed URLs of another account", async () => {
+  it('doesn’t reuse the signed URLs of another account', async () => {
     await signUrlIfNeeded(pictureUrl('a'));
     session.token = 'another account';
     expect(await signUrlIfNeeded(pictureUrl('a'))).toBe('signed 2');
   });
 
-  it("doesn't reuse a signed URL after the user has set the phone's clock back", async () => {
+  it('doesn’t reuse a signed URL after the user has set the phone’s clock back', async () => {
     await signUrlIfNeeded(pictureUrl('a'));
     vi.setSystemTime(Date.now() - 8 * HOUR_MS);
     expect(await signUrlIfNeeded(pictureUrl('a'))).toBe('signed 2');

@@ -108,7 +108,7 @@ it('an order counts as paid if the server says so, even if WeChat has reported a
   expect(orderCount()).toBe(1);
 });
 
-it("a paid membership becomes active even if the server's notification doesn't arrive", async () => {
+it('a paid membership becomes active even if the server’s notification doesn’t arrive', async () => {
   const { services, paid, buy } = await openShop(weChatReports.payment);
   paid.add('no-1');
   expect(await buy(MEMBERSHIP)).toBe(true);
@@ -143,7 +143,7 @@ it('a paid pin is added to the profile as soon as the server answers again', asy
   expect(services.currentUser.profile.shadowCount).toBe(2);
 });
 
-it("the offer for new users disappears after its purchase, even if the server doesn't answer", async () => {
+it('the offer for new users disappears after its purchase, even if the server doesn’t answer', async () => {
   const { services, paid, buy } = await openShop(weChatReports.payment);
   const open = async () => {
     const { controller } = openController(() => new VipPurchaseController(services, () => {}));
@@ -165,7 +165,7 @@ describe('an order whose payment returned no result', () => {
     return { ...shop, purchases: purchasesOf(shop.services) };
   }
 
-  it("doesn't count as paid until the server says so", async () => {
+  it('doesn’t count as paid until the server says so', async () => {
     const { purchases } = await payWithoutResult();
     await purchases.refresh();
     expect(purchases.lastPaidOrder.get()).toBeUndefined();
@@ -194,14 +194,14 @@ describe('an order whose payment returned no result', () => {
   });
 });
 
-describe('a product whose payment the server has not confirmed yet', () => {
+describe('a product whose payment the server hasn’t confirmed yet', () => {
   async function expectPending(buy: (product: string) => Promise<boolean>): Promise<void> {
     overlay.closeToast();
     expect(await buy(PIN)).toBe(false);
     expect(overlay.toast?.text).toBe(t('paymentBeingConfirmed'));
   }
 
-  it("can't be bought again, even after a restart", async () => {
+  it('can’t be bought again, even after a restart', async () => {
     const { services, buy, orderCount } = await openShop(weChatReports.payment);
     await expectPending(buy);
     await services.currentUser.session.end(services.reportError);
@@ -254,7 +254,7 @@ it('a double tap creates only one order', async () => {
   expect(orderCount()).toBe(1);
 });
 
-it("a payment that is cancelled late doesn't affect the next order", async () => {
+it('a payment that is cancelled late doesn’t affect the next order', async () => {
   const cancelPayment: (() => void)[] = [];
   const { buy, orderCount, storedOrders } = await openShop(
     () => new Promise((resolve) => cancelPayment.push(() => resolve({ errCode: -2 }))),

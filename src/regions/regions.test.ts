@@ -86,7 +86,7 @@ describe('the regions of the City tab', () => {
     ['马耳他', 'M'],
     ['瑞典', 'R'],
     ['塞舌尔', 'S'],
-  ])('a region named "%s" is listed under %s', (name, letter) => {
+  ])('list the name "%s" under %s', (name, letter) => {
     expect(regionIndexLetter(name)).toBe(letter);
   });
 });

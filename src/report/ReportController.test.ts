@@ -58,7 +58,7 @@ describe('a report about a post or user', () => {
     expect(server.reports).toEqual([{ postId: POST_ID, category: '欺诈 / 诈骗', opinion: '假的' }]);
   });
 
-  it('is not sent again if the user has just sent the same one', async () => {
+  it('isn’t sent again if the user has just sent the same one', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     const repeated = await submitReport(POST_ID, fraud);

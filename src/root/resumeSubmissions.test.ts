@@ -159,32 +159,34 @@ const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
   };
 };
 
-const faults: Fault[] = ['killed before sending', 'killed before the reply', 'reply lost', 'offline'];
+const faults: [description: string, Fault][] = [
+  ['the app is killed before it sends the request', 'killed before sending'],
+  ['the app is killed before it receives the reply', 'killed before the reply'],
+  ['the first reply is lost', 'reply lost'],
+  ['the phone is offline at first', 'offline'],
+];
 const faultySubmissions = Object.keys(submit).flatMap((kind) =>
-  faults.map((fault) => [kind, fault] as const),
+  faults.map((fault) => [kind, ...fault] as const),
 );
 
-it.each(faultySubmissions)(
-  'creates a %s exactly once even if its first request fails like this: %s',
-  async (kind, fault) => {
-    const phoneStorage = new PhoneStorage();
-    const killed = createDeferred();
-    const onFault = () => {
-      waitOneMinute();
-      if (fault.startsWith('killed')) killed.resolve();
-    };
-    const { services } = await world.openApp(ben, {
-      phoneStorage,
-      interceptors: [faultOnce(fault, onFault)],
-    });
-    await Promise.race([submit[kind]!(services), killed.promise]);
+it.each(faultySubmissions)('creates a %s exactly once even if %s', async (kind, _, fault) => {
+  const phoneStorage = new PhoneStorage();
+  const killed = createDeferred();
+  const onFault = () => {
+    waitOneMinute();
+    if (fault.startsWith('killed')) killed.resolve();
+  };
+  const { services } = await world.openApp(ben, {
+    phoneStorage,
+    interceptors: [faultOnce(fault, onFault)],
+  });
+  await Promise.race([submit[kind]!(services), killed.promise]);
 
-    const restarted = await world.openApp(ben, { phoneStorage });
-    await resumeSubmissions(restarted.services);
-    expect(countCreatedByBen()).toBe(1);
-    expect(submissionsOf(restarted.services).hasPending).toBe(false);
-  },
-);
+  const restarted = await world.openApp(ben, { phoneStorage });
+  await resumeSubmissions(restarted.services);
+  expect(countCreatedByBen()).toBe(1);
+  expect(submissionsOf(restarted.services).hasPending).toBe(false);
+});
 
 it.each([
   ['post', '发布失败：内容已存为草稿'],
@@ -233,7 +235,7 @@ const fields = {
     const { input } = panel.draft;
     return { read: () => input.text, write: input.append, send: panel.send };
   },
-  'fast reply'(services: Services, { postId, replyId }: ReturnType<typeof createCommentedPost>) {
+  'quick reply'(services: Services, { postId, replyId }: ReturnType<typeof createCommentedPost>) {
     const reply = new FastReply(services, postId, replyId, () => {});
     reply.ready();
     return { read: () => reply.text, write: reply.write, send: reply.send };
@@ -245,7 +247,7 @@ const outcomes = [
   ['is refused', 'returns to its text field'],
   ['gets no reply', 'returns to its text field'],
 ] as const;
-const fieldNames = ['comment', 'fast reply'] as const;
+const fieldNames = ['comment', 'quick reply'] as const;
 const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, ...outcome] as const));
 
 it.each(fieldOutcomes)('after a restart, the text of a %s that %s %s', async (kind, outcome, effect) => {

@@ -56,10 +56,15 @@ async function actDuringRequest(app: TestApp, action: Action): Promise<TestApp> 
   return app;
 }
 
-const faults: NetworkFault[] = ['killed', 'offline', 'replies lost', 'replies delayed'];
+const faults: [description: string, NetworkFault][] = [
+  ['the app is killed', 'killed'],
+  ['the phone is offline', 'offline'],
+  ['the server’s replies get lost', 'replies lost'],
+  ['the server’s replies are delayed', 'replies delayed'],
+];
 
 describe.each(Object.entries<Action>(actions))('%s', (_, action) => {
-  it.each(faults)('takes effect on all of the user’s devices despite this fault: %s', async (fault) => {
+  it.each(faults)('takes effect on all of the user’s devices even if %s', async (_, fault) => {
     const { world, ann, ben } = scene;
     const { readState, expected, partner } = action;
     // Another phone of the user, which has cached the state from before the action.

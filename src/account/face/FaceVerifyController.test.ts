@@ -21,7 +21,7 @@ async function openVerification(getIsFace: () => { isFace: boolean }) {
 }
 
 describe('starting the face verification', () => {
-  it("shows the server's error if the avatar can't be checked", async () => {
+  it('shows the server’s error if the avatar can’t be checked', async () => {
     const { phone, verification } = await openVerification(() => {
       throw new ConnectError('服务器开小差了', Code.Internal);
     });

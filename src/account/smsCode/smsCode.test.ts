@@ -136,7 +136,7 @@ describe('the wait for the next SMS code', () => {
     expect(services.store.getInt('sms_code_expire_time')).toBe(0);
   });
 
-  it("ends when the user sets the phone's clock back", async () => {
+  it('ends when the user sets the phone’s clock back', async () => {
     const { openForm } = await sendCodeAndLeave();
     vi.setSystemTime(Date.now() - HOUR_MS);
     expect(openForm().form.sms.countdown.secondsLeft).toBe(0);

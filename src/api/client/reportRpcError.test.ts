@@ -7,22 +7,29 @@ import { User as UserApi } from './user';
 
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
 
-it.each([
-  [Code.Canceled, 'x', 'requestAborted'],
-  [Code.Unknown, '服务器说', '服务器说'],
-  [Code.Unknown, 'HTTP 502', undefined],
-  [Code.Unknown, '', 'errorOccurred'],
-  [Code.DeadlineExceeded, 'Deadline exceeded', undefined],
-  [Code.DeadlineExceeded, 'the operation timed out', undefined],
-  [Code.DeadlineExceeded, 'slow database', 'requestTimedOut'],
-  [Code.NotFound, '动态不存在', '动态不存在'],
-  [Code.Unimplemented, 'x', 'featureUnavailable'],
-  [Code.Unavailable, 'x', undefined],
-  [Code.DataLoss, 'x', 'x'],
-])('if the user isn’t waiting for anything, the error %i "%s" is shown as: %s', (code, message, shown) => {
+it.each<[code: keyof typeof Code, message: string, toast: string]>([
+  ['Canceled', 'x', 'requestAborted'],
+  ['Unknown', '服务器说', '服务器说'],
+  ['Unknown', '', 'errorOccurred'],
+  ['DeadlineExceeded', 'slow database', 'requestTimedOut'],
+  ['NotFound', '动态不存在', '动态不存在'],
+  ['Unimplemented', 'x', 'featureUnavailable'],
+  ['DataLoss', 'x', 'x'],
+])('shows the error %s with the message "%s" as the toast "%s"', (code, message, toast) => {
   const app = fakeApi(() => {});
-  report(message, code);
-  expect(app.toasts).toEqual(shown ? [shown] : []);
+  report(message, Code[code]);
+  expect(app.toasts).toEqual([toast]);
+});
+
+it.each<[code: keyof typeof Code, message: string]>([
+  ['Unavailable', 'x'],
+  ['Unknown', 'HTTP 502'],
+  ['DeadlineExceeded', 'Deadline exceeded'],
+  ['DeadlineExceeded', 'the operation timed out'],
+])('hides the error %s with the message "%s" if the user isn’t waiting for a reply', (code, message) => {
+  const app = fakeApi(() => {});
+  report(message, Code[code]);
+  expect(app.toasts).toEqual([]);
 });
 
 it('shows no errors while the user is being logged out', () => {

@@ -7,14 +7,18 @@ afterEach(() => {
 });
 
 it.each([
-  ['a refused connection', new ConnectError('Connection REFUSED', Code.Unavailable), 3],
-  ['a server under maintenance', new ConnectError('maintenance', Code.Unavailable), 1],
-  ['a broken stream with another status', new ConnectError('http2: GOAWAY', Code.Internal), 3],
-  ['a timeout', new ConnectError('connection reset', Code.DeadlineExceeded), 1],
-  ['a refusal by the server', new ConnectError('不可以', Code.PermissionDenied), 1],
-  ['a broken socket', new Error('Broken pipe'), 3],
-  ['an error in the app’s own code', new TypeError('undefined is not a function'), 1],
-])('retries a request only after connection errors: %s', async (_, error, attempts) => {
+  ['retries after a refused connection', new ConnectError('Connection REFUSED', Code.Unavailable), 3],
+  [
+    'doesn’t retry while the server is under maintenance',
+    new ConnectError('maintenance', Code.Unavailable),
+    1,
+  ],
+  ['retries after a broken stream with another status', new ConnectError('http2: GOAWAY', Code.Internal), 3],
+  ['doesn’t retry after a timeout', new ConnectError('connection reset', Code.DeadlineExceeded), 1],
+  ['doesn’t retry after a refusal by the server', new ConnectError('不可以', Code.PermissionDenied), 1],
+  ['retries after a broken socket', new Error('Broken pipe'), 3],
+  ['doesn’t retry after an error in the app’s own code', new TypeError('undefined is not a function'), 1],
+])('runWithRetry %s', async (_, error, attempts) => {
   vi.useFakeTimers();
   const call = vi.fn(() => Promise.reject(error));
   const result = expect(runWithRetry(call)).rejects.toBe(error);

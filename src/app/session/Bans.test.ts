@@ -40,15 +40,12 @@ it('a banned user can chat again as soon as the server has lifted the ban', asyn
 });
 
 it.each([
-  ['2026-01-01 12:00', false],
-  ['2099-01-01 12:00', true],
-])(
-  'on 1 January 2027, a phone without a network treats a ban until %s as active: %s',
-  async (endTime, isActive) => {
-    vi.setSystemTime(new Date(2027, 0, 1));
-    const bans = await openBans([{ ...ban, endTime }], () => {
-      throw new ConnectError('no network', Code.Unavailable);
-    });
-    expect((await bans.checkImBan()).isBan).toBe(isActive);
-  },
-);
+  ['ignores a ban that has expired', '2026-01-01 12:00', false],
+  ['still applies a ban that lasts longer', '2099-01-01 12:00', true],
+])('a phone without a network %s', async (_, endTime, isActive) => {
+  vi.setSystemTime(new Date(2027, 0, 1));
+  const bans = await openBans([{ ...ban, endTime }], () => {
+    throw new ConnectError('no network', Code.Unavailable);
+  });
+  expect((await bans.checkImBan()).isBan).toBe(isActive);
+});

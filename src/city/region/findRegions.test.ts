@@ -15,9 +15,12 @@ it.each([
   ['its full name', '内蒙古自治区', ['内蒙古']],
   ['its full name', '广东省', ['广东']],
   ['its full name', '北京市', ['北京']],
-  ['an unknown name', 'qq', []],
 ])('the search finds a region by %s: %s', (_, text, names) => {
   expect(find(text)).toEqual(names);
+});
+
+it('the search finds no region for an unknown name', () => {
+  expect(find('qq')).toEqual([]);
 });
 
 it('the search finds a region by the initials of its pinyin', () => {

@@ -35,7 +35,7 @@ describe('compressToSize', () => {
     expect(passes.at(-1)).toBe('quality 60, 1500 x 1000');
   });
 
-  it('scales the picture down each time the lowest quality is not enough', async () => {
+  it('scales the picture down each time the lowest quality isn’t enough', async () => {
     const { passes } = await compress(500, [400]);
     expect(passes.slice(9, 11)).toEqual(['quality 0, 1500 x 1000', 'quality 70, 1350 x 900']);
     expect(passes.slice(17, 19)).toEqual(['quality 0, 1350 x 900', 'quality 70, 1215 x 810']);

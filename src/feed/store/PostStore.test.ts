@@ -77,7 +77,7 @@ afterEach(() => {
 });
 
 describe('cached lists of posts', () => {
-  it("show only public posts and the user's own posts", () => {
+  it('show only public posts and the user’s own posts', () => {
     const fansOnly = makePostPublicInfo({
       ...listedOther,
       postId: 12,
@@ -92,7 +92,7 @@ describe('cached lists of posts', () => {
     expect(idsOf(shown)).toEqual([OTHER_POST, ownPrivate.postId]);
   });
 
-  it('do not replace newer data of a forwarded post', async () => {
+  it('don’t replace newer data of a forwarded post', async () => {
     const { posts } = await createFilledStore();
     const cachedForward = makePostPublicInfo({
       ...listedForward,
@@ -116,7 +116,7 @@ describe('a like on a post', () => {
     expect(posts.entry(FORWARD)!.post).toMatchObject(liked);
   });
 
-  it('does not re-render other posts', async () => {
+  it('doesn’t re-render other posts', async () => {
     const { posts } = await createFilledStore();
     const rendered: number[] = [];
     for (const postId of [POST, FORWARD, OTHER_POST])

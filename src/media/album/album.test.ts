@@ -110,7 +110,7 @@ it.each([
   },
 );
 
-it("the album explains that videos can't be chosen in a browser without WebCodecs", async () => {
+it('the album explains that videos can’t be chosen in a browser without WebCodecs', async () => {
   browser.canCompressVideos = false;
   const { choose } = await openAlbum({ max: 9, allowVideo: true });
   expect(await choose('film', 'a')).toBe('a');

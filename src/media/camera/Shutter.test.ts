@@ -25,7 +25,7 @@ it.each([
   expect(holdShutter(durationMs)).toEqual(calls);
 });
 
-it('a held shutter takes a photo if videos are not allowed', () => {
+it('a held shutter takes a photo if videos aren’t allowed', () => {
   expect(holdShutter(4000, { allowVideo: false })).toEqual(['photo']);
 });
 

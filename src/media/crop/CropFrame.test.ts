@@ -22,7 +22,7 @@ it.each([
   expect(new CropFrame(picture, height).area).toEqual(area);
 });
 
-it("CropFrame can't be moved beyond the edges of the picture", () => {
+it('CropFrame can’t be moved beyond the edges of the picture', () => {
   const frame = new CropFrame(landscape, 1);
   frame.move(9, 9);
   expect(frame.area).toEqual({ x: 0, y: 0, width: 3000, height: 3000 });
@@ -30,7 +30,7 @@ it("CropFrame can't be moved beyond the edges of the picture", () => {
   expect(frame.area).toEqual({ x: 1000, y: 0, width: 3000, height: 3000 });
 });
 
-it("CropFrame can't be zoomed out beyond the edges of the picture", () => {
+it('CropFrame can’t be zoomed out beyond the edges of the picture', () => {
   const frame = new CropFrame(landscape, 1);
   frame.zoomBy(0.1);
   expect(frame.area).toEqual({ x: 500, y: 0, width: 3000, height: 3000 });

@@ -28,7 +28,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it("signRequest adds the signature that the object store's documentation prescribes", () => {
+it('signRequest adds the signature that the object store’s documentation prescribes', () => {
   const headers = {
     'content-type': 'image/jpeg',
     'x-oss-storage-class': 'Standard',
@@ -113,7 +113,7 @@ describe('the upload credential', () => {
     expect(await usedId()).toBe('id-2');
   });
 
-  it('is not stored if the user logs out before it arrives', async () => {
+  it('isn’t stored if the user logs out before it arrives', async () => {
     const { session, stored } = startApp();
     const upload = uploadVideo(file);
     session.token = '';
@@ -123,7 +123,7 @@ describe('the upload credential', () => {
   });
 });
 
-it("an upload that was refused because of a wrong clock is repeated with the store's time", async () => {
+it('an upload that was refused because of a wrong clock is repeated with the store’s time', async () => {
   startApp();
   const upload = uploadVideo(file);
   (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');

@@ -37,7 +37,7 @@ describe('a comment that the user opens from a notice', () => {
     expect(calls.includes('GetCommentSubList')).toBe(searchesReplies);
   });
 
-  it('is not moved or highlighted if it is further down than the second page', async () => {
+  it('isn’t moved or highlighted if it is further down than the second page', async () => {
     const { comments, commentIds, calls } = await openLoadedPost({ commentId: 101 });
     await vi.waitFor(() => expect(commentIds()).toHaveLength(40));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);

@@ -16,7 +16,7 @@ setUpPublishTests();
 const isDialogOpen = () => navigator.top?.kind === 'dialog';
 
 describe('the page for a new post', () => {
-  it('does not publish an empty post', async () => {
+  it('doesn’t publish an empty post', async () => {
     const { openPage } = await startPublishing();
     const { page, draft, close } = await openPage();
     draft.input.reset('   ');
@@ -24,7 +24,7 @@ describe('the page for a new post', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('does not publish a post with a blocked word, and explains why', async () => {
+  it('doesn’t publish a post with a blocked word, and explains why', async () => {
     const { openPage } = await startPublishing();
     const { page, draft, close } = await openPage();
     draft.input.reset('加我微信');
@@ -73,7 +73,7 @@ describe('the page for a new post', () => {
     expect(draft.media).toEqual([cropped]);
   });
 
-  it('does not compress a damaged photo again each time the user types a letter', async () => {
+  it('doesn’t compress a damaged photo again each time the user types a letter', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { draft } = await openPage();
     const photo = await addPhoto('a');

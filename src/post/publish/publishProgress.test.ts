@@ -12,7 +12,7 @@ afterEach(() => {
 const percent = () => Math.round(publishProgress.progress * 100);
 
 describe('the progress bar of a post that is being published', () => {
-  it('does not go back when a step starts again', () => {
+  it('doesn’t go back when a step starts again', () => {
     const post = publishProgress.add('compress');
     post.update('compress', 0.5);
     expect(percent()).toBe(40);
@@ -56,7 +56,7 @@ describe('the progress bar of two posts that are being published', () => {
     return { first, second, percentBefore };
   }
 
-  it('does not go back when the second post is added', () => {
+  it('doesn’t go back when the second post is added', () => {
     const { percentBefore } = addTwoPosts();
     expect(percentBefore).toBe(80);
     expect(percent()).toBe(80);

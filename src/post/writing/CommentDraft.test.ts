@@ -74,7 +74,7 @@ describe('the draft of a comment on the post', () => {
     return opened;
   }
 
-  it('does not become a reply when the user taps a comment by mistake', async () => {
+  it('doesn’t become a reply when the user taps a comment by mistake', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await tapCommentByMistake({ service: { publish } });
     panel.hide();
@@ -83,7 +83,7 @@ describe('the draft of a comment on the post', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
   });
 
-  it('does not become a reply when the user taps a comment by mistake and leaves the page', async () => {
+  it('doesn’t become a reply when the user taps a comment by mistake and leaves the page', async () => {
     const { services, lifecycle } = await tapCommentByMistake();
     lifecycle.end();
     const stored = services.store.readJson(DRAFT_KEY, {});
@@ -190,7 +190,7 @@ describe('a stored comment draft', () => {
   it.each([
     ['under another post', { postId: POST_ID + 1 }],
     ['for another user', { userId: 8 }],
-  ])('is not restored %s', async (_, options) => {
+  ])('isn’t restored %s', async (_, options) => {
     const preferences = { [DRAFT_KEY]: await storeDraft() };
     const { draft } = (await openLoadedPost({ ...options, preferences })).panel;
     expect(draft.isEmpty).toBe(true);

@@ -86,7 +86,7 @@ describe('after the server’s response to a comment with an image got lost, the
     expect(uploadImage).toHaveBeenCalledOnce();
   });
 
-  it('is not published again when the user sends the draft after the app has found it online', async () => {
+  it('isn’t published again when the user sends the draft after the app has found it online', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     const checked = submissionsOf(services).resume([commentSubmission]);
@@ -110,7 +110,7 @@ describe('after the server’s response to a comment got lost, the comment', () 
     expect(commentCount()).toBe(countBefore + 1);
   });
 
-  it('does not replace the text that the user has typed since', async () => {
+  it('doesn’t replace the text that the user has typed since', async () => {
     const { server, panel, sendComment } = await openUnreliablePost();
     server.loseResponses('publish');
     const sent = sendComment('早');

@@ -68,7 +68,7 @@ describe('a running action', () => {
     expect(overlay.toast?.text).toBe('The number is wrong');
   });
 
-  it('does not block a dialog that it has opened', () => {
+  it('doesn’t block a dialog that it has opened', () => {
     showLoading();
     void navigator.openLayer({ kind: 'dialog' });
     hideLoading();

@@ -53,7 +53,7 @@ describe('addWheelPullListener', () => {
     expect(handlers.onPull).not.toHaveBeenCalled();
   });
 
-  it('does not report the end of a gesture after the listener is removed', () => {
+  it('doesn’t report the end of a gesture after the listener is removed', () => {
     const { handlers, scrollUp, removeListener } = createScroller();
     scrollUp(30);
     removeListener();

@@ -240,7 +240,7 @@ describe('PagedList.prependNew', () => {
     expect(list.items).toEqual(['c', 'e', 'd', 'b']);
   });
 
-  it('does not interrupt `loadMore` when its own request fails', async () => {
+  it('doesn’t interrupt `loadMore` when its own request fails', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['c', 'b'], nextCursor: 2 });
     void list.loadMore();
     void list.prependNew();

@@ -10,7 +10,7 @@ describe('SlidingPanelState.endDrag', () => {
       { position: 0.4, speed: -100, isOpen: true },
     ],
     ['closes a drawer after a slow drag over 60% of its width', { position: 0.6, speed: 100, isOpen: false }],
-    ['leaves a drawer open after a swipe that has not moved it', { position: 0, speed: -400, isOpen: true }],
+    ['leaves a drawer open after a swipe that hasn’t moved it', { position: 0, speed: -400, isOpen: true }],
   ])('%s', (_, { position, speed, isOpen }) => {
     const drawer = new SlidingPanelState();
     drawer.showPanel();

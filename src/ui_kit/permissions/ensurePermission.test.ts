@@ -20,7 +20,7 @@ async function answerNextDialog(isAccepted: boolean): Promise<void> {
 }
 
 describe('ensurePermission', () => {
-  it('does not request a permission from the phone if the user declines the explanation', async () => {
+  it('doesn’t request a permission from the phone if the user declines the explanation', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(false);
@@ -37,7 +37,7 @@ describe('ensurePermission', () => {
     expect(permissions.microphone).not.toHaveBeenCalled();
   });
 
-  it('does not explain a permission again once the user has accepted the explanation', async () => {
+  it('doesn’t explain a permission again once the user has accepted the explanation', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(true);

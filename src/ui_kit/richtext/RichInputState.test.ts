@@ -179,19 +179,19 @@ describe('a full stop that the keyboard inserts for two spaces', () => {
   it.each([
     ['topic', { before: 'see #a ', after: 'see #a. |' }],
     ['mention', { before: 'come @home ', after: 'come @home. |' }],
-  ])('does not delete the %s before it', (_, { before, after }) => {
+  ])('doesn’t delete the %s before it', (_, { before, after }) => {
     startWith(before);
     replaceSpace({ delayMs: KEY_PRESS_MS });
     expect(shownText()).toBe(after);
   });
 
-  it('does not delete the topic before it if the keyboard replaces both spaces at once', () => {
+  it('doesn’t delete the topic before it if the keyboard replaces both spaces at once', () => {
     startWith('see #a ');
     type('see #a. |');
     expect(shownText()).toBe('see #a. |');
   });
 
-  it('is not confused with a full stop that the user types after deleting a space', () => {
+  it('isn’t confused with a full stop that the user types after deleting a space', () => {
     startWith('see #a ');
     replaceSpace({ delayMs: PAUSE_MS });
     expect(shownText()).toBe('see . |');
@@ -217,7 +217,7 @@ describe('undo and redo', () => {
     expect(shownText()).toBe('hi|');
   });
 
-  it('do not overwrite text that the user types after an undo', () => {
+  it('don’t overwrite text that the user types after an undo', () => {
     type('hi|');
     type('hi |');
     undo();

@@ -33,7 +33,7 @@ describe('truncateText', () => {
     ['keeps a text that fits', { text: 'abc', maxLength: 3, expected: 'abc' }],
     ['removes a whole flag emoji if only half of it fits', { text: 'ab🇹🇷', maxLength: 4, expected: 'ab' }],
     ['keeps a flag emoji that just fits', { text: 'ab🇹🇷c', maxLength: 6, expected: 'ab🇹🇷' }],
-    ['does not split a family emoji', { text: '👨‍👩‍👧', maxLength: 4, expected: '' }],
+    ['doesn’t split a family emoji', { text: '👨‍👩‍👧', maxLength: 4, expected: '' }],
   ])('%s', (_, { text, maxLength, expected }) => {
     expect(truncateText(text, maxLength)).toBe(expected);
   });

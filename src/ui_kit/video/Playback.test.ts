@@ -88,7 +88,7 @@ describe('Playback', () => {
     expect(player.playbackRate).toBe(1);
   });
 
-  it('does not fast-forward a paused video', () => {
+  it('doesn’t fast-forward a paused video', () => {
     const { player, playback } = connectPlayback();
     playback.toggle();
     playback.setFastForward(true);
@@ -123,7 +123,7 @@ describe('Playback', () => {
     expect(player.currentTime).toBe(DURATION / 2);
   });
 
-  it('mutes the video if the browser does not allow sound yet', async () => {
+  it('mutes the video if the browser doesn’t allow sound yet', async () => {
     const { player, playback } = connectPlayback({ autoplay: 'muted only' });
     await vi.waitFor(() => expect(player.isPlaying).toBe(true));
     expect(playback.isMuted).toBe(true);
@@ -153,7 +153,7 @@ const fetch = vi.fn(async () => new Response());
 describe('Playback after an error', () => {
   beforeEach(() => vi.stubGlobal('fetch', fetch));
 
-  it('does not retry a broken video whose server can be reached', async () => {
+  it('doesn’t retry a broken video whose server can be reached', async () => {
     const { dispatch, playback } = connectPlayback();
     dispatch('error');
     await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
@@ -225,7 +225,7 @@ describe('Playback of a stalled video', () => {
     expect(player.load).toHaveBeenCalledOnce();
   });
 
-  it('does not reload the video until 15 seconds after the last data', async () => {
+  it('doesn’t reload the video until 15 seconds after the last data', async () => {
     const { player, dispatch } = stallPlayback();
     await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS - 1);
     dispatch('progress');
@@ -238,7 +238,7 @@ describe('Playback of a stalled video', () => {
   it.each([
     ['plays again', (playing: ReturnType<typeof connectPlayback>) => playing.dispatch('canplay')],
     ['has no player any more', (playing: ReturnType<typeof connectPlayback>) => playing.disconnect()],
-  ])('does not reload a video that %s', async (_, change) => {
+  ])('doesn’t reload a video that %s', async (_, change) => {
     const stalled = stallPlayback();
     change(stalled);
     await vi.advanceTimersByTimeAsync(4 * STALL_TIMEOUT_MS);
