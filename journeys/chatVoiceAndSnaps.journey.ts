@@ -135,7 +135,7 @@ it('a photo swap reveals the photos to both people once both photos are sent', a
   }
 });
 
-it("accepting a request for the album gives access, and is visible on all of the user's devices", async () => {
+it('accepting a request for the album gives access, and is visible on all of the user’s devices', async () => {
   const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
   await control('say', {
     from: ben.userId,

@@ -93,7 +93,7 @@ it.each([
   },
 );
 
-describe("while the server doesn't respond, the app", () => {
+describe('while the server doesn’t respond, the app', () => {
   /** Starts the app and waits for two seconds. Returns the name of the page on the screen. */
   async function start(replies?: Record<string, unknown>) {
     vi.useFakeTimers();
@@ -108,11 +108,11 @@ describe("while the server doesn't respond, the app", () => {
     return app.page[0];
   }
 
-  it("opens with the user's cached profile", async () => {
+  it('opens with the user’s cached profile', async () => {
     expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
   });
 
-  it("doesn't open if no profile is cached", async () => {
+  it('doesn’t open if no profile is cached', async () => {
     expect(await start()).toBe('/login_login_main');
   });
 });

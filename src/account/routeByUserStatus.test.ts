@@ -127,7 +127,7 @@ describe('the stored phone number and password', () => {
     expect(stored).toEqual({ token: 'wechat-token', phone: '', password: '' });
   });
 
-  it("are replaced by the carrier's phone number after a one-tap login", async () => {
+  it('are replaced by the carrier’s phone number after a one-tap login', async () => {
     const stored = await logIn({ kind: 'oneTap', reply: reply(UnsetPassword) });
     expect(stored).toEqual({ token: 'token-9', phone: '13900000009', password: '' });
   });

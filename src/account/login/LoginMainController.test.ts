@@ -64,7 +64,7 @@ it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void
   ['the carrier', ({ carrier }) => carrier.emit({ ret: carrierProof })],
   ['WeChat', ({ weChat }) => weChat.emit({ errCode: 0, code: 'c' })],
   ['QQ', ({ qq }) => qq.emit({ ret: 0, openid: 'open-9' })],
-])("a login through %s succeeds even if the server's first response is lost", async (vendor, authorize) => {
+])('a login through %s succeeds even if the server’s first response is lost', async (vendor, authorize) => {
   // Each case needs its own token, because calls of the same session are throttled.
   const user = { userId: 9, status: UserStatus.NormalUser, token: `token from ${vendor}` };
   const loseFirstResponse = vi.fn().mockImplementationOnce(() => {

@@ -20,7 +20,7 @@ interface OneTapCase {
 
 it.each<[result: string, OneTapCase]>([
   [
-    "logs in with the carrier's proof",
+    'logs in with the carrier’s proof',
     { event: { ret: carrierProof }, page: '/', calls: ['LoginBySec', 'login_by_sec 9', 'GetProfile'] },
   ],
   [
@@ -28,7 +28,7 @@ it.each<[result: string, OneTapCase]>([
     { event: { ret: { ...carrierProof, opToken: '' } }, page: '/login_login_main' },
   ],
   [
-    "stays on the login page if the user closes the carrier's page",
+    'stays on the login page if the user closes the carrier’s page',
     { event: { ret: 'onUserCanceled' }, page: '/login_login_main' },
   ],
   [
@@ -40,7 +40,7 @@ it.each<[result: string, OneTapCase]>([
     { event: { err: { message: 'no SIM' } }, page: '/login_login_mobile' },
   ],
   [
-    "closes the carrier's page when the user taps the button for another number",
+    'closes the carrier’s page when the user taps the button for another number',
     {
       event: { customViewClick: '', tag: OTHER_NUMBER_TAG },
       page: '/login_login_mobile',
@@ -48,7 +48,7 @@ it.each<[result: string, OneTapCase]>([
     },
   ],
   [
-    "ignores unknown buttons on the carrier's page",
+    'ignores unknown buttons on the carrier’s page',
     { event: { customViewClick: '', tag: UNKNOWN_TAG }, page: '/login_login_main' },
   ],
 ])('one-tap login %s', async (_, { event, page, calls = [] }) => {

@@ -29,7 +29,7 @@ describe('the login with a phone number', () => {
     expect(login.password.isInvalid).toBe(true);
   });
 
-  it("shows the server's message for a wrong code, and stays on the page", async () => {
+  it('shows the server’s message for a wrong code, and stays on the page', async () => {
     const { phone, login } = await openPhoneLogin({ usesPassword: false });
     login.form.setCode('1234');
     expect(login.submitEnabled).toBe(true);

@@ -10,10 +10,10 @@ it.each([
   ['counts a Latin letter as half a Chinese character', '一二三四五六七八九abc', '一二三四五六七八九ab'],
   ['keeps 20 Latin letters', 'abcdefghijklmnopqrstu', 'abcdefghijklmnopqrst'],
   ['removes spaces', ' 小 满\t的\n周末　', '小满的周末'],
-  ["doesn't cut an emoji in half", '一二三四五六七八九a😀', '一二三四五六七八九a'],
+  ['doesn’t cut an emoji in half', '一二三四五六七八九a😀', '一二三四五六七八九a'],
   ['removes invisible characters', '\u200b\u202e\u2060\u3164\ufe0f\u200d满\u0000', '满'],
   ['keeps emojis that consist of several characters', '👨‍👩‍👧❤️👨‍👩‍👧ab', '👨‍👩‍👧❤️👨‍👩‍👧ab'],
-  ["doesn't cut an emoji that consists of several characters", '小满的周末👨‍👩‍👧👨‍👩‍👧', '小满的周末👨‍👩‍👧'],
+  ['doesn’t cut an emoji that consists of several characters', '小满的周末👨‍👩‍👧👨‍👩‍👧', '小满的周末👨‍👩‍👧'],
 ])('limitNickname %s', (_, typed, nickname) => {
   expect(limitNickname(typed)).toBe(nickname);
 });

@@ -25,7 +25,7 @@ async function layOutPost(fields: { images: ReturnType<typeof pictureAt> }) {
 }
 
 describe('the layout of a feed’s tiles', () => {
-  it('is not computed again when the user likes a post', async () => {
+  it('isn’t computed again when the user likes a post', async () => {
     const { posts, receivePost, heights } = await layOutPost({ images: approvedPicture });
     posts.patch(10, { like: true });
     await receivePost({ likeCount: 5 });
