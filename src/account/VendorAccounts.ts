@@ -73,7 +73,10 @@ export class VendorAccounts {
   }
 
   private async findApps(): Promise<void> {
-    const apps = await findVendorApps(this.services.device);
-    runInAction(() => Object.assign(this, apps));
+    const { weChatInstalled, qqInstalled } = await findVendorApps(this.services.device);
+    runInAction(() => {
+      this.weChatInstalled = weChatInstalled;
+      this.qqInstalled = qqInstalled;
+    });
   }
 }

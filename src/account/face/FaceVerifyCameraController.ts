@@ -61,7 +61,9 @@ export class FaceVerifyCameraController implements PageController {
     this.attempt.abort();
     this.attempt = new AbortController();
     const { signal } = this.attempt;
-    Object.assign(this, { countdown: 0, progress: 0, photo: undefined });
+    this.countdown = 0;
+    this.progress = 0;
+    this.photo = undefined;
     const scan = new FaceScan();
     try {
       const stream = await this.openCamera(signal);

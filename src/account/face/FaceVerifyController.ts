@@ -57,7 +57,9 @@ export class FaceVerifyController implements PageController {
     this.hasFailed = false;
     const reply = await User.getVerifyStatus();
     if (reply) this.setStatus(reply.status);
-    else runInAction(() => Object.assign(this, { hasFailed: true }));
+    runInAction(() => {
+      this.hasFailed = !reply;
+    });
   }
 
   startVerification(): Promise<void> {

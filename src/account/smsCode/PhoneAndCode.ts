@@ -48,12 +48,16 @@ export class PhoneAndCode {
 
   /** Returns whether the phone number is valid. Shows an error if it isn't. */
   checkPhone(): boolean {
-    return isMainlandMobile(this.phone) || this.showInvalid('phone', this.invalidPhoneText);
+    const isValid = isMainlandMobile(this.phone);
+    if (!isValid) this.showInvalid('phone', this.invalidPhoneText);
+    return isValid;
   }
 
   /** Returns whether the code is complete. Shows an error if it isn't. */
   checkCode(): boolean {
-    return this.code.length === CODE_LENGTH || this.showInvalid('code', 'wrongCode');
+    const isComplete = this.code.length === CODE_LENGTH;
+    if (!isComplete) this.showInvalid('code', 'wrongCode');
+    return isComplete;
   }
 
   async sendCode(): Promise<void> {
@@ -71,9 +75,8 @@ export class PhoneAndCode {
     this.markInvalid(error === Code.FailedPrecondition ? 'phone' : 'code');
   }
 
-  private showInvalid(field: 'phone' | 'code', text: TextKey): false {
+  private showInvalid(field: 'phone' | 'code', text: TextKey): void {
     this.markInvalid(field);
     showToast(t(text));
-    return false;
   }
 }

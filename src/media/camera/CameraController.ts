@@ -144,7 +144,10 @@ export class CameraController implements PageController {
       // Opening takes a while. The user may have left the page or switched the lens in the meantime.
       if (!this.isVisible || this.stream || lens !== this.lens) return camera.stop(stream);
       this.settings.connect(stream, abilities);
-      runInAction(() => Object.assign(this, { stream, hasBothLenses }));
+      runInAction(() => {
+        this.stream = stream;
+        this.hasBothLenses = hasBothLenses;
+      });
       void camera.lost(stream).then(() => {
         if (stream === this.stream) void this.releaseCamera();
       });
