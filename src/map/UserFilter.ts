@@ -1,12 +1,13 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { criteria } from './filter/criteria';
 
-/** How the user filters the people nearby. Undefined lists and bounds exclude nobody. */
+/** The criteria for the people nearby. Undefined lists and bounds exclude nobody. */
 export interface UserFilter {
-  /** Whether the filter is on. */
+  /** Whether the filter is on. If it is off, the criteria are kept but exclude nobody. */
   isOpen: boolean;
   /** Shows people in one column instead of a grid. This is stored with the filter, but excludes nobody. */
   isList: boolean;
+  /** Finds only people whose avatar shows their face. */
   isFace: boolean;
   isOnline: boolean;
   isVerified: boolean;

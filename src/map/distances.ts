@@ -4,13 +4,14 @@ import type { Position } from '@/device/positioning';
 
 const EARTH_RADIUS_M = 6_378_137;
 
-/** Returns the distance in metres. */
+/** Returns the distance in metres, calculated with the haversine formula. */
 export function distanceBetween(one: Position, other: Position): number {
   const radians = (degrees: number) => (degrees * Math.PI) / 180;
-  const half = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
-  const across = Math.cos(radians(one.latitude)) * Math.cos(radians(other.latitude));
-  const a = half(one.latitude, other.latitude) + across * half(one.longitude, other.longitude);
-  return 2 * EARTH_RADIUS_M * Math.asin(Math.sqrt(a));
+  const haversine = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
+  const cosines = Math.cos(radians(one.latitude)) * Math.cos(radians(other.latitude));
+  const haversineOfAngle =
+    haversine(one.latitude, other.latitude) + cosines * haversine(one.longitude, other.longitude);
+  return 2 * EARTH_RADIUS_M * Math.asin(Math.sqrt(haversineOfAngle));
 }
 
 /** Shorter movements of the user are ignored. */
@@ -32,9 +33,13 @@ export function onUserTravel(
   const stablePosition = computed(() => location.position, { equals: isSameLocation });
   return reaction(
     () => stablePosition.get(),
-    (position) => position && void callback(),
+    (position) => {
+      if (position) callback();
+    },
   );
 }
+
+const MAX_SHOWN_KM = 10_000;
 
 /**
  * Returns the distance from the user, such as "2.50km". Empty if one of the positions is unknown, or if the
@@ -53,7 +58,7 @@ export function formatDistanceFromMe(
   const place = { latitude, longitude };
   if (isUnknown(user) || isUnknown(place)) return '';
   const kilometres = distanceBetween(user, place) / 1000;
-  return kilometres > 10_000 && !showFar ? '' : `${kilometres.toFixed(2)}km`;
+  return kilometres > MAX_SHOWN_KM && !showFar ? '' : `${kilometres.toFixed(2)}km`;
 }
 
 /** Five decimals are precise to about 1 m. */

@@ -5,16 +5,21 @@ import type { GalleryAsset } from '@/device/gallery';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
 
-/** The screenshots of a report. Each one is uploaded only once, even if the user submits the report again. */
+/**
+ * The pictures that the user attaches to a report as evidence. Each one is uploaded only once, even if the
+ * user submits the report again.
+ */
 export class Evidence {
   pictures: readonly GalleryAsset[] = [];
-  /** The paths of the uploaded screenshots on the server, by their paths on the phone. */
+  readonly maxPictures: number;
+  /** The paths of the uploaded pictures on the server, by their paths on the phone. */
   private readonly uploadedPaths = new Map<LocalPath, string>();
 
   constructor(
     private readonly services: Pick<Services, 'store'>,
-    readonly maxPictures = 3,
+    { maxPictures = 3 } = {},
   ) {
+    this.maxPictures = maxPictures;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -33,7 +38,7 @@ export class Evidence {
     this.pictures = this.pictures.filter((other) => other !== picture);
   }
 
-  /** Resolves to the paths of the screenshots on the server. Rejects if an upload fails. */
+  /** Resolves to the paths of the pictures on the server. Rejects if an upload fails. */
   async upload(): Promise<string[]> {
     const paths: string[] = [];
     for (const { path, file } of this.pictures) {

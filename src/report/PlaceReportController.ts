@@ -30,7 +30,7 @@ export class PlaceReportController implements PageController {
     private readonly place: { id: number; name: string },
     private readonly onSubmitted: () => void,
   ) {
-    this.evidence = new Evidence(services, 1);
+    this.evidence = new Evidence(services, { maxPictures: 1 });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

@@ -31,7 +31,9 @@ export class CityTabController implements PageController {
     void this.refresh();
     const { lifecycle } = this.services.device;
     return [
-      lifecycle.listen((state) => state === 'resumed' && void this.onAppResumed()),
+      lifecycle.listen((state) => {
+        if (state === 'resumed') void this.onAppResumed();
+      }),
       lifecycle.refreshWhenOutdated(() => this.content?.refreshAfterAbsence()),
     ];
   }

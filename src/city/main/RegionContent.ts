@@ -13,6 +13,7 @@ import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { CITY_TAB_PLACES, type Region } from '../Region';
 
 const USERS_MAX_AGE_MS = 120_000;
+const FIRST_PAGE = 1;
 
 /**
  * The places, people and posts of one region on the City tab. Each region has its own object, so that a late
@@ -37,7 +38,7 @@ export class RegionContent {
     const { adminCode } = region;
     this.places = new PagedList(
       pagedListOptions(
-        () => Search.queryClubByCodeAndGeo(adminCode, 1, CITY_TAB_PLACES, isUserHere()),
+        () => Search.queryClubByCodeAndGeo(adminCode, FIRST_PAGE, CITY_TAB_PLACES, isUserHere()),
         ({ list }) => ({ items: list }),
       ),
     );

@@ -19,6 +19,10 @@ import styles from './RegionSwitcherPage.module.css';
 /** The first entry of the letter index scrolls to the top. */
 const TOP = '↑';
 
+// In design units.
+const GROUP_HEADING_HEIGHT = 27;
+const REGION_ROW_HEIGHT = 48;
+
 /** Lets the user select the region that the City tab shows. */
 export default observer(function RegionSwitcherPage() {
   const switcher = usePageController(() => new RegionSwitcherController());
@@ -90,7 +94,7 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
             key={letter}
             className={styles.group}
             data-letter={letter}
-            style={{ containIntrinsicHeight: w(27 + 48 * regions.length) }}
+            style={{ containIntrinsicHeight: w(GROUP_HEADING_HEIGHT + REGION_ROW_HEIGHT * regions.length) }}
           >
             <h2>{letter}</h2>
             {regions.map(({ name, region }) => (

@@ -40,7 +40,9 @@ export class FollowFeed {
       this.mutationQueue.subscribe('follow', this.onRelationChanged),
       this.mutationQueue.subscribe('block', this.onRelationChanged),
       // The user may open an empty feed before the server has processed their first follow.
-      this.mutationQueue.onSettled('follow', () => this.list.empty && this.refreshIfStale()),
+      this.mutationQueue.onSettled('follow', () => {
+        if (this.list.empty) void this.refreshIfStale();
+      }),
     ];
   }
 

@@ -146,22 +146,22 @@ const Range = observer(function Range({ filter, name }: CriterionProps<RangeName
 });
 
 const Chips = observer(function Chips({ filter, name }: CriterionProps<ChoiceName>) {
-  const { title, values, labelOf } = criteria[name];
+  const { title, getOptions } = criteria[name];
   const chosen: readonly (number | string)[] = filter.edited[name] ?? [];
-  const matches = name === 'mbti' ? mbtiMatches(filter.ownMbti) : [];
+  const matches: readonly (number | string)[] = name === 'mbti' ? mbtiMatches(filter.ownMbti) : [];
   return (
     <>
       <h3 className={styles.title}>{title === 'MBTI' ? title : t(title)}</h3>
       <div className={styles.chips}>
-        {values.map((value) => (
+        {getOptions().map(({ value, label }) => (
           <Pressable
             key={value}
             className={styles.chip}
             aria-pressed={chosen.includes(value)}
             onClick={() => filter.toggle(name, value)}
           >
-            {labelOf(value as never)}
-            {matches.includes(value as number) && (
+            {label}
+            {matches.includes(value) && (
               <AppImage
                 className={styles.match}
                 source="asset"

@@ -13,11 +13,20 @@ export type Limits = readonly [min: number, max: number];
 
 const toggle = (title: TextKey, hint?: TextKey) => ({ kind: 'switch', title, hint }) as const;
 
+interface Option {
+  value: number | string;
+  label: string;
+}
+
 const choices = <Value extends number | string>(
   title: TextKey | 'MBTI',
   values: readonly Value[],
   labelOf: (value: Value) => string,
-) => ({ kind: 'choices', title, values, labelOf }) as const;
+) => {
+  /** A function, because the labels depend on the language of the app. */
+  const getOptions = (): Option[] => values.map((value) => ({ value, label: labelOf(value) }));
+  return { kind: 'choices', title, values, getOptions } as const;
+};
 
 /** The slider's handles show the unit, unless it is a word. Words are shown only beside the title. */
 const range = (title: TextKey, limits: Limits, unit: 'cm' | 'kg' | { word: TextKey }) =>

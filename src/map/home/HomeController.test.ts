@@ -33,7 +33,7 @@ async function openHome({ preferences, ...options }: TestAppOptions = {}) {
   const { controller: home, end } = openController(() => new HomeController(app.services));
   onTestFinished(end);
   home.map.camera.resize(375, 812);
-  await vi.waitFor(() => expect(home.access).toBe('granted'));
+  await vi.waitFor(() => expect(home.locationAccess).toBe('granted'));
   /** Simulates that the user switches to another app and returns after this time. */
   const leaveFor = (minutes: number) => {
     app.enterState('hidden');
@@ -180,7 +180,7 @@ describe('the filter for people nearby', () => {
     expect(home.isFilterPanelOpen).toBe(true);
     Object.assign(services.device.positioning, { isAllowed: async () => false });
     await services.location.checkPermission();
-    expect(home.access).toBe('refused');
+    expect(home.locationAccess).toBe('refused');
     home.toggleFilterPanel();
     expect(home.isFilterPanelOpen).toBe(false);
   });

@@ -33,7 +33,7 @@ export class HomeController implements PageController {
   readonly pins: Pins;
   readonly pinPlacement: PinPlacement;
   readonly nearbyList: ReturnType<typeof makeNearbyList>;
-  private isStarted = false;
+  private isMapStarted = false;
 
   constructor(private readonly services: Services) {
     this.filter = nearbyFilterOf(services);
@@ -56,8 +56,10 @@ export class HomeController implements PageController {
       device.lifecycle.refreshWhenOutdated(this.refreshAfterAbsence),
       // The map isn't updated in teen mode or without the location permission, so it is refreshed afterwards.
       reaction(
-        () => this.isAvailable,
-        (isAvailable) => isAvailable && this.isStarted && this.refreshAfterAbsence(),
+        () => this.canShowPeople,
+        (canShowPeople) => {
+          if (canShowPeople && this.isMapStarted) this.refreshAfterAbsence();
+        },
       ),
       // Other pages with people nearby can change the filter, too.
       reaction(
@@ -65,10 +67,14 @@ export class HomeController implements PageController {
         () => this.applyFilter(),
       ),
       // Reload the nearby list when the user has moved, or when their position is first known.
-      onUserTravel(location, () => this.isListMounted && this.nearbyList.refetchLoaded()),
+      onUserTravel(location, () => {
+        if (this.isListMounted) void this.nearbyList.refetchLoaded();
+      }),
       reaction(
-        () => this.access,
-        () => this.view === 'near' && this.showGuide(),
+        () => this.locationAccess,
+        () => {
+          if (this.view === 'near') this.showGuide();
+        },
       ),
       // Reload the pins after a purchase, and after the phone was
       // disconnected: the user may have changed them on another device.
@@ -85,8 +91,8 @@ export class HomeController implements PageController {
     this.map.close();
   }
 
-  /** The state of the location permission. */
-  get access(): 'unknown' | 'refused' | 'granted' {
+  /** Whether the app may use the phone's position. Unknown until the phone has answered. */
+  get locationAccess(): 'unknown' | 'refused' | 'granted' {
     if (!this.hasLocationConsent) return 'refused';
     const { isAllowed } = this.services.location;
     if (isAllowed === undefined) return 'unknown';
@@ -139,19 +145,19 @@ export class HomeController implements PageController {
   /** Without the location permission there is nobody to filter, so the user is asked for it first. */
   toggleFilterPanel(): void {
     if (this.isFilterPanelOpen) this.isFilterPanelOpen = false;
-    else if (this.access === 'granted') this.isFilterPanelOpen = true;
+    else if (this.locationAccess === 'granted') this.isFilterPanelOpen = true;
     else void this.allowLocation();
   }
 
   /** Called when the map is first shown, and whenever the user returns to its tab. */
   async startMap(): Promise<void> {
     const { location } = this.services;
-    if (this.isStarted) {
+    if (this.isMapStarted) {
       // The phone may not have found its position before, for example indoors.
       if (!location.position) void location.locate();
       return;
     }
-    this.isStarted = true;
+    this.isMapStarted = true;
     await this.map.start();
     // If the user has already switched to the list, the map's guide waits until they return.
     if (this.view === 'map') this.showGuide();
@@ -160,18 +166,18 @@ export class HomeController implements PageController {
   /** Shows the guide to the current view once, as soon as the location permission is granted. */
   private showGuide(): void {
     const { root, store } = this.services;
-    const { view, access, mayBrowse } = this;
-    if (access !== 'granted' || (view === 'near' && mayBrowse)) return;
+    const { view, locationAccess, mayBrowse } = this;
+    if (locationAccess !== 'granted' || (view === 'near' && mayBrowse)) return;
     if (!store.getBool(guides[view].dismissedKey)) root?.showGuide(view);
   }
 
   /** Called when the server announces a new person or place nearby. */
   showNewcomers(): void {
-    if (this.isAvailable) this.map.showNewcomers();
+    if (this.canShowPeople) this.map.showNewcomers();
   }
 
   private refreshAfterAbsence(): void {
-    if (!this.isAvailable) return;
+    if (!this.canShowPeople) return;
     void this.map.refreshAfterAbsence();
     if (this.isListMounted) void this.nearbyList.refetchLoaded();
   }
@@ -181,8 +187,8 @@ export class HomeController implements PageController {
     if (this.isListMounted) void this.nearbyList.reset();
   }
 
-  private get isAvailable(): boolean {
-    return this.access === 'granted' && !this.isTeenMode;
+  private get canShowPeople(): boolean {
+    return this.locationAccess === 'granted' && !this.isTeenMode;
   }
 
   private get hasLocationConsent(): boolean {

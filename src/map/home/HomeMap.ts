@@ -10,10 +10,9 @@ import { toWorld } from '@/ui_kit/map/mercator';
 import { isSameLocation } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { orShanghai } from '../places/coordinates';
-import { MapMarkers } from './MapMarkers';
+import { DEFAULT_ZOOM, MapMarkers } from './MapMarkers';
 import { MarkerLoader } from './MarkerLoader';
 
-const DEFAULT_ZOOM = 13;
 const CLOSE_ZOOM = 17;
 /** The map ignores smaller changes of the zoom when it decides which markers overlap. */
 const MIN_ZOOM_CHANGE = 0.05;

@@ -14,13 +14,13 @@ import { ViewSwitch } from './ViewSwitch';
 export default observer(function HomePage() {
   const home = usePageController((services) => new HomeController(services));
   useStatusBarTone('theme');
-  const { access, view, isTeenMode } = home;
+  const { locationAccess, view, isTeenMode } = home;
   if (isTeenMode) return <TeenModeView />;
   return (
     <div className={styles.page} data-view={view} data-testid="map_main">
-      {access === 'unknown' && <PermissionCheckView />}
-      {access === 'refused' && <NoLocationView onNext={() => void home.allowLocation()} />}
-      {access === 'granted' && (
+      {locationAccess === 'unknown' && <PermissionCheckView />}
+      {locationAccess === 'refused' && <NoLocationView onNext={() => void home.allowLocation()} />}
+      {locationAccess === 'granted' && (
         <div className={styles.strip}>
           <div className={styles.view} inert={view !== 'map'}>
             <MapView home={home} />

@@ -10,6 +10,7 @@ import { declutterPeople, maxPeople, spreadPlaces } from './declutter';
 import { wholeWorld } from './mapRegion';
 import { type MapPerson, type MapPlace, type MergeOptions, mergePeople, mergePlaces } from './mergeMarkers';
 
+export const DEFAULT_ZOOM = 13;
 const CACHE_KEY = 'map_marker_list';
 const MAX_PLACES = 100;
 /** While people are shown, there is only room for the newest places. */
@@ -23,7 +24,7 @@ export class MapMarkers {
   showsPeople: boolean;
   showsPlaces: boolean;
   /** At a lower zoom, fewer people are shown, so that they don't overlap. */
-  zoom = 13;
+  zoom = DEFAULT_ZOOM;
   hasFailed = false;
   private people: readonly MapPerson[] = [];
   private places: readonly MapPlace[] = [];

@@ -3,8 +3,9 @@ import { TILE_SIZE } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
-/** Returns the distance that two people on the map must have so that their avatars don't overlap. */
+/** Returns the distance in metres from which on the avatars of two people on the map don't overlap. */
 export function minDistanceM(zoom: number): number {
+  // Each range of zoom levels starts with a distance, which shrinks evenly from one level to the next.
   if (zoom <= 8) return 80_000 - (zoom - 6) * 20_000;
   if (zoom <= 11) return 6000 - (zoom - 9) * 1500;
   if (zoom <= 14) return 800 - (zoom - 12) * 250;
@@ -25,6 +26,8 @@ export function declutterPeople<Marker extends Position>(people: readonly Marker
 const MIN_SPREAD_ZOOM = 16;
 /** At a smaller distance, the markers of two places would cover each other. */
 const MIN_PLACE_DISTANCE_PX = 45;
+/** Points on a ring are exactly one spacing apart. Rounding errors must not make them look closer. */
+const ROUNDING_TOLERANCE = 0.01;
 
 /**
  * Moves overlapping places apart when the map is zoomed in. At
@@ -40,7 +43,7 @@ export function spreadPlaces<Marker extends Position>(
   return places.map((place) => {
     const original = toWorld(place);
     const isFree = ({ x, y }: WorldPoint) =>
-      taken.every((other) => Math.hypot(other.x - x, other.y - y) >= 0.99 * spacing);
+      taken.every((other) => Math.hypot(other.x - x, other.y - y) >= (1 - ROUNDING_TOLERANCE) * spacing);
     const point = findFreePoint(original, spacing, isFree);
     taken.push(point);
     return point === original ? place : { ...place, ...toPosition(point) };
@@ -55,17 +58,23 @@ function findFreePoint(
 ): WorldPoint {
   if (isFree(centre)) return centre;
   for (let ring = 1; ; ring++) {
-    for (let step = 0; step < 6 * ring; step++) {
-      const angle = (step / (6 * ring)) * 2 * Math.PI;
-      const radius = ring * spacing;
+    const radius = ring * spacing;
+    // This many points fit on the ring without being closer than `spacing` to each other.
+    const pointCount = 6 * ring;
+    for (let index = 0; index < pointCount; index++) {
+      const angle = (index / pointCount) * 2 * Math.PI;
       const point = { x: centre.x + Math.cos(angle) * radius, y: centre.y + Math.sin(angle) * radius };
       if (isFree(point)) return point;
     }
   }
 }
 
+const USUAL_MEMORY_GB = 8;
+
 /** Returns how many people the map keeps at most. Phones with little memory keep fewer. */
 export function maxPeople(memoryGb: number): number {
-  const level = memoryGb > 0 ? Math.trunc(memoryGb) : 8;
-  return [2, 4, 6, 8, 10].includes(level) ? level * 10 : 120;
+  const isMemoryKnown = memoryGb > 0;
+  const wholeGb = isMemoryKnown ? Math.trunc(memoryGb) : USUAL_MEMORY_GB;
+  const isLimited = [2, 4, 6, 8, 10].includes(wholeGb);
+  return isLimited ? 10 * wholeGb : 120;
 }

@@ -72,9 +72,9 @@ export function mergePlaces(
     clubList.map(({ id, logoUrl, lat, lng }) => [id, { id, logoUrl, latitude: lat, longitude: lng }]),
   );
   const outside = current.filter((place) => !isInRegion(region, place) && !placesById.has(place.id));
-  const updated = current.flatMap(({ id, isNew }) => {
-    const place = placesById.get(id);
-    return place ? { ...place, isNew } : [];
+  const updated = current.flatMap((known) => {
+    const place = placesById.get(known.id);
+    return place ? { ...place, isNew: known.isNew } : [];
   });
   const previousIds = new Set(current.map(({ id }) => id));
   const added = [...placesById.values()]

@@ -27,8 +27,10 @@ export default observer(function PinPage() {
 
 const openPurchase = () => void showRoundedBottomSheet(<PinPurchaseSheet />);
 
+/** The transparent bar becomes opaque once this share of the picture behind it has scrolled away. */
+const OPAQUE_BAR_SHARE = 0.75;
+
 const PinIntroduction = observer(function PinIntroduction() {
-  // The transparent bar becomes opaque once the picture behind it has scrolled away.
   const [isScrolled, setIsScrolled] = useState(false);
   useStatusBarTone(isScrolled ? 'theme' : 'light');
   return (
@@ -38,7 +40,7 @@ const PinIntroduction = observer(function PinIntroduction() {
         className={styles.body}
         data-scroller
         onScroll={({ currentTarget: { scrollTop, firstElementChild } }) =>
-          setIsScrolled(scrollTop > firstElementChild!.clientHeight * 0.75)
+          setIsScrolled(scrollTop > firstElementChild!.clientHeight * OPAQUE_BAR_SHARE)
         }
       >
         <header className={styles.hero}>

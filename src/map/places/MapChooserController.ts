@@ -74,7 +74,9 @@ export class MapChooserController implements PageController {
     void this.searchPlaces();
     if (!this.initialPosition) void this.locate();
     return [
-      this.camera.subscribe((cause) => cause === 'gesture' && this.onMapMoved()),
+      this.camera.subscribe((cause) => {
+        if (cause === 'gesture') this.onMapMoved();
+      }),
       reaction(() => this.markerPosition, this.showOnMap),
       reaction(() => this.location.position, this.onLocationFound),
     ];

@@ -41,7 +41,9 @@ export class MapViewerController implements PageController {
       }),
       reaction(
         () => this.userPosition,
-        () => this.hasUserMovedMap || this.showBoth(),
+        () => {
+          if (!this.hasUserMovedMap) this.showBoth();
+        },
       ),
     ];
   }

@@ -12,6 +12,8 @@ export interface FoundPlace {
 
 const TIMEOUT_MS = 10_000;
 const RADIUS_M = 5000;
+/** The type of a search around a point. */
+const SEARCH_NEARBY = 3;
 
 /** Both services require a keyword. These match most places. */
 const defaultKeywords = { china: '门', world: 'door' };
@@ -22,7 +24,7 @@ export async function searchChina(text: string, { latitude, longitude }: Positio
     level: 12,
     queryRadius: RADIUS_M,
     pointLonlat: `${toDecimal(longitude)},${toDecimal(latitude)}`,
-    queryType: 3,
+    queryType: SEARCH_NEARBY,
     start: 0,
     count: 10,
   };

@@ -170,7 +170,10 @@ function useScrollToTarget(row: RefObject<HTMLElement | null>, comments: PostCom
   }, [row, comments, isScrollTarget]);
 }
 
-/** The browser's own `scrollIntoView` would also scroll the page while it slides in. */
+/**
+ * Scrolls a hidden row to a third of the viewport's height. The browser's own `scrollIntoView` would also
+ * scroll the page while it slides in.
+ */
 function scrollIntoView(row: HTMLElement): void {
   const scroller = row.closest('[data-scroller]')!;
   const viewport = scroller.getBoundingClientRect();

@@ -34,7 +34,9 @@ export class FastReply implements PageController {
     const { draft, services, key } = this;
     return [
       // The user has confirmed that leaving the page discards the text. If the session has expired, keep it.
-      () => services.currentUser.token && draft.input.reset(),
+      () => {
+        if (services.currentUser.token) draft.input.reset();
+      },
       ...draft.ready(),
       // Older versions of the app stored the text in another format.
       autosaveText(services, key, () => '', this.write),

@@ -59,7 +59,9 @@ function useTaps(
     () =>
       addTapListener(stage.current!, {
         onTap: page.onTap,
-        onDoubleTap: (event) => page.playback.isPlaying && latestOnLike.current(event),
+        onDoubleTap: (event) => {
+          if (page.playback.isPlaying) latestOnLike.current(event);
+        },
       }),
     [stage, page],
   );

@@ -20,6 +20,9 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   const { input, image } = draft;
   const foot = useRef<HTMLElement>(null);
   const box = useTallAttribute(33);
+  const sendText = () => {
+    if (input.text !== '') void panel.send();
+  };
   useBackHandler(panel.hide);
   useRestoreFocus(foot);
   useEffect(() => addOutsideTapListener(foot.current!, panel.hide), [panel]);
@@ -31,7 +34,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
             input={input}
             hint={`${t('reply')} ${panel.recipientName}:`}
             action="done"
-            onSubmit={() => input.text !== '' && void panel.send()}
+            onSubmit={sendText}
             className={styles.text}
             testId="comment_text_field"
           />

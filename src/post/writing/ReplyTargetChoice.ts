@@ -22,7 +22,9 @@ export class ReplyTargetChoice {
   ready(): Disposer {
     return reaction(
       () => this.draft.isEmpty && !this.staysWhenEmpty,
-      (hasEnded) => hasEnded && this.draft.setReplyTo(undefined),
+      (hasEnded) => {
+        if (hasEnded) this.draft.setReplyTo(undefined);
+      },
     );
   }
 
