@@ -1,5 +1,6 @@
 import type { GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 
+const NEW_PROFILE_PERCENT = 5;
 const PERCENT_PER_FIELD = 5;
 const MAX_COUNTED_PHOTOS = 4;
 
@@ -23,5 +24,7 @@ export function profileCompletion(profile: GetInfoReply, albumPhotos: number): n
     hometown,
   ].filter(Boolean).length;
   const countedPhotos = Math.min(albumPhotos, MAX_COUNTED_PHOTOS);
-  return PERCENT_PER_FIELD * (1 + filledFieldCount + countedPhotos + (intro ? 2 : 0));
+  // A bio counts as much as two other fields.
+  const bioFields = intro ? 2 : 0;
+  return NEW_PROFILE_PERCENT + PERCENT_PER_FIELD * (filledFieldCount + countedPhotos + bioFields);
 }

@@ -33,12 +33,13 @@ export const PostMedia = observer(function PostMedia({ home, scroller }: PostMed
       userId: profile.userId,
       hidesLikes: profile.details?.hiddenLikingList ?? false,
     });
-  const rowsAbove = Math.max(Math.floor(top / ROW_HEIGHT), 0);
-  const first = rowsAbove * COLUMNS;
-  const visible = media.slice(first, Math.max(Math.ceil(bottom / ROW_HEIGHT), 0) * COLUMNS);
+  const firstRow = Math.max(Math.floor(top / ROW_HEIGHT), 0);
+  const endRow = Math.max(Math.ceil(bottom / ROW_HEIGHT), 0);
+  const firstTile = firstRow * COLUMNS;
+  const visible = media.slice(firstTile, endRow * COLUMNS);
   const open = useRef((_: number) => {});
   open.current = (start) =>
-    void openPostViewer(media, start, (index) => grid.current?.children[index - first]);
+    void openPostViewer(media, start, (index) => grid.current?.children[index - firstTile]);
   return (
     <>
       {postList.items.length > 0 && (
@@ -53,7 +54,7 @@ export const PostMedia = observer(function PostMedia({ home, scroller }: PostMed
         className={styles.grid}
         style={{
           height: w(Math.ceil(media.length / COLUMNS) * ROW_HEIGHT),
-          paddingTop: w(rowsAbove * ROW_HEIGHT),
+          paddingTop: w(firstRow * ROW_HEIGHT),
         }}
       >
         {visible.map(({ postId, indexInPost, isVideo, cover, url }, index) => (
@@ -61,7 +62,7 @@ export const PostMedia = observer(function PostMedia({ home, scroller }: PostMed
             key={`${postId} ${indexInPost}`}
             isVideo={isVideo}
             picture={cover ?? url}
-            index={first + index}
+            index={firstTile + index}
             open={open}
           />
         ))}

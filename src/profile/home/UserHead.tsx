@@ -1,6 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { useRef } from 'react';
-import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import { staffIds } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
@@ -10,15 +8,14 @@ import type { Person } from '@/people/Person';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { preloadPictures } from '@/ui_kit/images/assets';
 import { DEFAULT_AVATAR } from '@/ui_kit/images/avatarSource';
-import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { CopyPopup } from '@/ui_kit/text/CopyPopup';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
 import { openProfilePictures } from '../album/openProfilePictures';
+import { AlbumStrip } from './AlbumStrip';
 import { factsLine } from './factsLine';
 import styles from './UserHead.module.css';
 import type { UserHomeController } from './UserHomeController';
@@ -28,9 +25,6 @@ preloadPictures(DEFAULT_AVATAR);
 interface HeadProps {
   home: UserHomeController;
 }
-
-/** False until the profile has loaded, because its owner may have forbidden to save pictures. */
-const canSavePictures = (details: GetHomepageReply | undefined) => details?.preventSaveAvatarAlbum === false;
 
 /** The top of a user's page, over the cover picture: avatar, name, numbers, buttons and the private album. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
@@ -51,7 +45,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
             <Figures home={home} />
             <Buttons home={home} />
           </div>
-          {!isBlockedEitherWay(person) && <AlbumStrip home={home} />}
+          {!isBlockedEitherWay(person) && <AlbumStrip profile={home.profile} album={home.album} />}
         </>
       )}
     </>
@@ -69,7 +63,7 @@ const AvatarButton = observer(function AvatarButton({ home }: HeadProps) {
       pictures: [avatar],
       fullSizeUrl: profile.fullSizeAvatar,
       userId,
-      canSave: canSavePictures(profile.details),
+      canSave: profile.canSavePictures,
       thumbnailOf: () => thumbnail,
     });
   };
@@ -167,40 +161,5 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
         {t('chatWithHim')}
       </Pressable>
     </>
-  );
-});
-
-const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
-  const strip = useRef<HTMLDivElement>(null);
-  const { profile, album } = home;
-  const { photos: pictures, canView, isPublic } = album;
-  if (pictures.length === 0) return null;
-  const show = (start: number) =>
-    openProfilePictures({
-      pictures,
-      start,
-      userId: profile.userId,
-      isPublic,
-      canSave: canSavePictures(profile.details),
-      thumbnailOf: (index) => strip.current?.children[index],
-      isAccessLost: () => !album.canView,
-    });
-  const lock = `assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`;
-  return (
-    <div ref={strip} className={styles.album} data-handles-taps data-testid="album">
-      {pictures.map((photo, index) => (
-        <Pressable
-          key={photo || index}
-          disabled={!photo}
-          className={styles.photo}
-          data-locked={!canView}
-          label={t('privateAlbum')}
-          onClick={() => (canView ? show(index) : album.requestAccess())}
-        >
-          {photo ? <AppImage source="network" path={photo} fit="cover" /> : <span />}
-          <Icon className={styles.lock} name={lock} width={14} />
-        </Pressable>
-      ))}
-    </div>
   );
 });

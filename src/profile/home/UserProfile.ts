@@ -76,6 +76,11 @@ export class UserProfile {
     return isCurrent ? fullSize : avatar;
   }
 
+  /** False until the profile has loaded, because its owner may have forbidden to save pictures. */
+  get canSavePictures(): boolean {
+    return this.details?.preventSaveAvatarAlbum === false;
+  }
+
   /** Call this when the page is opened again, possibly from another pin of the same user. */
   setPage(page: PageProps<'/user_user_home'>): void {
     this.page = page;

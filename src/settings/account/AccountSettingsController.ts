@@ -99,7 +99,9 @@ export class AccountSettingsController implements PageController {
   }
 
   private async link(account: LinkedAccount, linking: Promise<boolean>): Promise<void> {
-    if (await linking) await this.mutationQueue.mutate('linked', channels[account], true, true);
+    if (!(await linking)) return;
+    // The server has already linked the account, so this only updates the app.
+    await this.mutationQueue.mutate('linked', channels[account], true, true);
   }
 
   private async unlink(account: LinkedAccount, name: string): Promise<void> {

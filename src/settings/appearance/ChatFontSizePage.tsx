@@ -12,6 +12,7 @@ import styles from './ChatFontSizePage.module.css';
 
 /** In design units. The last one is much larger, for people with poor eyesight. */
 const sizes = [13, 14, 15, 16, 21];
+const VIBRATION_MS = 10;
 const DEFAULT_STEP = sizes.indexOf(14);
 
 export default observer(function ChatFontSizePage() {
@@ -21,7 +22,8 @@ export default observer(function ChatFontSizePage() {
   const stop = sizes.includes(size) ? sizes.indexOf(size) : DEFAULT_STEP;
   const choose = (next: number) => {
     setSize(sizes[next]!);
-    if (next === 0 || next === sizes.length - 1) navigator.vibrate?.(10);
+    const isEnd = next === 0 || next === sizes.length - 1;
+    if (isEnd) navigator.vibrate?.(VIBRATION_MS);
   };
   const save = () => {
     void settings.setChatFontSize(size);

@@ -5,6 +5,7 @@ import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_
 import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/user/v1/user_pb';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
+/** The switches of the general settings. Like those below, they are named after the fields of the API. */
 const userSettings = [
   'hiddenNearby',
   'hiddenMap',
