@@ -5,6 +5,7 @@ import type { GetBlacklistReq } from '@/api/schema/gen/sns/v1/sns_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
+import { TextContent } from '@/im/contents';
 import { isFromBlocked } from '@/im/service/isFromBlocked';
 import { AppWorld, eventually, type Person, PhoneStorage } from '@/im/service/testWorld';
 import { blockListOf } from './BlockList';
@@ -109,7 +110,7 @@ describe('the block list', () => {
   it('delays the first sync, so that group messages of blocked people are never shown', async () => {
     const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
     world.backend.messenger.chats.groups.put(group);
-    world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: 'hi' } });
+    world.backend.messenger.sendAs(ben.uid, group.id, { type: TextContent.type, text: { content: 'hi' } });
     world.backend.relations.blocks.add(ann.id, ben.id);
     let isSyncAnswered = false;
     let sendBlockList = () => {};

@@ -1,12 +1,10 @@
-import { describe, expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
-import { openController } from '@/app/navigation/testPage';
-import { addFootprint, readFootprints } from '@/app/stores/footprints';
+import { readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
-import { MeVisitorsController } from '../visitors/MeVisitorsController';
 import { FootprintsController } from './FootprintsController';
 
 const blockedUser = 3;
@@ -80,17 +78,5 @@ describe('the browsing history', () => {
     expect(footprints.posts).toHaveLength(1);
     await postStoreOf(services).loadDetail(2);
     expect(footprints.posts).toEqual([]);
-  });
-});
-
-describe('the list of visited people', () => {
-  it('contains a person after the user has opened their page', async () => {
-    const { services } = await start();
-    const { controller, end } = openController((signal) => new MeVisitorsController(services, signal));
-    onTestFinished(end);
-    await expect.poll(() => controller.visited).toEqual([]);
-    await addFootprint(services, 'user', { user_id: otherUser });
-    controller.select(1);
-    await expect.poll(() => controller.visited).toMatchObject([{ user_id: otherUser }]);
   });
 });

@@ -7,7 +7,7 @@ import { makeVisitorList } from '@/people/visitors/makeVisitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { restoreVisitedPeople, withoutHidden } from '../footprints/VisitedPeople';
 
-const HISTORY_TAB = 1;
+export const HISTORY_TAB = 1;
 
 /** The people who have visited the user's page, and those whom the user has visited. */
 export class MeVisitorsController implements PageController {

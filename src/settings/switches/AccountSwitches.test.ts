@@ -129,7 +129,8 @@ describe('AccountSwitches.refresh', () => {
     changeOnServer({ hiddenOnline: true });
     await switches.refresh();
     expect(switches.isOn('hiddenOnline')).toBe(false);
-    world.backend.memberships.extend(ann.id, 1, 1, '');
+    const [months, level, product] = [1, 1, ''];
+    world.backend.memberships.extend(ann.id, months, level, product);
     await app.services.currentUser.refreshMemberInfo();
     await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(true));
   });
@@ -140,6 +141,7 @@ describe('AccountSwitches.refresh', () => {
     const reset = vi.spyOn(Backoff.prototype, 'reset');
     await switches.refresh();
     expect(wait).toHaveBeenCalled();
+    // Other parts of the app may reset their own backoffs, so only those that wait now are checked.
     for (const backoff of wait.mock.contexts) expect(reset.mock.contexts).not.toContain(backoff);
   });
 });

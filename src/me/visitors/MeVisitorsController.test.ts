@@ -1,0 +1,20 @@
+import { expect, it, onTestFinished } from 'vitest';
+import { openController } from '@/app/navigation/testPage';
+import { addFootprint } from '@/app/stores/footprints';
+import { startTestApp } from '@/start/startTestApp';
+import { HISTORY_TAB, MeVisitorsController } from './MeVisitorsController';
+
+it('the list of visited people contains a person after the user has opened their page', async () => {
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+  });
+  const { controller, end } = openController((signal) => new MeVisitorsController(services, signal));
+  onTestFinished(end);
+  await expect.poll(() => controller.visited).toEqual([]);
+
+  const openedPerson = 5;
+  await addFootprint(services, 'user', { user_id: openedPerson });
+  controller.select(HISTORY_TAB);
+  await expect.poll(() => controller.visited).toMatchObject([{ user_id: openedPerson }]);
+});
