@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { formatDate } from '@/app/dates';
 import type { Disposer } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -20,6 +21,9 @@ import type { UserProfile } from './UserProfile';
  * album to everybody or only to some people. Other visitors see blurred photos and can request access.
  */
 export class HomeAlbum {
+  /** What covers the user's page now. */
+  private coveredBy?: 'page' | 'photo' = undefined;
+
   constructor(
     private readonly services: Services,
     private readonly profile: UserProfile,
@@ -50,23 +54,29 @@ export class HomeAlbum {
     return this.profile.isOwn || this.isPublic || this.profile.person.albumPermission;
   }
 
-  /**
-   * Checks whether the owner has opened or closed the album since the page was loaded. The owner sees each
-   * check as a visit, so call this only if a change is likely.
-   */
-  checkAccess(): void {
-    const { isOwn, details } = this.profile;
-    if (details?.privateAlbum.length && !isOwn) void this.profile.visit();
-  }
-
-  /** Calls `callback` when the album's owner sends the message that opens the album to the visitor. */
-  onUnlocked(callback: () => void): Disposer {
+  /** Checks the visitor's access when the owner sends the message that opens the album to them. */
+  ready(): Disposer {
     const isUnlocking = ({ body, fromUid }: MessageRecord) =>
       body.type === AlbumUnlockedContent.type && fromUid === this.profile.person.imUid;
     const { newMessages } = imOf(this.services).events;
     return newMessages.add(`album of ${this.profile.person.userId}`, (messages) => {
-      if (messages.some(isUnlocking)) callback();
+      // Under another page, the check can wait until the visitor returns.
+      if (this.coveredBy !== 'page' && messages.some(isUnlocking)) this.checkAccess();
     });
+  }
+
+  /**
+   * Checks the visitor's access when they return from another page, such as a chat with the owner, unless a
+   * visit is already running. Closing a photo must not count as another visit. The returned function must run
+   * when the page is covered.
+   */
+  onPageVisible({ isVisiting }: { isVisiting: boolean }): Disposer {
+    if (this.coveredBy === 'page' && !isVisiting) this.checkAccess();
+    this.coveredBy = undefined;
+    return () => {
+      const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');
+      this.coveredBy = cover?.kind === 'viewer' ? 'photo' : 'page';
+    };
   }
 
   /** Asks the owner for access to the album, at most once per day. */
@@ -77,6 +87,15 @@ export class HomeAlbum {
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
     if (!isWanted || this.canView) return;
     if (await this.sendRequestOncePerDay()) showToast(t('albumAccessRequested'));
+  }
+
+  /**
+   * Checks whether the owner has opened or closed the album since the page was loaded. The owner sees each
+   * check as a visit, so call this only if a change is likely.
+   */
+  private checkAccess(): void {
+    const { isOwn, details } = this.profile;
+    if (details?.privateAlbum.length && !isOwn) void this.profile.visit();
   }
 
   /** Resolves to whether a request has been sent today, now or earlier. */

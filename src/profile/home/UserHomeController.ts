@@ -2,7 +2,6 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { SnsRelation } from '@/api/client/sns';
 import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
-import { navigator } from '@/app/navigation/Navigator';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -39,8 +38,6 @@ export class UserHomeController implements PageController {
   /** The ids of the user's latest posts. The posts themselves are in `posts`. */
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
-  /** What covers this page now. Closing a photo must not count as another visit. */
-  private coveredBy?: 'page' | 'photo' = undefined;
   private readonly people: People;
   private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
@@ -78,9 +75,7 @@ export class UserHomeController implements PageController {
     return [
       this.profile.end,
       this.cover.ready(),
-      this.album.onUnlocked(() => {
-        if (this.coveredBy !== 'page') this.album.checkAccess();
-      }),
+      this.album.ready(),
       updateAfterFollow(this.services, this.profile, this.postList),
       ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
       reaction(() => texts.language, this.load),
@@ -101,13 +96,7 @@ export class UserHomeController implements PageController {
 
   onVisible(): Disposer {
     // `onReopen` has already started a visit if a link led back to this page.
-    const isVisiting = this.visiting.isRunning;
-    if (this.coveredBy === 'page' && !isVisiting) this.album.checkAccess();
-    this.coveredBy = undefined;
-    return () => {
-      const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');
-      this.coveredBy = cover?.kind === 'viewer' ? 'photo' : 'page';
-    };
+    return this.album.onPageVisible({ isVisiting: this.visiting.isRunning });
   }
 
   /** Runs when a link leads back to this page, such as the user's name in a chat above this page. */
