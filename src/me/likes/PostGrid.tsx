@@ -7,6 +7,7 @@ import { openPostPage } from '@/feed/store/postNavigation';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
+import { splitIntoRows } from '@/ui_kit/lists/splitIntoRows';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { formatCount } from '@/ui_kit/text/formatCount';
@@ -22,12 +23,9 @@ interface PostGridProps {
 
 /** Posts as a virtualized grid of pictures. */
 export function PostGrid({ postIds, scroller, children }: PostGridProps) {
-  const rows = Array.from({ length: Math.ceil(postIds.length / COLUMNS) }, (_, row) =>
-    postIds.slice(row * COLUMNS, (row + 1) * COLUMNS),
-  );
   return (
     <div className={styles.rows}>
-      <VirtualList rows={rows} scroller={scroller}>
+      <VirtualList rows={splitIntoRows(postIds, COLUMNS)} scroller={scroller}>
         {(row) => (
           <div key={row[0]} className={styles.row}>
             {row.map(children)}

@@ -12,6 +12,7 @@ import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { splitIntoRows } from '@/ui_kit/lists/splitIntoRows';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
@@ -29,9 +30,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
   const { canStart, hasFailed, load } = useCallCountdown();
   useAutoRetry(hasFailed, load);
   const scroller = useRef<HTMLDivElement>(null);
-  const rows = Array.from({ length: Math.ceil(callingUsers.items.length / COLUMNS) }, (_, row) =>
-    callingUsers.items.slice(row * COLUMNS, (row + 1) * COLUMNS),
-  );
+  const rows = splitIntoRows(callingUsers.items, COLUMNS);
   const openFilter = () => void showRoundedBottomSheet(<SparkleRoleFilterSheet sparkles={sparkles} />);
   const filter = (
     <Pressable label={t('roleFilter')} onClick={openFilter}>

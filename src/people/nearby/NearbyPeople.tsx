@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { splitIntoRows } from '@/ui_kit/lists/splitIntoRows';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
@@ -37,12 +38,9 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
       </div>
     );
   }
-  const rows = Array.from({ length: Math.ceil(people.length / COLUMNS) }, (_, row) =>
-    people.slice(row * COLUMNS, (row + 1) * COLUMNS),
-  );
   return (
     <div className={styles.grid}>
-      <VirtualList key="grid" rows={rows} scroller={scroller}>
+      <VirtualList key="grid" rows={splitIntoRows(people, COLUMNS)} scroller={scroller}>
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
             {row.map(({ userId, pinNumber }) => (

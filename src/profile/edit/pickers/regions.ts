@@ -2,6 +2,7 @@ import { cachedReply } from '@/api/client/cachedReply';
 import { TrackOnline } from '@/api/client/track';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import type { Services } from '@/app/services';
+import type { Position } from '@/device/positioning';
 import { loadWorldRegions } from '@/regions/loadWorldRegions';
 
 let worldRegionsRequest: Promise<Area[]> | undefined;
@@ -42,11 +43,16 @@ export async function cachedRegion(): Promise<Area[]> {
  * a shortcut.
  */
 export async function locateRegion({ location }: Pick<Services, 'location'>): Promise<Area[]> {
-  const areas = await worldRegions();
   if (!location.position && (await location.checkPermission({ mayAsk: false }))) await location.locate();
-  const { position } = location;
-  if (!position) return [];
-  const { latitude, longitude } = position;
+  return location.position ? findRegionAt(location.position) : [];
+}
+
+/**
+ * Returns the path to the region at a position. The server knows only the names and codes of regions, and
+ * neither is unique.
+ */
+async function findRegionAt({ latitude, longitude }: Position): Promise<Area[]> {
+  const areas = await worldRegions();
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
   // The code distinguishes areas with the same name, such as London in England and in Canada.
   const withSameName = findRegionPaths(areas, city?.cityName ?? '');
