@@ -42,9 +42,11 @@ export function TabView({ tab }: RootTabProps) {
 
 const MissingView = () => (
   <Page onBack={false}>
-    <FailedPlaceholder
-      waitsForTap
-      onRetry={async () => (await restartApp()) || showToast(t('serviceUnavailable'))}
-    />
+    <FailedPlaceholder waitsForTap onRetry={retry} />
   </Page>
 );
+
+async function retry(): Promise<void> {
+  const isRestarting = await restartApp();
+  if (!isRestarting) showToast(t('serviceUnavailable'));
+}

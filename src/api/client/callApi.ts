@@ -105,6 +105,8 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
 ): Promise<MessageShape<Output> | undefined> {
   const { session } = apiEnvironment();
   const { token } = session;
+  // False if the user has logged out meanwhile. Another user may be logged in by then.
+  const isSameSession = () => session.token === token;
   recordCall();
   let reply: MessageShape<Output>;
   try {
@@ -112,15 +114,16 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
   } catch (error) {
     if (!(error instanceof ConnectError)) throw error;
     if (!isUnanswered(error)) recordReply();
-    // If another user has logged in meanwhile, this error must
-    // neither be shown to them nor end their session.
-    if (session.token === token) handleFailure(error, options, hasEmptyReply(method));
-    else if (throwsUnanswered(options)) throw error;
+    if (throwsUnanswered(options) && (isUnanswered(error) || !isSameSession())) {
+      if (error.code === Code.Unauthenticated && isSameSession()) reportRpcError(error);
+      throw error;
+    }
+    // The next user must not see this error, and it must not end their session.
+    if (isSameSession()) handleFailure(error, options, hasEmptyReply(method));
     return undefined;
   }
   recordReply();
-  // The reply belongs to another account if the session has changed meanwhile.
-  if (session.token === token) {
+  if (isSameSession()) {
     const { cache, cacheIf = () => true, onReply } = options;
     if (cache && cacheIf(reply)) storeReply(method.output, cache, reply);
     onReply?.(reply);
@@ -158,10 +161,6 @@ const throwsUnanswered = ({ unanswered }: { unanswered?: Unanswered }) =>
 /** Passes the error to the caller's handlers or shows it to the user. */
 function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply>, isChange: boolean): void {
   const { unanswered, cache, expectedErrors = {}, onMissing, onRefused, silent } = options;
-  if (throwsUnanswered(options) && isUnanswered(error)) {
-    if (error.code === Code.Unauthenticated) reportRpcError(error);
-    throw error;
-  }
   const isMissing = error.code === Code.NotFound;
   if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
   if (isMissing && onMissing) onMissing();

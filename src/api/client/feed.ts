@@ -11,6 +11,10 @@ const comment = schema.Comment.method;
 /** Whether to cache a page of the public feed. Shorter pages wouldn't fill the screen. */
 export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
 
+/**
+ * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the administrative
+ * code of a region. With `isHere`, the user is in this region, and its first page is cached.
+ */
 export const FeedPost = {
   getListByFollow: (last: number) =>
     callApi(post.getListByFollow, { last, size: 20 }, cacheFirstPage(userKey('_follow_post_list'), !last)),

@@ -7,14 +7,16 @@ import { User as UserApi } from './user';
 
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
 
+const reportOutage = () => report('no network', Code.Unavailable);
+
 it.each<[code: keyof typeof Code, message: string, toast: string]>([
-  ['Canceled', 'x', 'requestAborted'],
+  ['Canceled', 'cancelled', 'requestAborted'],
   ['Unknown', '服务器说', '服务器说'],
   ['Unknown', '', 'errorOccurred'],
   ['DeadlineExceeded', 'slow database', 'requestTimedOut'],
   ['NotFound', '动态不存在', '动态不存在'],
-  ['Unimplemented', 'x', 'featureUnavailable'],
-  ['DataLoss', 'x', 'x'],
+  ['Unimplemented', 'unknown method', 'featureUnavailable'],
+  ['DataLoss', '数据丢失', '数据丢失'],
 ])('shows the error %s with the message "%s" as the toast "%s"', (code, message, toast) => {
   const app = fakeApi(() => {});
   report(message, Code[code]);
@@ -22,7 +24,7 @@ it.each<[code: keyof typeof Code, message: string, toast: string]>([
 });
 
 it.each<[code: keyof typeof Code, message: string]>([
-  ['Unavailable', 'x'],
+  ['Unavailable', 'no network'],
   ['Unknown', 'HTTP 502'],
   ['DeadlineExceeded', 'Deadline exceeded'],
   ['DeadlineExceeded', 'the operation timed out'],
@@ -42,7 +44,7 @@ it('shows no errors while the user is being logged out', () => {
 it('shows outages and timeouts to a user who is waiting for a reply', () => {
   const app = fakeApi(() => {});
   app.ui.isWaiting = true;
-  report('x', Code.Unavailable);
+  reportOutage();
   report('HTTP 500', Code.Unknown);
   report('Deadline exceeded', Code.DeadlineExceeded);
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
@@ -50,13 +52,13 @@ it('shows outages and timeouts to a user who is waiting for a reply', () => {
 
 it('shows an outage once after a tap, and again only if the server was reachable in between', () => {
   const app = fakeApi(() => {});
-  report('x', Code.Unavailable);
+  reportOutage();
   app.ui.hasJustTapped = true;
-  report('x', Code.Unavailable);
-  report('x', Code.Unavailable);
+  reportOutage();
+  reportOutage();
   expect(app.toasts).toEqual(['serviceUnavailable']);
   recordReply();
-  report('x', Code.Unavailable);
+  reportOutage();
   expect(app.toasts).toHaveLength(2);
 });
 
@@ -75,9 +77,14 @@ it('shows an error again if another action of the user fails in the same way', (
   reportRpcError(error);
   reportRpcError(error, { isAwaited: true });
   expect(app.toasts).toHaveLength(2);
+});
+
+it('shows an error again if the user has just tapped something', () => {
+  const app = fakeApi(() => {});
+  report('请稍后再试', Code.Internal);
   app.ui.hasJustTapped = true;
-  reportRpcError(error);
-  expect(app.toasts).toHaveLength(3);
+  report('请稍后再试', Code.Internal);
+  expect(app.toasts).toHaveLength(2);
 });
 
 it('shows an error again after a tap, even if the server takes long to answer', async () => {

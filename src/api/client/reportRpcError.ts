@@ -43,8 +43,15 @@ export function reportRpcError(error: ConnectError, { isAwaited = false } = {}):
   const { session, ui } = apiEnvironment();
   if (session.loggingOut) return;
   const text = textOf(error);
-  if (isBan(error) && endSession(text)) return;
-  if (error.code === Code.Unauthenticated && !endSession(text)) return;
+  if (isBan(error) && hasOpenSession()) {
+    // The login page shows the reason.
+    logOut(text);
+    return;
+  }
+  if (error.code === Code.Unauthenticated) {
+    if (!hasOpenSession()) return;
+    logOut(text);
+  }
   const isWaiting = isAwaited || ui.isWaiting;
   if (!isWaiting && !isWorthReporting(error, text)) return;
   shownErrors.add(text);
@@ -78,11 +85,14 @@ function textOf(error: ConnectError): string {
  */
 let endedToken = '';
 
-/** Logs the user out and shows the message on the login page. Returns false if there is no session to end. */
-function endSession(message: string): boolean {
+function hasOpenSession(): boolean {
+  const { token } = apiEnvironment().session;
+  return token !== '' && token !== endedToken;
+}
+
+/** Ends the session and shows the message on the login page. */
+function logOut(message: string): void {
   const { session } = apiEnvironment();
-  if (!session.token || session.token === endedToken) return false;
   endedToken = session.token;
   session.logout({ message });
-  return true;
 }

@@ -9,6 +9,10 @@ const blacklist = schema.Blacklist.method;
 const visit = schema.Visit.method;
 const setting = schema.Setting.method;
 
+/**
+ * Requests for followers and followed users. `sourceId` is the other user's id. In all lists, `last` is the
+ * cursor of the next page, 0 for the first one.
+ */
 export const SnsRelation = {
   follow: (sourceId: number) => callApi(relation.follow, { sourceId }, { unanswered: 'throw' }),
   unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }, { unanswered: 'throw' }),

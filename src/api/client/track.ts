@@ -1,4 +1,4 @@
-import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { type GetCityByGeoReply, Online } from '@/api/schema/gen/track/v1/track_pb';
 import { callApi } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
@@ -22,12 +22,12 @@ export const TrackOnline = {
       { cache: 'my_area', cacheIf: ({ adminCode }) => adminCode !== '' },
     ),
   getCityByGeo: (latitude: number, longitude: number) =>
-    callApi(
-      online.getCityByGeo,
-      { lng: longitude, lat: latitude },
-      { onReply: ({ cityName }) => cityName && apiEnvironment().store.setString('location_city', cityName) },
-    ),
+    callApi(online.getCityByGeo, { lng: longitude, lat: latitude }, { onReply: storeCity }),
 };
+
+function storeCity({ cityName }: GetCityByGeoReply): void {
+  if (cityName) apiEnvironment().store.setString('location_city', cityName);
+}
 
 function presence() {
   return { ...deviceFields(), ...storedPosition() };

@@ -59,7 +59,9 @@ export class AppLinks {
   }
 
   deliverAppLink(link: AppLink): void {
-    this.openWhenReady(() => this.isForUser(link) && this.openers.openAppLink(link, this.currentUser.isVip));
+    this.openWhenReady(() => {
+      if (this.isForUser(link)) this.openers.openAppLink(link, this.currentUser.isVip);
+    });
   }
 
   /** Notifications can still arrive for an account that was logged in earlier. */

@@ -51,7 +51,10 @@ export function autosaveText(
 ): () => void {
   const stop = autosaveDraft(cache, key, {
     read: () => (read() ? { text: read() } : undefined),
-    restore: ({ text }) => !read() && restore(String(text)),
+    restore({ text }) {
+      // The user may have started to type before the draft was loaded.
+      if (!read()) restore(String(text));
+    },
   });
   return () => {
     stop();
