@@ -29,8 +29,8 @@ const persistentUserKeys = [
 const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
 
 /**
- * Caches the server's latest replies, so that pages can show something immediately. The cache may lose
- * entries: damaged ones count as missing, and errors while writing are ignored.
+ * Caches the server's latest replies, so that pages can show something immediately, and the users of chats by
+ * their IM id. The cache may lose entries: damaged ones count as missing, and errors while writing are ignored.
  */
 export class LocalCacheService {
   private readonly writtenDays: WrittenDays;

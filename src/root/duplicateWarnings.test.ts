@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { NetworkFault } from '@/api/client/FaultyNetwork';
+import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { submissionsOf } from '@/app/sync/Submissions';
+import { postDraftsOf } from '@/post/publish/PostDrafts';
+import { postPublisherOf } from '@/post/publish/PostPublisher';
+import { PublishController } from '@/post/publish/PublishController';
+import { commentFields, SubmissionScene, waitOneMinute } from './testSubmissions';
+
+vi.setConfig({ testTimeout: 30_000 });
+
+let scene: SubmissionScene;
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  scene = await SubmissionScene.open();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await scene.world.end();
+});
+
+/** Ben writes the first text, notices the wrong character, and corrects it. */
+const MISSPELLED = '晚按';
+const CORRECTED = '晚安';
+
+/**
+ * Publishes a post whose reply doesn't arrive. Returns the actions with which Ben can continue from the
+ * restored draft once the network works again.
+ */
+async function publishWithoutReply(fault: NetworkFault) {
+  const { services, network } = await scene.world.openApp(scene.ben);
+  const open = async () => {
+    const { signal } = new AbortController();
+    const page = new PublishController(services, signal, undefined, {
+      close() {},
+      confirmLeave: async () => 'discard',
+    });
+    page.ready();
+    await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));
+    return page;
+  };
+  const publish = vi.spyOn(postPublisherOf(services), 'publish');
+  const send = async (page: PublishController) => {
+    await page.submit();
+    await publish.mock.results.at(-1)!.value;
+  };
+  const first = await open();
+  first.draft.input.reset(MISSPELLED);
+  network.fault = fault;
+  await send(first);
+  network.repair();
+  const page = await open();
+  return {
+    'sent again': () => send(page),
+    'corrected and sent'() {
+      page.draft.input.reset(CORRECTED);
+      return send(page);
+    },
+    'made private and sent'() {
+      page.draft.changeSettings({ visible: PostVisible.PRIVATE });
+      return send(page);
+    },
+    discarded: page.leave,
+  };
+}
+
+/**
+ * Waits for the warning that an earlier version may exist,
+ * and closes it. Only the button in the dialog can close it.
+ */
+async function dismissDuplicateWarning(content: string) {
+  await vi.waitFor(
+    () => expect(navigator.top?.props).toMatchObject({ title: '之前的版本可能已经发布', content }),
+    { timeout: 10_000 },
+  );
+  expect(navigator.isBlocked).toBe(true);
+  navigator.close(navigator.top!);
+}
+
+const firstVersion = { content: MISSPELLED, visible: PostVisible.PUBLIC };
+
+it.each([
+  ['shows no warning', 'sent again', [firstVersion]],
+  ['warns the user', 'corrected and sent', [{ ...firstVersion, content: CORRECTED }, firstVersion]],
+  [
+    'warns the user',
+    'made private and sent',
+    [{ ...firstVersion, visible: PostVisible.PRIVATE }, firstVersion],
+  ],
+  ['warns the user', 'discarded', [firstVersion]],
+] as const)(
+  '%s if the reply to a new post was lost and its restored draft is %s',
+  async (reaction, act, posts) => {
+    const draft = await publishWithoutReply('replies lost');
+    waitOneMinute();
+    const acting = draft[act]();
+    if (reaction === 'warns the user') await dismissDuplicateWarning(MISSPELLED);
+    await acting;
+    expect(scene.visibleFromBen()).toMatchObject(posts);
+    expect(navigator.top).toBeUndefined();
+  },
+);
+
+it('warns that the first version of a comment exists when the user sends a corrected one', async () => {
+  const { services, network } = await scene.world.openApp(scene.ben);
+  const field = commentFields.comment(services, scene.createCommentedPost());
+  await services.bans.refresh();
+  field.write(MISSPELLED);
+  network.fault = 'replies lost';
+  await field.send();
+  expect(field.read()).toBe(MISSPELLED);
+  network.repair();
+  waitOneMinute();
+  field.write('！');
+  await field.send();
+  await dismissDuplicateWarning(MISSPELLED);
+  expect(scene.visibleFromBen().map(({ content }) => content)).toEqual([MISSPELLED, `${MISSPELLED}！`]);
+  await vi.waitFor(() => expect(submissionsOf(services).hasPending).toBe(false));
+});
+
+it('publishes a corrected post without a warning if the first version never reached the server', async () => {
+  const draft = await publishWithoutReply('offline');
+  await draft['corrected and sent']();
+  expect(scene.visibleFromBen()).toMatchObject([{ content: CORRECTED }]);
+  expect(navigator.top).toBeUndefined();
+});
