@@ -228,6 +228,19 @@ it('the header of the Me page collapses completely or not at all', async () => {
   await expect.poll(contentTop).toBe(collapsed);
 });
 
+it('a tap on the phone’s status bar scrolls the Me page to its top', async () => {
+  const { page } = await signedInPhone({}, await newUser());
+  const me = await openMe(page);
+  const scroller = me.locator('[data-scroller]').first();
+  const scrollTop = () => scroller.evaluate((view) => view.scrollTop);
+  await scroller.evaluate((view) => view.scrollTo({ top: 90 }));
+  await expect.poll(scrollTop).toBeGreaterThan(0);
+
+  // The browser has no status bar, so the button below it has no height and can't be tapped.
+  await page.getByTestId('main').locator('button[aria-hidden="true"]').dispatchEvent('click');
+  await expect.poll(scrollTop).toBe(0);
+});
+
 it('the Me page stays scrolled to its top when the phone is rotated', async () => {
   const { author } = await newPost('说点什么', 18);
   const { page } = await signedInPhone({}, author);

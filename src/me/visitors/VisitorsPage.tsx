@@ -14,6 +14,11 @@ import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { VisitedPeople } from '../footprints/VisitedPeople';
 import { MeVisitorsController } from './MeVisitorsController';
 
+/** Users without a membership see all visits only if there are at most this many. */
+const MAX_FREE_VISITS = 12;
+/** If there are more visits, users without a membership see this many. */
+const UNLOCKED_VISITS = 6;
+
 export default observer(function VisitorsPage() {
   const visitors = usePageController((services, signal) => new MeVisitorsController(services, signal));
   const { tab, select } = visitors;
@@ -45,7 +50,12 @@ const RecentVisitors = observer(function RecentVisitors({ page: { visitors: rece
       skeleton={<PostListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >
-      <VisitorRows visits={recent.items} maxFreeVisits={12} unlockedCount={6} scroller={scroller} />
+      <VisitorRows
+        visits={recent.items}
+        maxFreeVisits={MAX_FREE_VISITS}
+        unlockedCount={UNLOCKED_VISITS}
+        scroller={scroller}
+      />
     </RefreshListView>
   );
 });

@@ -131,8 +131,9 @@ export class TeenModeController {
     const { store } = this.services;
     const wrongPins = store.getInt('teenage_wrong_pins') + 1;
     await store.setInt('teenage_wrong_pins', wrongPins);
-    if (wrongPins <= FREE_ATTEMPTS) return;
-    const pauseMinutes = Math.min(2 ** (wrongPins - FREE_ATTEMPTS - 1), MAX_PAUSE_MINUTES);
+    const pauseCount = wrongPins - FREE_ATTEMPTS;
+    if (pauseCount <= 0) return;
+    const pauseMinutes = Math.min(2 ** (pauseCount - 1), MAX_PAUSE_MINUTES);
     await store.setInt('teenage_pause_end', serverNow() + pauseMinutes * MINUTE_MS);
   }
 
