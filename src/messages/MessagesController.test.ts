@@ -54,7 +54,7 @@ describe('a pull to refresh', () => {
     await eventually(() => expect(nickname()).toBe('阿本'));
   });
 
-  it('fails if the server cannot be reached', async () => {
+  it('fails if the server can’t be reached', async () => {
     app.network.fault = 'offline';
     await messages.refresh();
     expect(messages.failed).toBe(true);

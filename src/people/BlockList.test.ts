@@ -84,7 +84,7 @@ describe('the block list', () => {
     expect(blockedPeople(services)).toEqual([ben]);
   });
 
-  it('is not stored for the next account if it arrives after a logout', async () => {
+  it('isn’t stored for the next account if it arrives after a logout', async () => {
     navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
     world.backend.relations.blocks.add(ann.id, ben.id);
     const answered = createDeferred();

@@ -79,7 +79,7 @@ describe('a follow', () => {
     expect(people.get(fan.userId).isFollowing).toBe(true);
   });
 
-  it('is not undone by the response to an older request', async () => {
+  it('isn’t undone by the response to an older request', async () => {
     const { people, accept } = start();
     let sendReply = () => {};
     const request = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
@@ -122,7 +122,7 @@ describe('a block', () => {
     expect(posts.isRemovedFromLists(postId)).toBe(false);
   });
 
-  it('that was not sent before a restart applies until the server refuses it', async () => {
+  it('that wasn’t sent before a restart applies until the server refuses it', async () => {
     const { session, refuse } = start();
     const pendingBlock = { isBlocking: true, imUid: fan.imUid };
     const mutationQueue = new MutationQueue({

@@ -24,7 +24,7 @@ describe('PhoneKeyboard', () => {
     expect(keyboard.currentHeight).toBe(0);
   });
 
-  it("doesn't use the height of a suggestion bar for panels", () => {
+  it('doesn’t use the height of a suggestion bar for panels', () => {
     const keyboard = new PhoneKeyboard();
     keyboard.onWindow(portrait);
     keyboard.onWindow({ ...portrait, isInputFocused: true, height: 767 });

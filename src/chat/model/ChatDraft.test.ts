@@ -124,7 +124,7 @@ describe('ChatDraft with a quote', () => {
     chat.end();
   }
 
-  it('restores the quote, even if the quoted message is not on the first page', async () => {
+  it('restores the quote, even if the quoted message isn’t on the first page', async () => {
     const app = await world.startApp(ann);
     await leaveWithUnfinishedReply(app);
     const morePerPage = 30;

@@ -55,7 +55,7 @@ describe('ChatMessages', () => {
     expect(orderOf(messages)).toBe('6 first second 9 third');
   });
 
-  it("doesn't re-render the list when a message is sent and keeps its place", () => {
+  it('doesn’t re-render the list when a message is sent and keeps its place', () => {
     const messages = new ChatMessages();
     messages.add([sending('first', 1), sending('second', 2)]);
     const { blocks } = messages;

@@ -132,7 +132,7 @@ describe('a chat explains that a message was refused because', () => {
     expect(textsOf(chat)).toEqual(['one', 'two']);
   });
 
-  it("the receiver's account was deleted", async () => {
+  it('the receiver’s account was deleted', async () => {
     const chat = openChat(await world.startApp(ann));
     world.backend.users.patch(ben.id, { deletedAt: Date.now() });
     await chat.partner!.refresh();
@@ -159,7 +159,7 @@ describe('the safety tip', () => {
     expect(openChat(app).safetyTip.isVisible).toBe(false);
   });
 
-  it('is not marked as shown if the chat was only preloaded', async () => {
+  it('isn’t marked as shown if the chat was only preloaded', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     const prepared = new ChatModel(app.services, personChat, ben.uid);
@@ -192,7 +192,7 @@ describe('the support bot', () => {
     expect(answerOnServer).toHaveBeenCalledOnce();
   });
 
-  it("answers a question later if its API can't be reached at first", async () => {
+  it('answers a question later if its API can’t be reached at first', async () => {
     const { app, chat } = await openSupportChat();
     app.network.fault = 'offline';
     await send(chat, question);
@@ -202,7 +202,7 @@ describe('the support bot', () => {
     await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
   });
 
-  it("answers a question only once if the server's response is lost", async () => {
+  it('answers a question only once if the server’s response is lost', async () => {
     const { app, chat, answerOnServer } = await openSupportChat();
     app.network.fault = 'replies lost';
     await send(chat, question);
@@ -240,7 +240,7 @@ describe('a message banner', () => {
     expect(banners.message).toBeUndefined();
   });
 
-  it("doesn't appear while the user sees the chat", async () => {
+  it('doesn’t appear while the user sees the chat', async () => {
     await receive(openChat(await world.startApp(ann)), 'hi');
     await waitForUnwantedEffects();
     expect(banners.message).toBeUndefined();

@@ -42,7 +42,7 @@ const newestHasStatus = (chat: ChatModel, status: number) =>
   eventually(() => expect(chat.messages.newest?.status).toBe(status));
 
 describe('Composer', () => {
-  it("sends a text even if the list of the user's bans doesn't load", async () => {
+  it('sends a text even if the list of the user’s bans doesn’t load', async () => {
     const app = await world.startApp(ann);
     vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);
@@ -168,7 +168,7 @@ describe('Composer', () => {
     await eventually(() => expect(chat.composer.quote).toBeUndefined());
   });
 
-  it('shows an error if a photo cannot be stored', async () => {
+  it('shows an error if a photo can’t be stored', async () => {
     const chat = openChat(await world.openApp(ann, { offline: true }));
     expect(await chat.composer.sendContent(photo)).toBe(false);
     expect(overlay.toast?.text).toBe(t('errorOccurred'));
@@ -207,7 +207,7 @@ describe('Composer, when the user sends two texts and goes on writing,', () => {
     expect(chat.composer.input.text).toBe('half a sent');
   });
 
-  it('returns both texts to the input if the database cannot store them', async () => {
+  it('returns both texts to the input if the database can’t store them', async () => {
     const { app, chat } = await openLoadedChat();
     vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
     await sendTwoAndGoOn(chat);

@@ -16,11 +16,11 @@ describe('media in a chat', () => {
     expect(isMediaExpired(sentAt)).toBe(true);
   });
 
-  it("doesn't expire if its age is unknown", () => {
+  it('doesn’t expire if its age is unknown', () => {
     expect(isMediaExpired(0)).toBe(false);
   });
 
-  it("doesn't expire if it is a photo from the official account", () => {
+  it('doesn’t expire if it is a photo from the official account', () => {
     vi.advanceTimersByTime(1);
     const photo = { ...emptyMessage, timestamp: sentAt };
     expect(isPhotoExpired({ ...photo, fromUid: 'quon-1002' })).toBe(true);

@@ -118,7 +118,7 @@ describe('VoiceInput', () => {
     expect(voice.isRecording).toBe(false);
   });
 
-  it("doesn't record if the user may not write", async () => {
+  it('doesn’t record if the user may not write', async () => {
     const { voice, ensureCanSend } = await open();
     ensureCanSend.mockResolvedValueOnce(false);
     await voice.hold();

@@ -123,7 +123,7 @@ it('people are requested again after the server has returned an error', async ()
   await vi.waitFor(() => expect(users.nameOf('a')).toBe('name of a'));
 });
 
-it('a reply that arrives after the logout is not cached', async () => {
+it('a reply that arrives after the logout isn’t cached', async () => {
   const { requests, reply, users, readCached } = await start();
   const load = users.load(['a']);
   await vi.waitFor(() => expect(requests).toHaveLength(1));

@@ -22,7 +22,7 @@ it('a logout loads the IM client if the phone has chats, so that drafts can be s
   expect(session.end).toHaveBeenCalledOnce();
 });
 
-it('a logout does not load the IM client if the phone has no chats', async () => {
+it('a logout doesn’t load the IM client if the phone has no chats', async () => {
   const load = vi.fn();
   await new LazyIm(load, () => false).end();
   expect(load).not.toHaveBeenCalled();

@@ -103,7 +103,7 @@ describe('the banner for a new message', () => {
   });
 });
 
-it('group messages of blocked users are not announced, neither live nor after a reconnect', async () => {
+it('group messages of blocked users aren’t announced, neither live nor after a reconnect', async () => {
   const carl = world.person('Carl');
   const members = [ann.uid, ben.uid, carl.uid];
   world.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hiking', logo: '', members });
@@ -176,7 +176,7 @@ describe('the notification for a message in the background', () => {
     expect(second).toMatchObject({ id: first!.id, title: '本', body: `[${t('messageRecalled')}]` });
   });
 
-  it('does not appear in teen mode when a message is recalled', async () => {
+  it('doesn’t appear in teen mode when a message is recalled', async () => {
     await app.services.store.setBool('teenage_mode', true);
     const oops = world.say(ben, ann, 'oops');
     const newest = async () => (await app.im.conversations.getConversation(chatWith(ben)))?.lastMessage;
@@ -250,7 +250,7 @@ it.each<[string, { prepare: () => unknown; unread: number }]>([
     'the splash ad is visible',
     { prepare: () => Object.assign(app.services, { root: { showsSplashAd: true } }), unread: 1 },
   ],
-])('a new message is not announced while %s', async (_, { prepare, unread }) => {
+])('a new message isn’t announced while %s', async (_, { prepare, unread }) => {
   await prepare();
   const onNewMessages = vi.fn();
   app.im.events.newMessages.add('test', onNewMessages);
@@ -261,7 +261,7 @@ it.each<[string, { prepare: () => unknown; unread: number }]>([
   expect(app.notifications).toEqual([]);
 });
 
-it('the user’s own messages from another device are not announced', async () => {
+it('the user’s own messages from another device aren’t announced', async () => {
   const onNewMessages = vi.fn();
   app.im.events.newMessages.add('test', onNewMessages);
   world.say(ann, ben, 'from elsewhere');
@@ -270,7 +270,7 @@ it('the user’s own messages from another device are not announced', async () =
   expect(banner()).toBeUndefined();
 });
 
-it('messages of the customer service are not announced', async () => {
+it('messages of the customer service aren’t announced', async () => {
   const greeting = { zh: '您好', en: 'Hello' };
   world.backend.messenger.sendSystemMessage(systemAccounts.support, ann.id, greeting);
   await untilSettled(1);

@@ -248,7 +248,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect(requests.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 
-  it('are not executed on a new phone', async () => {
+  it('aren’t executed on a new phone', async () => {
     const { message } = world.say(ben, ann, 'oops');
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     const { im, services, notifications } = await world.openApp(ann);
@@ -274,7 +274,7 @@ describe('commands that were sent while the phone was offline', () => {
     await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
-  it('do not mark a newer profile picture as verified', async () => {
+  it('don’t mark a newer profile picture as verified', async () => {
     const { im, services } = await world.startApp(ann);
     const { store, currentUser } = services;
     const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
@@ -321,7 +321,7 @@ it('the number of new visitors is separate for each account', async () => {
   await eventually(() => expect(im.visits.count).toBe(1));
 });
 
-it('the banner for a new user is not replaced by the banner for a new place', async () => {
+it('the banner for a new user isn’t replaced by the banner for a new place', async () => {
   await world.startApp(ann);
   command(CmdType.NewUser, { id: 5, avatar: '', nickname: '林' });
   command(CmdType.NewClub, { quonId: 6, logo: '', name: '湖边' });

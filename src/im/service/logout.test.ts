@@ -62,7 +62,7 @@ describe('after a logout', () => {
     expect(app.services.store.getString(`${ann.id}_im_token`)).toBe('');
   });
 
-  it('the phone does not connect, even if it was about to connect', async () => {
+  it('the phone doesn’t connect, even if it was about to connect', async () => {
     const app = await world.startApp(ann);
     const start = app.im.ensureStarted();
     await app.services.currentUser.logout({ isAccountDeleted: true });

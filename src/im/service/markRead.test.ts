@@ -60,7 +60,7 @@ describe('a chat that the user reads offline', () => {
     await eventually(() => expect(unreadOnServer()).toBe(0));
   });
 
-  it('stays read if the user has also read a message that is not in the chat list yet', async () => {
+  it('stays read if the user has also read a message that isn’t in the chat list yet', async () => {
     const newestSeq = 3;
     await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
     await eventually(() => expect(unreadOnServer()).toBe(0));
@@ -114,7 +114,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   },
 );
 
-it('marking all chats as read offline leaves messages unread that the phone does not have yet', async () => {
+it('marking all chats as read offline leaves messages unread that the phone doesn’t have yet', async () => {
   const app = await world.startApp(ann);
   world.say(ben, ann, 'hello');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -128,7 +128,7 @@ it('marking all chats as read offline leaves messages unread that the phone does
   expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
 });
 
-it('opening an empty chat offline does not mark later messages as read', async () => {
+it('opening an empty chat offline doesn’t mark later messages as read', async () => {
   const app = await world.startApp(ann);
   app.network.fault = 'offline';
   await loseNetwork(app);

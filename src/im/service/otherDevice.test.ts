@@ -93,7 +93,7 @@ describe('after a login on another device', () => {
   });
 });
 
-it('a phone that comes online again does not log out another device', async () => {
+it('a phone that comes online again doesn’t log out another device', async () => {
   const app = await world.startApp(ann);
   await loseNetwork(app);
   const other = await world.connectOtherDevice(ann);

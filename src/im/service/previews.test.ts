@@ -10,14 +10,19 @@ describe('listPreview', () => {
   const unchanged = { revoke: false, revoker: '' };
 
   it.each([
-    [kinds.EmojiContent.create({ index: 2014, data: '同意' }), '', '[Agreed]'],
-    [kinds.EmojiContent.create({ index: 9001, data: '新表情' }), '', '[新表情]'],
-    [kinds.EmojiContent.create(), '', '[Stickers]'],
-    [kinds.ImageContent.create(), '[Image]', ''],
-    [kinds.SharePostContent.create(), '[Share]', 'Posts'],
-    [kinds.OperationContent.create({ text: 'passed' }), '[Service Notice]', 'passed'],
-    [kinds.UnknownContent.create(), '', '[Unsupported Message]'],
-  ])('returns the label and text for %j', (body, label, text) => {
+    ['a sticker', kinds.EmojiContent.create({ index: 2014, data: '同意' }), '', '[Agreed]'],
+    [
+      'a sticker that the app doesn’t know',
+      kinds.EmojiContent.create({ index: 9001, data: '新表情' }),
+      '',
+      '[新表情]',
+    ],
+    ['a sticker without a name', kinds.EmojiContent.create(), '', '[Stickers]'],
+    ['a photo', kinds.ImageContent.create(), '[Image]', ''],
+    ['a shared post', kinds.SharePostContent.create(), '[Share]', 'Posts'],
+    ['a service notice', kinds.OperationContent.create({ text: 'passed' }), '[Service Notice]', 'passed'],
+    ['an unsupported message', kinds.UnknownContent.create(), '', '[Unsupported Message]'],
+  ])('returns the label and text for %s', (_, body, label, text) => {
     expect(listPreview({ body, extra: unchanged }, false)).toEqual({ label, text });
   });
 
@@ -37,12 +42,12 @@ describe('listPreview', () => {
 });
 
 it.each([
-  [TextContent.create({ text: 'hi [1003]' }), 'hi [1003]', 'hi [1003]'],
-  [kinds.EmojiContent.create({ index: 2014, data: '同意' }), '[Agreed]', '[Agreed]'],
-  [kinds.ContactContent.create({ text: 'a number' }), '[Contact Info]', '[Contact Card]'],
-  [kinds.OperationContent.create({ title: 'News' }), '[Service Notice]', 'News'],
-  [kinds.UnknownContent.create(), '[Unsupported Message]', '[Unsupported Message]'],
-])('previewText and quotePreview return the texts for %j', (content, notice, quote) => {
+  ['a text with a sticker', TextContent.create({ text: 'hi [1003]' }), 'hi [1003]', 'hi [1003]'],
+  ['a sticker', kinds.EmojiContent.create({ index: 2014, data: '同意' }), '[Agreed]', '[Agreed]'],
+  ['a contact card', kinds.ContactContent.create({ text: 'a number' }), '[Contact Info]', '[Contact Card]'],
+  ['a service notice', kinds.OperationContent.create({ title: 'News' }), '[Service Notice]', 'News'],
+  ['an unsupported message', kinds.UnknownContent.create(), '[Unsupported Message]', '[Unsupported Message]'],
+])('previewText and quotePreview return the texts for %s', (_, content, notice, quote) => {
   expect(previewText(content)).toBe(notice);
   expect(quotePreview(content)).toBe(quote);
 });

@@ -153,7 +153,7 @@ describe('uploadAttachment', () => {
     ]);
   });
 
-  it('does not check photos for the customer service', async () => {
+  it('doesn’t check photos for the customer service', async () => {
     const { path: localPath, send, checkRequests } = await startChat();
     await send(ImageContent.create({ localPath }), systemAccounts.support);
     expect(checkRequests).toEqual([]);

@@ -15,13 +15,13 @@ it.each([
     '…shall we go hiking?',
   ],
   [
-    "doesn't cut an emoji that is composed of several characters",
+    'doesn’t cut an emoji that is composed of several characters',
     `${'早'.repeat(20)}👨‍👩‍👧‍👦👨‍👩‍👧‍👦去爬山`,
     '爬山',
     '…👨‍👩‍👧‍👦去爬山',
   ],
   [
-    "doesn't cut the code of a sticker",
+    'doesn’t cut the code of a sticker',
     `${'a '.repeat(10)}[1003][1004][1005] hiking`,
     'hiking',
     '…[1004][1005] hiking',

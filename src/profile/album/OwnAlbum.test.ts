@@ -72,7 +72,7 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([second, uploadedPath]);
   });
 
-  it('is not undone by the response to an older request', async () => {
+  it('isn’t undone by the response to an older request', async () => {
     const { album, path } = await startWithPhoto();
     const requestedAt = nextTimestamp();
     await album.add(path);

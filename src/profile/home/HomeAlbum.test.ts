@@ -62,7 +62,7 @@ describe('a request for access to an album', () => {
     expect(overlay.toast?.text).toBe(t('albumAccessRequested'));
   });
 
-  it('is not sent if the owner opens the album while the confirmation dialog is shown', async () => {
+  it('isn’t sent if the owner opens the album while the confirmation dialog is shown', async () => {
     const { home, server } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
     const requesting = home.album.requestAccess();

@@ -51,7 +51,7 @@ describe('the browsing history', () => {
 });
 
 describe('a visit to another user’s page', () => {
-  it('is not counted again when the user returns to the app', async () => {
+  it('isn’t counted again when the user returns to the app', async () => {
     const { countVisits, enterState } = await openTestHome({ profile: lockedAlbum });
     const leaveBriefly = () => {
       enterState('hidden');
@@ -60,7 +60,7 @@ describe('a visit to another user’s page', () => {
     expect(await countVisits(leaveBriefly)).toBe(0);
   });
 
-  it('is not counted again when the user closes a photo', async () => {
+  it('isn’t counted again when the user closes a photo', async () => {
     const { countVisits, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     const viewPhoto = () => {
       void navigator.openLayer({ kind: 'viewer' });
@@ -176,7 +176,7 @@ describe('a cached profile', () => {
     await expect.poll(() => later.album.photos).toEqual(unlockedAlbum.privateAlbum);
   });
 
-  it('is not shown if its owner had blocked the visitor', async () => {
+  it('isn’t shown if its owner had blocked the visitor', async () => {
     const { openAgain, services, server } = await openTestHome({ profile: { isBlocked: true } });
     await services.cache.cacheReplyJson('relation_count_3', { followerCount: 5 });
     server.profileDelay = new Promise(() => {});

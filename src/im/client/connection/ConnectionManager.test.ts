@@ -147,7 +147,7 @@ describe('ConnectionManager', () => {
     ['account id', new ImOptions('', 'token', 'im.test:5100')],
     ['token', new ImOptions('u1', '', 'im.test:5100')],
     ['server address', new ImOptions('u1', 'token', '')],
-  ])('does not connect if the %s is missing', async (_, incomplete) => {
+  ])('doesn’t connect if the %s is missing', async (_, incomplete) => {
     options = incomplete;
     await manager.connect();
     await seconds(60);
@@ -185,7 +185,7 @@ describe('ConnectionManager', () => {
     expect(statuses).toEqual(['connecting', 'lost']);
   });
 
-  it('aborts a socket that does not open in time before it opens the next one', async () => {
+  it('aborts a socket that doesn’t open in time before it opens the next one', async () => {
     const signals: AbortSignal[] = [];
     phone.ports.openSocket = (_host, _port, signal) => {
       signals.push(signal);
@@ -196,7 +196,7 @@ describe('ConnectionManager', () => {
     expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
   });
 
-  it('sends a PING every minute, and does not answer the server’s PINGs', async () => {
+  it('sends a PING every minute, and doesn’t answer the server’s PINGs', async () => {
     const PING_AND_PONG = '70 00 80';
     await connect();
     for (let minute = 0; minute < 3; minute++) {
@@ -223,7 +223,7 @@ describe('ConnectionManager', () => {
     expect(statuses).toEqual([]);
   });
 
-  it('logs out and does not reconnect when the server sends DISCONNECT', async () => {
+  it('logs out and doesn’t reconnect when the server sends DISCONNECT', async () => {
     await connect();
     phone.server.send({ type: PacketType.disconnect, reasonCode: 3, reason: 'Elsewhere' });
     await seconds(300);
@@ -237,21 +237,30 @@ describe('ConnectionManager', () => {
 describe('a client that loses its connection', () => {
   const wrongSignature = { msgKey: 'f'.repeat(32) };
 
-  it.each<[reason: string, provoke: () => unknown]>([
-    ['socket_done', () => phone.server.end()],
-    ['socket_error', () => phone.server.fail()],
-    ['pong_timeout', () => seconds(70)],
-    ['recv_crypto_error', () => phone.server.send(message(1, wrongSignature))],
-    ['decode_error:FormatError', () => phone.server.sendBytes(bytes('a0'))],
-    ['decode_error:FormatError', () => phone.server.sendBytes(bytes('30 00'))],
+  it.each<[event: string, reason: string, provoke: () => unknown]>([
+    ['the server closes the socket', 'socket_done', () => phone.server.end()],
+    ['the socket fails', 'socket_error', () => phone.server.fail()],
+    ['the server answers no PING', 'pong_timeout', () => seconds(70)],
     [
+      'a message has a wrong signature',
+      'recv_crypto_error',
+      () => phone.server.send(message(1, wrongSignature)),
+    ],
+    ['a frame has an unknown type', 'decode_error:FormatError', () => phone.server.sendBytes(bytes('a0'))],
+    [
+      'the server sends a SEND packet',
+      'decode_error:FormatError',
+      () => phone.server.sendBytes(bytes('30 00')),
+    ],
+    [
+      'data can’t be written to the socket',
       'flush_error:TimeoutError',
       () => {
         phone.server.onWrite = () => new Promise(() => {});
         return seconds(65);
       },
     ],
-  ])('closes the socket and reconnects (reason: %s)', async (reason, provoke) => {
+  ])('closes the socket and reconnects if %s', async (_, reason, provoke) => {
     await connect();
     await provoke();
     expect(phone.log).toContain(`debug:IM transport lost: ${reason}, generation=0`);
@@ -262,16 +271,31 @@ describe('a client that loses its connection', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it.each<[reason: string, prepare: () => void, failsAfter: number]>([
-    ['handshake_timeout', () => (phone.reasonCode = undefined), HANDSHAKE_TIMEOUT_S],
-    ['handshake_timeout', () => (options.addressProvider = () => new Promise(() => {})), HANDSHAKE_TIMEOUT_S],
-    ['connect_error:Error', () => (options.address = 'host:'), 0],
-    ['connect_error:Error', () => (options.address = ':5100'), 0],
-    ['connect_error:Error', () => (phone.isServerReachable = false), 0],
-    ['connect_error:TimeoutError', () => (phone.ports.openSocket = () => new Promise(() => {})), 5],
+  it.each<[problem: string, reason: string, prepare: () => void, failsAfter: number]>([
+    [
+      'the server doesn’t answer CONNECT',
+      'handshake_timeout',
+      () => (phone.reasonCode = undefined),
+      HANDSHAKE_TIMEOUT_S,
+    ],
+    [
+      'the server’s address doesn’t load',
+      'handshake_timeout',
+      () => (options.addressProvider = () => new Promise(() => {})),
+      HANDSHAKE_TIMEOUT_S,
+    ],
+    ['the address has no port', 'connect_error:Error', () => (options.address = 'host:'), 0],
+    ['the address has no host', 'connect_error:Error', () => (options.address = ':5100'), 0],
+    ['the server is unreachable', 'connect_error:Error', () => (phone.isServerReachable = false), 0],
+    [
+      'the socket doesn’t open',
+      'connect_error:TimeoutError',
+      () => (phone.ports.openSocket = () => new Promise(() => {})),
+      5,
+    ],
   ])(
-    'also tries again if its first attempt to connect fails (reason: %s)',
-    async (reason, prepare, failsAfter) => {
+    'tries again if its first attempt to connect fails because %s',
+    async (_, reason, prepare, failsAfter) => {
       prepare();
       void manager.connect();
       await seconds(failsAfter);
@@ -282,7 +306,7 @@ describe('a client that loses its connection', () => {
     },
   );
 
-  it('does not reconnect automatically if the server has refused the account', async () => {
+  it('doesn’t reconnect automatically if the server has refused the account', async () => {
     phone.reasonCode = 2;
     await manager.connect();
     await seconds(300);
@@ -346,7 +370,7 @@ describe('a client whose network changes', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('does not interrupt a running handshake', async () => {
+  it('doesn’t interrupt a running handshake', async () => {
     phone.reasonCode = undefined;
     void manager.connect();
     await seconds(2);
@@ -380,7 +404,7 @@ describe('a client whose network changes', () => {
     expect(statuses).toEqual(['offline', 'connecting', 'connecting', 'connected 1', 'synced']);
   });
 
-  it('does not try to connect while there is no network', async () => {
+  it('doesn’t try to connect while there is no network', async () => {
     phone.network = ['none'];
     await manager.connect();
     expect(statuses).toEqual(['connecting', 'offline']);
@@ -466,7 +490,7 @@ describe('a received message', () => {
     ]);
   });
 
-  it('is not acknowledged if it has the no-persist flag', async () => {
+  it('isn’t acknowledged if it has the no-persist flag', async () => {
     await connect();
     phone.server.send(message(1, { flags: MessageFlag.noPersist }), message(2));
     await seconds(0);
@@ -498,7 +522,7 @@ describe('a received message', () => {
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('that can’t be stored does not prevent other messages from being stored', async () => {
+  it('that can’t be stored doesn’t prevent other messages from being stored', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');

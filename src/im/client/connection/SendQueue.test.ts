@@ -156,7 +156,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([[], ['m1']]);
   });
 
-  it('does not send a cancelled message', async () => {
+  it('doesn’t send a cancelled message', async () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
@@ -164,7 +164,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m2']]);
   });
 
-  it('does not send a cancelled message again after a reconnect', async () => {
+  it('doesn’t send a cancelled message again after a reconnect', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(0);
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
@@ -183,7 +183,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
   });
 
-  it("never sends one account's pending messages from another account", async () => {
+  it('never sends one account’s pending messages from another account', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u1' }));
     options = new ImOptions('u2', 'token2', 'im.test:5100');
@@ -264,7 +264,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual(['m1 failed at 360']);
   });
 
-  it('does not fail if the phone sleeps for an hour or its clock is set forward', async () => {
+  it('doesn’t fail if the phone sleeps for an hour or its clock is set forward', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     await seconds(1);
@@ -276,7 +276,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('does not make the client reconnect if the app was in the background meanwhile', async () => {
+  it('doesn’t make the client reconnect if the app was in the background meanwhile', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);

@@ -55,7 +55,7 @@ describe('syncConversations', () => {
     expect(events).toEqual(['done']);
   });
 
-  it('rejects if the server does not reply within 15 s', async () => {
+  it('rejects if the server doesn’t reply within 15 s', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     im.api.syncConversations.mockReturnValue(new Promise(() => {}));
     const outcome = expect(sync()).rejects.toThrow('No answer within 15000 ms');
@@ -121,7 +121,7 @@ describe('the first sync', () => {
     expect(events.filter((event) => event.includes('new'))).toEqual([`${CHAT_COUNT} new (history)`]);
   });
 
-  it('is not repeated if the app is closed before all chat histories are stored', async () => {
+  it('isn’t repeated if the app is closed before all chat histories are stored', async () => {
     await restartAfterSync();
     const { messages } = await im.messages.syncChannelMessages({ channelId: 'quon-120' }, { size: 200 });
     expect(messages[0]?.messageSeq).toBe(1);

@@ -167,7 +167,7 @@ describe('syncChannelMessages', () => {
     expect(page.hasMore).toBe(true);
   });
 
-  it('gives up after five requests if the server does not return the missing messages', async () => {
+  it('gives up after five requests if the server doesn’t return the missing messages', async () => {
     im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
     await im.messages.onRecv([packet(60), packet(100)]);
     expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);

@@ -270,7 +270,7 @@ describe('sendMessage', () => {
     expect(queued()).toEqual([]);
   });
 
-  it('does not send a message if another account signs in during its upload', async () => {
+  it('doesn’t send a message if another account signs in during its upload', async () => {
     let finishUpload = (_: UploadResult) => {};
     im.api.uploadAttachment.mockReturnValue(new Promise((resolve) => (finishUpload = resolve)));
     const sending = send(photo);

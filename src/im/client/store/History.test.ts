@@ -41,7 +41,7 @@ describe('getHistoryPage', () => {
     ['nothing if the chat has only three messages', { arrange: () => receive(1, 2, 3) }],
     ['nothing before the first message', { arrange: () => receive(1, 2), from: { orderSeq: orderSeqOf(1) } }],
     [
-      'all older messages if the page is not full',
+      'all older messages if the page isn’t full',
       { arrange: () => receive(8, 9), missing: { start: 7, end: 0 } },
     ],
     [
@@ -69,7 +69,7 @@ describe('getHistoryPage', () => {
       },
     ],
     [
-      'a gap and all older messages if the page is not full',
+      'a gap and all older messages if the page isn’t full',
       { arrange: () => receive(5, 8), missing: { start: 7, end: 0 } },
     ],
     [
@@ -188,7 +188,7 @@ describe('a recalled message', () => {
     expect(stored().revoke).toBe(true);
   });
 
-  it('is not found by a search', () => {
+  it('isn’t found by a search', () => {
     recall();
     expect(store.search('message 1')).toEqual([]);
   });

@@ -63,7 +63,7 @@ describe('ImDatabase', () => {
     expect(steps).toEqual(['open a', 'close a', 'open b']);
   });
 
-  it('does not stay open if it is closed while it is still opening', async () => {
+  it('doesn’t stay open if it is closed while it is still opening', async () => {
     const opening = database.openImDatabase();
     await Promise.resolve();
     await database.closeImDatabase();

@@ -218,7 +218,7 @@ describe('own messages', () => {
     ]);
   });
 
-  it('are not replaced by another user’s message with the same clientMsgNo', () => {
+  it('aren’t replaced by another user’s message with the same clientMsgNo', () => {
     const { clientSeq } = write('a');
     store.receive([packet(3, { clientMsgNo: 'a' })]);
     store.receive([packet(3, { clientMsgNo: 'a' })]);

@@ -38,20 +38,20 @@ describe('the conversation sync', () => {
       store.saveConversationSync([conversation([57])]);
     });
 
-    it('returns only messages that the phone does not have yet', () => {
+    it('returns only messages that the phone doesn’t have yet', () => {
       store.receive([packet(58), packet(60)]);
       const { messages } = store.saveConversationSync([conversation([58, 59, 60], { unread: 3 })]);
       expect(seqs(messages)).toEqual([59]);
       expect(unread()).toBe(3);
     });
 
-    it('counts unread messages that the reply does not contain', () => {
+    it('counts unread messages that the reply doesn’t contain', () => {
       store.receive([packet(68)]);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
     });
 
-    it('does not count messages as unread that the user has read offline', () => {
+    it('doesn’t count messages as unread that the user has read offline', () => {
       store.receive(range(58, 70).map((seq) => packet(seq)));
       store.clearUnread(chat);
       store.saveConversationSync([conversation([69, 70], { unread: 13 })]);
@@ -111,7 +111,7 @@ describe('the conversation sync', () => {
       { lastMsgSeq: 11, lastClientMsgNo: 'x', unreadCount: 9, lastMsgTimestamp: 1_800_000_010 },
     ],
     [
-      'keeps the last message if the reply does not name one',
+      'keeps the last message if the reply doesn’t name one',
       [10],
       conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
       { lastClientMsgNo: 'no-10', unreadCount: 9 },
@@ -131,7 +131,7 @@ describe('the conversation sync', () => {
   it.each([
     ['a live message', () => store.receive([packet(4)]), 2],
     ['an unsent message', () => write('mine'), 1],
-  ])('does not count old messages as unread on a new phone that already has %s', (_, arrange, expected) => {
+  ])('doesn’t count old messages as unread on a new phone that already has %s', (_, arrange, expected) => {
     arrange();
     store.saveConversationSync([conversation([1, 2, 3], { unread: 1 })]);
     expect(unread()).toBe(expected);
@@ -208,7 +208,7 @@ describe('the first sync', () => {
     expect(unread()).toBe(5);
   });
 
-  it('does not restore a chat that is cleared before its history is stored', () => {
+  it('doesn’t restore a chat that is cleared before its history is stored', () => {
     sync(0);
     store.clearChannelMessages(chat, 50);
     while (store.unpackHistories());
@@ -227,7 +227,7 @@ describe('a recall', () => {
     expect(unread()).toBe(2);
   });
 
-  it('does not change the unread count if the message was read', () => {
+  it('doesn’t change the unread count if the message was read', () => {
     store.receive([packet(1)]);
     store.clearUnread(chat);
     store.receive([packet(2)]);
@@ -243,7 +243,7 @@ describe('a recall', () => {
     expect(unread()).toBe(0);
   });
 
-  it('that the server has already subtracted does not reduce the unread count again', () => {
+  it('that the server has already subtracted doesn’t reduce the unread count again', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     recall(2);

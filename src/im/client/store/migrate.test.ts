@@ -45,7 +45,7 @@ describe('migrate', () => {
       expect(indexes()).toEqual([['by_x', 'CREATE INDEX by_x ON a (x)']]);
     });
 
-    it('does not rename a table a second time', () => {
+    it('doesn’t rename a table a second time', () => {
       expect(columns('b')).toEqual(['x']);
       expect(columns('c')).toEqual([]);
     });
@@ -65,12 +65,12 @@ describe('migrate', () => {
     expect(indexes()).toEqual([['i', 'CREATE INDEX i ON a (y)']]);
   });
 
-  it('ignores statements that do not change the schema', () => {
+  it('ignores statements that don’t change the schema', () => {
     migrate(db, scripts('CREATE TABLE a (x); -- INSERT; \n INSERT INTO a VALUES (1); ;'), 0);
     expect(db.all('SELECT * FROM a')).toEqual([]);
   });
 
-  it('does not create a table again if its name differs only in upper and lower case', () => {
+  it('doesn’t create a table again if its name differs only in upper and lower case', () => {
     db.exec('CREATE TABLE a (x)');
     migrate(db, scripts('CREATE TABLE A (x); CREATE TABLE b (x)'), 0);
     expect(columns('b')).toEqual(['x']);

@@ -293,7 +293,7 @@ describe('packet codec', () => {
       'Packet too short',
     ],
     [
-      'text that is not UTF-8',
+      'text that isn’t UTF-8',
       { header: '90', length: '04', reasonCode: '01', reason: '0001 ff' },
       'Not UTF-8',
     ],
