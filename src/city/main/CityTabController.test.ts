@@ -10,7 +10,6 @@ import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import type { TabName } from '@/app/navigation/RootScreen';
 import { openController } from '@/app/navigation/testPage';
-import type { Services } from '@/app/services';
 import { SessionScope } from '@/app/session/SessionScope';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp, type TestAppOptions } from '@/start/startTestApp';
@@ -207,10 +206,15 @@ it('the City tab requests the region only once while the user moves by a few met
 describe('the City tab’s request for the location permission', () => {
   async function startOnTab(shownTab: TabName) {
     const { city, services, enterState } = await startCity();
-    const root = { shownTab, showGuide() {} };
-    services.root = root as unknown as Services['root'];
+    services.root = {
+      shownTab,
+      showsSplashAd: false,
+      drawer: { toggle() {} },
+      showTab() {},
+      showGuide() {},
+    };
     openController(() => city);
-    return { city, root, enterState };
+    return { city, enterState };
   }
 
   it('isn’t shown while another tab is open', async () => {

@@ -151,6 +151,7 @@ it('both feeds load new posts after an hour in the background, but not after 5 m
   postIds.unshift(2);
   calls.length = 0;
   returnAfter(5);
+  // Only this longer absence causes requests.
   returnAfter(60);
   await vi.waitFor(() => expect(shown()).toEqual({ hot: [2, 1], follow: [2, 1] }));
   expect(calls.filter((name) => name.startsWith('GetListBy')).sort()).toEqual([

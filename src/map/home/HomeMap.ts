@@ -10,6 +10,7 @@ import { toWorld } from '@/ui_kit/map/mercator';
 import { isSameLocation } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { orShanghai } from '../places/coordinates';
+import { findUserPosition } from './findUserPosition';
 import { DEFAULT_ZOOM, MapMarkers } from './MapMarkers';
 import { MarkerLoader } from './MarkerLoader';
 
@@ -19,12 +20,8 @@ const MIN_ZOOM_CHANGE = 0.05;
 const ZOOM_DEBOUNCE_MS = 200;
 /** The spinner of the locate button is shown for at least this long, so that it doesn't flicker. */
 const MIN_BUSY_MS = 2000;
-const MAX_LOCATE_ATTEMPTS = 5;
-const LOCATE_RETRY_MS = 2000;
-/** No new attempt starts after this time. Indoors, a phone may never find its position. */
-const LOCATE_TIMEOUT_MS = 15_000;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+/** The key is misspelled on all phones, so it can't be corrected. */
+const HAS_SHOWN_MAP_KEY = 'alreay_show_map';
 
 /** The map on the home tab. It follows the user's position until they look at another area. */
 export class HomeMap {
@@ -68,13 +65,13 @@ export class HomeMap {
   async start(): Promise<void> {
     const { store, location } = this.services;
     const lastPosition = location.position;
-    if (lastPosition && store.getBool('alreay_show_map')) {
+    if (lastPosition && store.getBool(HAS_SHOWN_MAP_KEY)) {
       await this.moveToUser(DEFAULT_ZOOM, lastPosition);
       // While the map was busy, it ignored changes of the user's position.
       void location.locate().then(() => this.followUser(lastPosition));
     } else {
       await this.moveToUser(DEFAULT_ZOOM);
-      void store.setBool('alreay_show_map', true);
+      void store.setBool(HAS_SHOWN_MAP_KEY, true);
     }
   }
 
@@ -140,12 +137,12 @@ export class HomeMap {
   private async moveToUser(zoom: number, knownPosition?: Position): Promise<void> {
     if (this.isLocating) return;
     this.isLocating = true;
-    const minBusyTime = wait(MIN_BUSY_MS);
+    const minBusyTime = new Promise((resolve) => setTimeout(resolve, MIN_BUSY_MS));
     this.camera.stop();
     this.hasUserMovedMap = false;
     const showsDefaultCity = this.services.location.position === undefined;
     try {
-      const position = knownPosition ?? (await this.findPosition());
+      const position = knownPosition ?? (await findUserPosition(this.services.location));
       if (position) await this.flyToUser(position, zoom, showsDefaultCity);
       else this.showLocatingError();
       // If the user has moved the map, `onMoveEnd` loads the people there.
@@ -165,15 +162,6 @@ export class HomeMap {
       this.hasUserMovedMap = false;
     }
     if (!this.hasUserMovedMap) await this.camera.flyTo({ centre: toWorld(position), zoom });
-  }
-
-  private async findPosition(): Promise<Position | undefined> {
-    const deadline = Date.now() + LOCATE_TIMEOUT_MS;
-    for (let attempt = 1; ; attempt++) {
-      const position = await this.services.location.locate();
-      if (position || attempt === MAX_LOCATE_ATTEMPTS || Date.now() >= deadline) return position;
-      await wait(LOCATE_RETRY_MS);
-    }
   }
 
   private showLocatingError(): void {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import type { HomeController } from '../home/HomeController';
+import { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';
 import { addPin } from './addPin';
 
@@ -54,7 +54,7 @@ async function openPins() {
   const pins = pinsOf(services);
   await pins.load();
   const [placed, unplaced] = pins.list;
-  return { pins, placed: placed!, unplaced: unplaced!, server, switchRequests };
+  return { services, pins, placed: placed!, unplaced: unplaced!, server, switchRequests };
 }
 
 describe('a pin on the map', () => {
@@ -81,17 +81,13 @@ describe('a pin on the map', () => {
   it.each([0, 1])(
     'can be placed even if only %i of the user’s 2 pins are loaded so far',
     async (loadedCount) => {
-      const { pins, unplaced } = await openPins();
+      const { services, pins, unplaced } = await openPins();
       pins.list = pins.list.slice(0, loadedCount);
-      const placeAtCentre = vi.fn();
-      const adding = addPin({
-        pins,
-        pinCount: 2,
-        pinPlacement: { placeAtCentre },
-      } as unknown as HomeController);
+      const adding = addPin(new HomeController(services));
       expect(overlay.isBlocking).toBe(true);
       await adding;
-      expect(placeAtCentre).toHaveBeenCalledWith(expect.objectContaining({ number: unplaced.number }));
+      const added = pins.list.find(({ number }) => number === unplaced.number);
+      expect(added).toMatchObject({ position: expect.anything(), isOn: true });
     },
   );
 });

@@ -12,7 +12,10 @@ import { distanceBetween } from '../distances';
 export const MAX_PINS = 5;
 const MIN_DISTANCE_M = 500;
 
-/** A place on the map where others see the user in addition to their real position. Users buy pins. */
+/**
+ * A place on the map where others see the user in addition to their real position. Users buy pins. The server
+ * calls them shadows.
+ */
 export interface Pin {
   readonly number: number;
   /** Undefined while the pin isn't on the map. */

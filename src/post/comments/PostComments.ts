@@ -17,6 +17,10 @@ import { OwnReplies } from './OwnReplies';
 const MIN_FULL_PAGE = 10;
 const HIGHLIGHT_MS = 2000;
 
+/**
+ * The comments of a post. They are listed as threads: a comment with its replies. What the user writes appears
+ * at once, above what the server has sent.
+ */
 export class PostComments {
   readonly list: PagedList<CommentThread>;
   /** The comment that the user has opened from a notice. It is highlighted for a moment. */

@@ -3,6 +3,7 @@ import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalPath } from '@/device/files';
+import type { GalleryAsset } from '@/device/gallery';
 import { isHiddenLocation, type PickedLocation } from '@/map/places/PickedLocation';
 import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
@@ -78,6 +79,16 @@ export class PostDrafts {
 
   find(id: number): StoredPostDraft | undefined {
     return this.all.find((post) => post.id === id);
+  }
+
+  /** Returns the photos or the video of a draft, without those that were deleted from the phone. */
+  async findMedia({ media, video }: StoredPostDraft): Promise<GalleryAsset[]> {
+    const { gallery, files } = this.services.device;
+    // Only the trimmed copy of a video can be published, even if its original is still on the phone.
+    const isVideoMissing = video && !(await files.find(video.videoUrl));
+    if (isVideoMissing) return [];
+    const assets = await Promise.all(media.map((path) => gallery.find(path)));
+    return assets.filter((asset) => asset !== undefined);
   }
 
   /** Deletes those of the given files that no draft uses. Files in the gallery are kept. */

@@ -100,10 +100,8 @@ export class PostPublisher {
   private async restoreJob(id: number): Promise<PublishJob | undefined> {
     const post = this.drafts.find(id);
     if (!post) return undefined;
-    const { gallery } = this.services.device;
-    const media = await Promise.all(post.media.map((path) => gallery.find(path)));
-    const compressor = new MediaCompressor(this.services);
-    return { post, media: media.filter((asset) => asset !== undefined), compressor };
+    const media = await this.drafts.findMedia(post);
+    return { post, media, compressor: new MediaCompressor(this.services) };
   }
 
   /**

@@ -6,7 +6,6 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { LocalPath } from '@/device/files';
-import type { GalleryAsset } from '@/device/gallery';
 import { pickLocation } from '@/map/places/pickLocation';
 import { insertPickedMention, pickMentionOnAtSign } from '@/people/picker/insertPickedMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
@@ -192,20 +191,10 @@ export class PublishController implements PageController {
   private async restoreDraft(): Promise<void> {
     const stored = this.drafts.latest;
     if (!stored) return;
-    const media = await this.findMedia(stored);
+    const media = await this.drafts.findMedia(stored);
     const hasStartedWriting = !this.draft.isEmpty;
     if (hasStartedWriting) return;
     this.restored = stored;
     this.draft.restore(stored, media);
-  }
-
-  /** Returns the photos or the video of a draft, without those that were deleted from the phone. */
-  private async findMedia({ media, video }: StoredPostDraft): Promise<GalleryAsset[]> {
-    const { gallery, files } = this.services.device;
-    // Only the trimmed copy of a video can be published, even if its original is still on the phone.
-    const isVideoMissing = video && !(await files.find(video.videoUrl));
-    if (isVideoMissing) return [];
-    const assets = await Promise.all(media.map((path) => gallery.find(path)));
-    return assets.filter((asset) => asset !== undefined);
   }
 }

@@ -26,7 +26,9 @@ export class VideoPostController implements PageController {
       // Show the comment that the user has opened from a notice.
       reaction(
         () => comments.highlightedId,
-        (commentId) => commentId !== undefined && this.openComments(),
+        (commentId) => {
+          if (commentId !== undefined) this.openComments();
+        },
       ),
     ];
   }

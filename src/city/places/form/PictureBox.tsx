@@ -4,19 +4,20 @@ import { isLocalPath } from '@/device/files';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './PictureBox.module.css';
-import type { Picture, PlaceForm } from './PlaceForm';
+import type { PlaceForm } from './PlaceForm';
+import type { PictureField } from './PlacePictures';
 
 const widths = { logoUrl: 90, coverUrl: 245 };
 
 /** The logo or the cover of a place. Tapping it selects another picture. Only new pictures can be removed. */
-export const PictureBox = observer(function PictureBox(props: { form: PlaceForm; picture: Picture }) {
-  const { form, picture } = props;
-  const path = form.place[picture];
-  const width = widths[picture];
-  const label = picture === 'logoUrl' ? 'LOGO' : t('placeCover');
+export const PictureBox = observer(function PictureBox(props: { form: PlaceForm; field: PictureField }) {
+  const { form, field } = props;
+  const path = form.place[field];
+  const width = widths[field];
+  const label = field === 'logoUrl' ? 'LOGO' : t('placeCover');
   return (
     <div className={styles.box}>
-      <Pressable className={styles.picture} label={label} onClick={() => void form.pickPicture(picture)}>
+      <Pressable className={styles.picture} label={label} onClick={() => void form.pictures.pick(field)}>
         {path ? (
           <AppImage
             source={isLocalPath(path) ? 'file' : 'network'}
@@ -30,7 +31,7 @@ export const PictureBox = observer(function PictureBox(props: { form: PlaceForm;
         )}
       </Pressable>
       {isLocalPath(path) && (
-        <Pressable className={styles.clear} label={t('deleteIt')} onClick={() => form.clearPicture(picture)}>
+        <Pressable className={styles.clear} label={t('deleteIt')} onClick={() => form.pictures.remove(field)}>
           <AppImage source="asset" path="assets/images/icon_clear_18.svg" width={18} />
         </Pressable>
       )}

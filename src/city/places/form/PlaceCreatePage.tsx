@@ -13,7 +13,7 @@ export default observer(function PlaceCreatePage() {
   if (form.isSent) return <Submitted />;
   return (
     <Page title={t('addPlace')} testId="club_create">
-      <PlaceFormView form={form} isReady={!form.missing} onSubmit={submit} />
+      <PlaceFormView form={form} isReady={!form.missingFieldMessage} onSubmit={submit} />
     </Page>
   );
 });

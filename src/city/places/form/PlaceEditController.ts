@@ -7,6 +7,7 @@ import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PlaceForm } from './PlaceForm';
 
+/** The form that edits a place. The edits appear only once the moderators have approved them. */
 export class PlaceEditController {
   readonly form: PlaceForm;
 

@@ -17,7 +17,7 @@ export default observer(function PlaceEditPage({
   useLeaveHandler(form.isChanged ? confirmLeave : undefined);
   return (
     <Page title={t('updatePlace')} testId="club_update">
-      <PlaceFormView form={form} isReady={form.isChanged && !form.missing} onSubmit={save} />
+      <PlaceFormView form={form} isReady={form.isChanged && !form.missingFieldMessage} onSubmit={save} />
     </Page>
   );
 });

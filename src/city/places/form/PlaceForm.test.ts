@@ -174,7 +174,7 @@ describe('the form for a new place', () => {
     await leave();
     await services.device.files.remove(logoUrl);
     const { page, form } = await openCreatePage(services);
-    expect(form.missing).toBe('placeLogoMissing');
+    expect(form.missingFieldMessage).toBe('placeLogoMissing');
     await page.submit();
     expect(toastText()).toBe('请上传地点图标');
   });
@@ -292,7 +292,7 @@ describe('the form that edits a place', () => {
     const { services, addPicture } = await startPhone({ detail: place });
     const { form } = await openEditPage(services, place);
     form.change({ logoUrl: await addPicture('logo') });
-    form.clearPicture('logoUrl');
+    form.pictures.remove('logoUrl');
     expect(form.place.logoUrl).toBe(place.logoUrl);
   });
 

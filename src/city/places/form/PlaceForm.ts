@@ -13,18 +13,11 @@ import type { Services } from '@/app/services';
 import { autosaveDraft } from '@/app/stores/autosaveDraft';
 import type { UnsentKey } from '@/app/stores/unsentKeys';
 import { type TextKey, t } from '@/app/texts/texts';
-import { isLocalPath } from '@/device/files';
-import { cropImageForUpload } from '@/media/cropImageForUpload';
-import { pickImages } from '@/media/pickImages';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { isBlank } from '@/ui_kit/text/isBlank';
-import { PictureUploads } from './PictureUploads';
+import { type PictureField, PlacePictures } from './PlacePictures';
 import { PositionPicker } from './PositionPicker';
-
-export type Picture = 'logoUrl' | 'coverUrl';
-
-const pictureSizesPx = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225, height: 450 } };
 
 const MAX_CONTACTS = 5;
 
@@ -41,17 +34,18 @@ interface EditedPlace {
 }
 
 /**
- * The input of the forms that add and edit a place. Its pictures are uploaded only when the user submits it.
+ * The input of the forms that add and edit a place. Unsent input is stored as a draft. Before an edited place
+ * is sent, the form takes over what other users have changed in the meantime.
  */
 export class PlaceForm {
   /** The request that will be sent. It refers to new pictures by their local paths. */
   place: ApplyClubReq;
   isSent = false;
   readonly position: PositionPicker;
+  readonly pictures: PlacePictures;
   readonly hasFixedName: boolean;
   /** The place on the server. Empty for a new place. */
   private original: PlaceFields;
-  private readonly uploads: PictureUploads;
   private readonly action: BlockingAction;
 
   constructor(
@@ -63,7 +57,7 @@ export class PlaceForm {
     this.hasFixedName = editedPlace?.hasFixedName ?? false;
     this.place = withContactRow(this.original);
     this.position = new PositionPicker(services, this);
-    this.uploads = new PictureUploads(services.device.files);
+    this.pictures = new PlacePictures(services, this);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
   }
@@ -72,12 +66,12 @@ export class PlaceForm {
     return !compareStructural(this.json, this.originalJson);
   }
 
-  get filled(): ApplyClubReq {
+  private get submittedPlace(): ApplyClubReq {
     return withoutEmptyContacts(this.place);
   }
 
   private get json(): JsonObject {
-    return messageToJsonMap(ApplyClubReqSchema, this.filled);
+    return messageToJsonMap(ApplyClubReqSchema, this.submittedPlace);
   }
 
   private get originalJson(): JsonObject {
@@ -90,13 +84,14 @@ export class PlaceForm {
 
   /** The stored draft. Undefined if there is nothing to store. */
   get draft(): JsonObject | undefined {
-    const { isChanged, isSent, json, position, originalJson, uploads } = this;
+    const { isChanged, isSent, json, position, originalJson, pictures } = this;
     if (!isChanged || isSent) return undefined;
     return {
       ...json,
       foundAddress: position.foundAddress,
+      // Shows on the next visit which fields the user has changed, and which ones others have changed since.
       before: originalJson,
-      uploaded: uploads.uploadedPaths,
+      uploaded: pictures.uploadedPaths,
     };
   }
 
@@ -105,7 +100,7 @@ export class PlaceForm {
   }
 
   /** The message for the first required field that is empty. */
-  get missing(): TextKey | undefined {
+  get missingFieldMessage(): TextKey | undefined {
     const { placeCategory, name, logoUrl, description, locationAddress } = this.place;
     if (!this.hasFixedName && placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
     if (!this.hasFixedName && isBlank(name)) return 'placeNameMissing';
@@ -122,20 +117,15 @@ export class PlaceForm {
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
     this.position.restore(String(draft.foundAddress ?? ''));
-    this.uploads.restore((draft.uploaded ?? {}) as Record<string, string>);
     this.place = withContactRow(
       mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
     );
     if (draft.before) this.updateUnchangedFields(draft.before as JsonObject);
-    for (const picture of ['logoUrl', 'coverUrl'] as const) {
-      const path = this.place[picture];
-      const isStillOnPhone = isLocalPath(path) && (await this.services.device.files.find(path));
-      if (!isStillOnPhone) runInAction(() => this.restorePicture(picture));
-    }
+    await this.pictures.restore((draft.uploaded ?? {}) as Record<string, string>);
   }
 
   reset(): void {
-    this.removeFiles();
+    this.pictures.deleteFiles();
     this.place = withContactRow(this.original);
   }
 
@@ -151,20 +141,8 @@ export class PlaceForm {
     Object.assign(this.place.contactExtra[row]!, values);
   }
 
-  async pickPicture(picture: Picture): Promise<void> {
-    const [chosen] = await pickImages(this.services, { max: 1 });
-    const cropped =
-      chosen && (await cropImageForUpload({ picture: chosen, maxSize: pictureSizesPx[picture] }));
-    if (!cropped) return;
-    this.clearPicture(picture);
-    this.change({ [picture]: cropped.path });
-  }
-
-  /** Removes a new picture. The form then shows the published one again. */
-  clearPicture(picture: Picture): void {
-    const path = this.place[picture];
-    if (isLocalPath(path)) void this.services.device.files.remove(path);
-    this.restorePicture(picture);
+  restorePublishedPicture(field: PictureField): void {
+    this.change({ [field]: this.original[field] ?? '' });
   }
 
   /**
@@ -172,23 +150,19 @@ export class PlaceForm {
    * changed anything, or if the place wasn't sent.
    */
   async submit(send: (place: ApplyClubReq) => Promise<unknown>): Promise<boolean> {
-    if (this.missing) showToast(t(this.missing));
-    if (this.missing || !this.isChanged) return false;
+    if (this.missingFieldMessage) showToast(t(this.missingFieldMessage));
+    if (this.missingFieldMessage || !this.isChanged) return false;
     await this.action.run(async () => {
       if (!(await this.refetchOriginal())) return;
-      const pictures = await this.uploadPictures().catch(this.services.reportError);
+      const pictures = await this.pictures.upload().catch(this.services.reportError);
       if (!pictures) return showToast(t('submitFailed'));
-      const isSent = Boolean(await send({ ...this.filled, ...pictures }));
+      const isSent = Boolean(await send({ ...this.submittedPlace, ...pictures }));
       runInAction(() => {
         this.isSent = isSent;
       });
-      if (isSent) this.removeFiles();
+      if (isSent) this.pictures.deleteFiles();
     });
     return this.isSent;
-  }
-
-  private removeFiles(): void {
-    void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
   }
 
   /** Resolves to false if the server doesn't respond. */
@@ -213,17 +187,6 @@ export class PlaceForm {
       const isOutdated = !compareStructural(originalJson[field], previousOriginal[field]);
       if (isUnchanged && isOutdated) this.change({ [field]: latest[field] });
     }
-  }
-
-  private restorePicture(picture: Picture): void {
-    this.change({ [picture]: this.original[picture] ?? '' });
-  }
-
-  private async uploadPictures(): Promise<Pick<ApplyClubReq, Picture>> {
-    const { logoUrl, coverUrl } = this.place;
-    const { upload } = this.uploads;
-    const [logo, cover] = await Promise.all([upload(logoUrl), upload(coverUrl)]);
-    return { logoUrl: logo, coverUrl: cover };
   }
 }
 

@@ -44,10 +44,10 @@ export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormVie
       </Section>
       <div className={styles.pictures}>
         <Section label="placeLogo" isRequired>
-          <PictureBox form={form} picture="logoUrl" />
+          <PictureBox form={form} field="logoUrl" />
         </Section>
         <Section label="placeCover">
-          <PictureBox form={form} picture="coverUrl" />
+          <PictureBox form={form} field="coverUrl" />
         </Section>
       </div>
       <Section label="contactInfo">

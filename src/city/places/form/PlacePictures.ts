@@ -1,0 +1,90 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { ApplyClubReq } from '@/api/schema/gen/club/v1/club_pb';
+import type { Services } from '@/app/services';
+import { isLocalPath } from '@/device/files';
+import { cropImageForUpload } from '@/media/cropImageForUpload';
+import { pickImages } from '@/media/pickImages';
+import { uploadImage } from '@/media/upload/uploadImage';
+import type { PlaceForm } from './PlaceForm';
+
+/** The fields of the form that contain a picture. */
+export type PictureField = 'logoUrl' | 'coverUrl';
+
+const pictureFields = ['logoUrl', 'coverUrl'] as const;
+const sizesPx = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225, height: 450 } };
+
+type UploadedPaths = Readonly<Record<string, string>>;
+
+/**
+ * The logo and the cover in the form of a place. New pictures are files on the phone until the user submits the
+ * form. Each one is uploaded only once.
+ */
+export class PlacePictures {
+  /**
+   * Maps local paths to paths on the server. Stored with the draft, because the server recognizes a place
+   * that is submitted again only if its pictures are the same.
+   */
+  uploadedPaths: UploadedPaths = {};
+
+  constructor(
+    private readonly services: Services,
+    private readonly form: PlaceForm,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Lets the user select and crop a picture. */
+  async pick(field: PictureField): Promise<void> {
+    const [picture] = await pickImages(this.services, { max: 1 });
+    const cropped = picture && (await cropImageForUpload({ picture, maxSize: sizesPx[field] }));
+    if (!cropped) return;
+    this.remove(field);
+    this.form.change({ [field]: cropped.path });
+  }
+
+  /** Removes a new picture. The form then shows the published one again. */
+  remove(field: PictureField): void {
+    const path = this.form.place[field];
+    if (isLocalPath(path)) void this.services.device.files.remove(path);
+    this.form.restorePublishedPicture(field);
+  }
+
+  /**
+   * Keeps the new pictures of a restored draft if they are still on the phone. The others are replaced by the
+   * published ones, which may have changed since.
+   */
+  async restore(uploadedPaths: UploadedPaths): Promise<void> {
+    this.uploadedPaths = uploadedPaths;
+    for (const field of pictureFields) {
+      const path = this.form.place[field];
+      const isNewPicture = isLocalPath(path) && (await this.services.device.files.find(path));
+      if (!isNewPicture) this.form.restorePublishedPicture(field);
+    }
+  }
+
+  /** Resolves to the paths on the server. The path of a picture that isn't new is empty. */
+  async upload(): Promise<Pick<ApplyClubReq, PictureField>> {
+    const { logoUrl, coverUrl } = this.form.place;
+    const [logo, cover] = await Promise.all([this.uploadIfNew(logoUrl), this.uploadIfNew(coverUrl)]);
+    return { logoUrl: logo, coverUrl: cover };
+  }
+
+  /** Deletes the new pictures from the phone. */
+  deleteFiles(): void {
+    const { logoUrl, coverUrl } = this.form.place;
+    void this.services.device.files.remove(...[logoUrl, coverUrl].filter(isLocalPath));
+  }
+
+  private async uploadIfNew(path: string): Promise<string> {
+    if (!isLocalPath(path)) return '';
+    const uploadedPath = this.uploadedPaths[path];
+    if (uploadedPath) return uploadedPath;
+    const file = await this.services.device.files.find(path);
+    if (!file) throw new Error(`The picture ${path} is missing on the phone`);
+    const newPath = await uploadImage(file, 'place');
+    runInAction(() => {
+      this.uploadedPaths = { ...this.uploadedPaths, [path]: newPath };
+    });
+    return newPath;
+  }
+}
