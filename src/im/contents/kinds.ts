@@ -103,6 +103,7 @@ export const ShareUserContent = contentKind(24, 'shareUser', {
 });
 export type ShareUserContent = ContentOf<typeof ShareUserContent>;
 
+/** A shared place, which the protocol calls a club. */
 export const ShareClubContent = contentKind(25, 'shareClub', {
   id: int('id'),
   logo: text('logo'),
@@ -111,7 +112,7 @@ export const ShareClubContent = contentKind(25, 'shareClub', {
 });
 export type ShareClubContent = ContentOf<typeof ShareClubContent>;
 
-/** A picture that the receiver can see only after sending one in return. */
+/** A photo to swap: the receiver can see it only after sending one in return. */
 export const ExchangeContent = contentKind(26, 'exchange', {
   id: text('id'),
   url: text('url'),

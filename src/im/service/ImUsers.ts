@@ -40,9 +40,12 @@ interface ImUsersContext {
 export class ImUsers {
   /** People who were loaded from the cache or the server. Their changes are written to the cache. */
   private readonly loaded = new Set<string>();
+  /** People who are loaded with the next request. */
   private readonly batch = new Set<string>();
+  /** Resolves the promises of the callers who wait for the batch. */
+  private resolveCallers: (() => void)[] = [];
+  /** Changed people who aren't in the cache yet. */
   private readonly unsaved = new Map<string, Person>();
-  private pending: (() => void)[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
   private readonly stopListening: () => void;
@@ -93,7 +96,7 @@ export class ImUsers {
   end(): void {
     this.stopListening();
     clearTimeout(this.timer);
-    for (const resolve of this.pending.splice(0)) resolve();
+    for (const resolve of this.resolveCallers.splice(0)) resolve();
   }
 
   /** Loads people from the cache. Returns the uids of the others, who must be fetched from the server. */
@@ -118,13 +121,13 @@ export class ImUsers {
     if (uids.length === 0) return;
     for (const uid of uids) this.batch.add(uid);
     await new Promise<void>((resolve) => {
-      this.pending.push(resolve);
+      this.resolveCallers.push(resolve);
     });
   }
 
   private async flushUserRecordBatch(): Promise<void> {
     clearTimeout(this.timer);
-    const pending = this.pending.splice(0);
+    const resolveCallers = this.resolveCallers.splice(0);
     const uids = [...this.batch];
     this.batch.clear();
     try {
@@ -135,7 +138,7 @@ export class ImUsers {
     } catch (error) {
       this.context.reportError(error);
     }
-    for (const resolve of pending) resolve();
+    for (const resolve of resolveCallers) resolve();
   }
 
   private async fetch(uids: string[]): Promise<void> {

@@ -2,7 +2,7 @@ import { ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import type { ImClient } from '@/im/client/ImClient';
-import { isOpened, type MessageRecord } from '@/im/client/store/records';
+import { isOpened, type MessageRecord, OPENED_SNAP } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
 
 /** Snaps are pictures that the receiver can view only once. */
@@ -22,7 +22,7 @@ export class Snaps {
    */
   async open({ channelId, channelType, messageId }: MessageRecord): Promise<boolean> {
     if (!(await ImMessage.flame(channelId, messageId))) return false;
-    await this.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '1' }]);
+    await this.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: OPENED_SNAP }]);
     return true;
   }
 

@@ -10,6 +10,7 @@ import {
   type ExtraChange,
   type MessageRecord,
   MessageStatus,
+  OPENED_SNAP,
   orderSeqOf,
 } from './records';
 import { extraColumns, messageColumns } from './tables';
@@ -92,7 +93,7 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
 function revokerOf({ peerMessageId, flamed }: MessageExtra): string {
   const wasSwapped = peerMessageId !== '0' && peerMessageId !== '';
   if (wasSwapped) return peerMessageId;
-  return flamed ? '1' : '';
+  return flamed ? OPENED_SNAP : '';
 }
 
 /**

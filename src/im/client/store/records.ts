@@ -93,8 +93,8 @@ export interface MessageExtraRecord {
   unreadCount: number;
   revoke: boolean;
   /**
-   * For an opened snap, the value is '1'. For a swapped picture, it is the message id of the picture that was
-   * sent in return.
+   * For an opened snap, the value is `OPENED_SNAP`. For a swapped picture, it is the message id of the picture
+   * that was sent in return.
    */
   revoker: string;
   extraVersion: number;
@@ -105,6 +105,9 @@ export interface MessageExtraRecord {
   needUpload: number;
   isPinned: boolean;
 }
+
+/** The `revoker` of an opened snap. */
+export const OPENED_SNAP = '1';
 
 /** True for snaps that the receiver has opened, and for pictures that were swapped for another one. */
 export const isOpened = ({ extra }: { extra: Pick<MessageExtraRecord, 'revoker'> }): boolean =>

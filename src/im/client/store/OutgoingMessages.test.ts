@@ -1,0 +1,144 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { MessageStatus } from './records';
+import { ANN, conversation, info, ME, packet, range } from './testRecords';
+import {
+  acknowledge,
+  chat,
+  clientMsgNos,
+  db,
+  markFailed,
+  openStore,
+  page,
+  store,
+  unread,
+  write,
+} from './testStore';
+
+beforeEach(openStore);
+
+describe('own messages', () => {
+  it('stay at the end of the chat until the server has accepted them', () => {
+    store.receive([packet(7)]);
+    const [first] = [write('a'), write('b')];
+    const { conversations } = store.receive([packet(8)]);
+    expect(conversations).toMatchObject([{ lastClientMsgNo: 'b', lastMsgSeq: 8, unreadCount: 2 }]);
+    acknowledge(first!, 9);
+    store.receive([packet(10)]);
+    expect(clientMsgNos(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
+  });
+
+  it('that failed keep their position until they are sent again', () => {
+    const message = write('a');
+    store.receive([packet(1)]);
+    expect(markFailed(message)?.conversation?.lastClientMsgNo).toBe('a');
+    expect(store.receive([packet(2)]).conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
+    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'a', 'no-2']);
+    store.startResend('a', 1_800_000_200);
+    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
+  });
+
+  it('are returned for sending after a restart if they are still unsent', () => {
+    acknowledge(write('sent'), 1);
+    write('deleted');
+    const { timestamp } = write('first');
+    write('second');
+    store.deleteMessage('deleted');
+    expect(clientMsgNos(store.failUnsent(timestamp))).toEqual(['first', 'second']);
+  });
+
+  it('are marked as failed after a restart if they are too old', () => {
+    acknowledge(write('sent'), 1);
+    const { timestamp } = write('old');
+    expect(store.failUnsent(timestamp + 1)).toEqual([]);
+    expect(page().messages).toMatchObject([{ status: MessageStatus.sent }, { status: MessageStatus.failed }]);
+  });
+
+  describe('after a logout', () => {
+    beforeEach(() => {
+      acknowledge(write('sent'), 1);
+      markFailed(write('failed'));
+      store.receive([packet(2)]);
+      write('waiting');
+      const unsent = store.getUnsentChats();
+      openStore();
+      store.addUnsentChats(unsent);
+      store.addUnsentChats(unsent);
+      store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
+    });
+
+    it('return to their old positions at the next login', () => {
+      expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
+    });
+
+    it('remain the last message of their conversation after a new login, even if they fail', () => {
+      const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' });
+      store.failUnsent(Infinity);
+      store.saveConversationSync([withoutNews]);
+      expect(store.getConversation(chat)).toMatchObject({ lastClientMsgNo: 'waiting', unreadCount: 1 });
+    });
+  });
+
+  it('that were refused because of a block can be sent again after the block has ended', () => {
+    const refusal = { ...write('refused'), status: MessageStatus.refusedByReceiver };
+    store.saveSendResult(refusal);
+    expect(clientMsgNos(store.getUnsentChats().messages)).toEqual(['refused']);
+    expect(store.reopenRefused(chat)).toMatchObject({
+      messages: [{ status: MessageStatus.failed }],
+      conversations: [{ lastClientMsgNo: 'refused' }],
+    });
+    expect(store.reopenRefused(chat).messages).toEqual([]);
+  });
+
+  it('all have different positions, even if 1000 of them are unsent', () => {
+    store.receive([packet(1)]);
+    for (const number of range(1, 1000)) write(`${number}`);
+    store.receive([packet(2)]);
+    const positions = db.all('SELECT order_seq FROM message').flat();
+    expect(new Set(positions).size).toBe(1002);
+  });
+
+  it('stay the last message of their conversation if an older message arrives after their ack', () => {
+    const message = write('a');
+    acknowledge(message, 2);
+    expect(store.receive([packet(1)]).conversations).toMatchObject([
+      { lastClientMsgNo: 'a', lastMsgSeq: 2, unreadCount: 1 },
+    ]);
+  });
+
+  it('stay sent if a failure is reported after the ack', () => {
+    const message = write('a');
+    acknowledge(message, 1);
+    expect(markFailed(message)).toBeUndefined();
+    expect(store.startResend('a', 1_800_000_200)?.message.status).toBe(MessageStatus.sent);
+  });
+
+  it('that failed are marked as sent if a sync contains them', () => {
+    const message = write('a');
+    markFailed(message);
+    const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });
+    const { accepted, messages } = store.saveConversationSync([
+      conversation([], { messages: [own], lastMsgSeq: 5 }),
+    ]);
+    expect(accepted).toMatchObject([{ clientMsgNo: 'a', messageSeq: 5, status: MessageStatus.sent }]);
+    expect(messages).toEqual([]);
+    expect(page().messages).toMatchObject([
+      { clientSeq: message.clientSeq, messageId: '1005', orderSeq: 5000 },
+    ]);
+  });
+
+  it('aren’t replaced by another user’s message with the same clientMsgNo', () => {
+    const { clientSeq } = write('a');
+    store.receive([packet(3, { clientMsgNo: 'a' })]);
+    store.receive([packet(3, { clientMsgNo: 'a' })]);
+    const fromEve = info(3, { clientMsgNo: 'a', fromUid: 'eve', channelId: 'eve' });
+    const { conversations } = store.saveConversationSync([
+      conversation([], { channelId: 'eve', messages: [fromEve] }),
+    ]);
+    expect(conversations).toMatchObject([{ lastMessage: { fromUid: 'eve' } }]);
+    expect(page().messages).toMatchObject([
+      { fromUid: ANN, messageSeq: 3 },
+      { fromUid: ME, clientSeq, body: { text: 'a' }, status: MessageStatus.sending },
+    ]);
+    expect(unread()).toBe(1);
+  });
+});
