@@ -51,7 +51,8 @@ it('a card that the user shares to a chat is delivered to the recipient', async 
   const ben = world.person('本');
   const phone = await world.connectOtherDevice(ben);
   expect(await shares.send(partnerOf(ben), card)).toBe(true);
-  await eventually(() => expect(phone.packets.some((packet) => 'payload' in packet)).toBe(true));
+  const message = expect.objectContaining({ payload: expect.stringContaining(card.name) });
+  await eventually(() => expect(phone.packets).toContainEqual(message));
 });
 
 it('the list of recent recipients contains each recipient only once, the latest first', async () => {

@@ -38,9 +38,28 @@ export const ShareRow = ({ isDisabled = false, children }: ShareRowProps) => (
   </div>
 );
 
+/** The variable part of the file name: "assets/images/share_icon_…_32.svg". */
+type ShareIcon =
+  | 'album'
+  | 'block'
+  | 'chat'
+  | 'copy'
+  | 'edit'
+  | 'feedback'
+  | 'friend'
+  | 'mark'
+  | 'memory'
+  | 'qq'
+  | 'qzone'
+  | 'report'
+  | 'trans'
+  | 'wechat';
+
+/** Logos keep their own colours. The other icons take the theme's text colour. */
+const logos: readonly ShareIcon[] = ['friend', 'wechat', 'memory', 'qq', 'qzone'];
+
 interface ShareTileProps {
-  /** The variable part of the file name: "assets/images/share_icon_…_32.svg". */
-  icon: string;
+  icon: ShareIcon;
   label: string;
   /** The action isn't possible now. The tile still receives taps, so that `onClick` can explain why. */
   isDimmed?: boolean;
@@ -57,10 +76,7 @@ export const ShareTile = ({ icon, label, isDimmed = false, onClick }: ShareTileP
   </Pressable>
 );
 
-/** Logos keep their own colours. The other icons take the theme's text colour. */
-const logos = ['friend', 'wechat', 'memory', 'qq', 'qzone'];
-
-function TileIcon({ name }: { name: string }) {
+function TileIcon({ name }: { name: ShareIcon }) {
   const path = `assets/images/share_icon_${name}_32.svg`;
   return logos.includes(name) ? (
     <AppImage source="asset" path={path} width={32} />
@@ -112,7 +128,7 @@ export const AppTiles = observer(function AppTiles({ share }: ShareProps) {
   const copy = async () => {
     if (await share.copyLink()) close();
   };
-  const linkTile = (icon: string, label: TextKey, onClick: () => Promise<void>) => (
+  const linkTile = (icon: ShareIcon, label: TextKey, onClick: () => Promise<void>) => (
     <ShareTile icon={icon} label={t(label)} isDimmed={!share.canShareLink} onClick={() => void onClick()} />
   );
   return (

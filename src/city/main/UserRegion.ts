@@ -14,7 +14,7 @@ export class UserRegion {
   region?: Region;
   /** Also true before the first attempt, so that the tab shows a skeleton. */
   isLocating = true;
-  /** True if the request for the region has failed. */
+  /** True if the request for the region has failed. False if the server knows no region for the position. */
   hasFailed = false;
   /** The user's position when `region` was found. Undefined if the region comes from the cache. */
   private foundAt?: Position;
@@ -30,7 +30,7 @@ export class UserRegion {
   async restore(): Promise<void> {
     const cached = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
     runInAction(() => {
-      if (cached?.adminCode) this.region ??= cached;
+      if (isKnown(cached)) this.region ??= cached;
     });
   }
 
@@ -57,16 +57,20 @@ export class UserRegion {
     if (!position) return;
     const fetchRegion = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
     let region = await fetchRegion();
-    if (!region?.adminCode) {
+    if (!isKnown(region)) {
       await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
       region = await fetchRegion();
     }
     runInAction(() => {
       this.hasFailed = !region;
-      if (!region?.adminCode) return;
+      if (!isKnown(region)) return;
       this.region = region;
       this.foundAt = position;
       this.onFound(region);
     });
   }
 }
+
+/** The server sends an empty code if it knows no region for a position. */
+const isKnown = <Reply extends Region>(region: Reply | undefined): region is Reply =>
+  region !== undefined && region.adminCode !== '';

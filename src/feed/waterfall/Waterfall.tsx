@@ -28,6 +28,7 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const layout = useMemo(() => computedLayout(list, posts), [list, posts]).get();
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => openMenuOnLongPress(box.current!), []);
+  // The range extends beyond the viewport, so that fast scrolling shows no gaps.
   const { top, bottom, updateRange } = useVisibleRange(scroller, box);
   const viewport = { top: top + OVERSCAN, bottom: bottom - OVERSCAN };
   const { newIds, holdsAtTop = false } = list;
@@ -52,9 +53,9 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
 function useGradualRendering(tiles: readonly Tile[], isVisible: (tile: Tile) => boolean): readonly Tile[] {
   const renderedIds = useRef<ReadonlySet<number>>(new Set());
   const [, renderNext] = useReducer((count: number) => count + 1, 0);
-  const isDue = (tile: Tile) => renderedIds.current.has(tile.id) || isVisible(tile);
-  const nextHidden = tiles.find((tile) => !isDue(tile));
-  const rendered = tiles.filter((tile) => tile === nextHidden || isDue(tile));
+  const isImmediate = (tile: Tile) => renderedIds.current.has(tile.id) || isVisible(tile);
+  const firstDelayed = tiles.find((tile) => !isImmediate(tile));
+  const rendered = tiles.filter((tile) => tile === firstDelayed || isImmediate(tile));
   useEffect(() => {
     renderedIds.current = new Set(rendered.map(({ id }) => id));
     if (rendered.length === tiles.length) return;
@@ -78,6 +79,7 @@ function useTileAnchor(options: TileAnchorOptions) {
   const { scroller, layout, visibleTop, updateRange, holdsAtTop } = options;
   const previousLayout = useRef(layout);
   useLayoutEffect(() => {
+    // `visibleTop` changes in steps, so the viewport begins up to one step below it.
     const [anchor] = previousLayout.current.tilesBetween(visibleTop, visibleTop + STEP + 1);
     previousLayout.current = layout;
     const movedAnchor = anchor && layout.tile(anchor.id);

@@ -20,14 +20,26 @@ setUpPostTests();
 
 const HIGHLIGHT_MS = 2000;
 
+/** Comments on the first, second and third page of the list. */
+const FIRST_PAGE_COMMENT_ID = 140;
+const SECOND_PAGE_COMMENT_ID = 120;
+const THIRD_PAGE_COMMENT_ID = 101;
+/** Replies to the newest comment. The server sends the first replies together with the comment. */
+const FIRST_REPLY_ID = 212;
+const LAST_REPLY_ID = 201;
+
 describe('a comment that the user opens from a notice', () => {
   // A busy post has hundreds of pages of replies, so they are searched only if necessary.
   it.each([
-    ['is on the second page', { commentId: 120, threadId: 120, searchesReplies: false }],
-    ['is a loaded reply', { commentId: 212, threadId: NEWEST_COMMENT_ID, searchesReplies: false }],
-    ['is a reply on a later page', { commentId: 201, threadId: NEWEST_COMMENT_ID, searchesReplies: true }],
-  ])('is highlighted at the top of the list for a moment if it %s', async (_, comment) => {
-    const { commentId, threadId, searchesReplies } = comment;
+    [
+      'is on the second page',
+      SECOND_PAGE_COMMENT_ID,
+      { threadId: SECOND_PAGE_COMMENT_ID, searchesReplies: false },
+    ],
+    ['is a loaded reply', FIRST_REPLY_ID, { threadId: NEWEST_COMMENT_ID, searchesReplies: false }],
+    ['is a reply on a later page', LAST_REPLY_ID, { threadId: NEWEST_COMMENT_ID, searchesReplies: true }],
+  ])('is highlighted at the top of the list for a moment if it %s', async (_, commentId, expected) => {
+    const { threadId, searchesReplies } = expected;
     const { comments, commentIds, calls } = await openLoadedPost({ commentId });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));
     expect(commentIds()[0]).toBe(threadId);
@@ -38,7 +50,7 @@ describe('a comment that the user opens from a notice', () => {
   });
 
   it('isn’t moved or highlighted if it is further down than the second page', async () => {
-    const { comments, commentIds, calls } = await openLoadedPost({ commentId: 101 });
+    const { comments, commentIds, calls } = await openLoadedPost({ commentId: THIRD_PAGE_COMMENT_ID });
     await vi.waitFor(() => expect(commentIds()).toHaveLength(40));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
     expect(comments.highlightedId).toBeUndefined();
@@ -48,16 +60,19 @@ describe('a comment that the user opens from a notice', () => {
 
   it('is moved to the top even if the comments load only at the second attempt', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(failRequest);
-    const { list, commentIds } = await openTestPost({ commentId: 140, service: { getCommentList } });
+    const { list, commentIds } = await openTestPost({
+      commentId: FIRST_PAGE_COMMENT_ID,
+      service: { getCommentList },
+    });
     await vi.waitFor(() => expect(list.failed).toBe(true));
     await list.refresh();
-    await vi.waitFor(() => expect(commentIds()[0]).toBe(140));
+    await vi.waitFor(() => expect(commentIds()[0]).toBe(FIRST_PAGE_COMMENT_ID));
   });
 
   it('is highlighted only once the post has loaded as well', async () => {
     const postResponse = createDeferred<object>();
     const { comments, list } = await openTestPost({
-      commentId: 140,
+      commentId: FIRST_PAGE_COMMENT_ID,
       backEnd: (router) => {
         router.service(PostService, { getDetail: () => postResponse.promise });
         router.service(CommentService, commentService);
@@ -67,7 +82,7 @@ describe('a comment that the user opens from a notice', () => {
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
     expect(comments.highlightedId).toBeUndefined();
     postResponse.resolve({ sourceId: POST_ID, author });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(140));
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(FIRST_PAGE_COMMENT_ID));
   });
 });
 
