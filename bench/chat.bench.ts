@@ -2,6 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { CDPSession, Page } from 'playwright-core';
+import { ShareUserContent } from '@/im/contents';
+import { contact, location, photo, voice } from '../backend/seed/chats/contents';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
@@ -15,20 +17,18 @@ const MESSAGES = 20_000;
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 9;
 
-const seed = 'https://cdn.quon.test/seed';
-const photo = (file: string) => ({
-  type: 13,
-  image: { width: 1600, height: 1200, url: `${seed}/photos/${file}.jpg` },
-});
-/** Makes a third of the chat's messages media and cards. */
-const media = [
-  photo('mountain-path'),
-  { type: 14, voice: { timeTrad: 7, url: `${seed}/sounds/gate-is-open.m4a` } },
-  { type: 16, location: { lng: 121.49, lat: 31.24, name: '河岸美术馆', address: '北岸路9号' } },
-  photo('estuary-bridge'),
-  { type: 20, contact: { name: '微信', icon: 'contact_wechat.png', content: 'summer_noodles' } },
-  { type: 24, shareUser: { id: 1044, age: 29, nickname: 'Leo', avatar: `${seed}/faces/leo.jpg` } },
-  photo('sunset-hill'),
+/** Sent once at the start. `receiveMessages` repeats the whole chat, so a third of it are media and cards. */
+const mediaAndCards = [
+  photo('mountain-path', 1600, 1200),
+  voice('gate-is-open', 7),
+  location('河岸美术馆', '北岸路9号', 121.49, 31.24),
+  photo('estuary-bridge', 1600, 1200),
+  contact('wechat', '微信', 'summer_noodles'),
+  {
+    type: ShareUserContent.type,
+    shareUser: { id: 1044, age: 29, nickname: 'Leo', avatar: 'https://cdn.quon.test/seed/faces/leo.jpg' },
+  },
+  photo('sunset-hill', 1600, 1200),
 ];
 
 export const name = `A chat with ${MESSAGES} messages, a third of them media and cards (CPU ${CPU_SLOWDOWN} times slower)`;
@@ -158,7 +158,7 @@ async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
 
 /** Measures the time from the tap until the browser plays the voice message. */
 async function timePlaybackStart(servers: TestServers, page: Page): Promise<number[]> {
-  for (const [index, content] of media.entries()) {
+  for (const [index, content] of mediaAndCards.entries()) {
     const [from, to] = index % 2 === 0 ? [ANN, BEN] : [BEN, ANN];
     await servers.control('say', { from, to, content });
   }

@@ -7,7 +7,7 @@ import { servePage } from './pages/servePage';
 
 const PHOTOS = 9;
 const ROUNDS = 3;
-const SECONDS = 30;
+const VIDEO_SECONDS = 30;
 const folder = 'backend/seed/photos';
 
 export const name = 'Preparing photos and videos for an upload';
@@ -23,13 +23,13 @@ export async function measure(): Promise<Measurement[]> {
     }),
   );
   await page.goto(address);
-  await page.waitForFunction(() => 'media' in window);
+  await page.waitForFunction(() => 'mediaBench' in window);
   const addresses = photos.map((_, index) => `/photo-${index}`);
   const rounds = [];
   for (let round = 0; round < ROUNDS; round++) {
-    rounds.push(await page.evaluate((photos) => window.media.compressPhotos(photos), addresses));
+    rounds.push(await page.evaluate((photos) => window.mediaBench.compressPhotos(photos), addresses));
   }
-  const video = await page.evaluate((seconds) => window.media.workOnVideo(seconds), SECONDS);
+  const video = await page.evaluate((seconds) => window.mediaBench.processVideo(seconds), VIDEO_SECONDS);
   await page.close();
   stop();
   const ready = median(rounds.map(({ time }) => time));
@@ -46,7 +46,7 @@ export async function measure(): Promise<Measurement[]> {
     { what: 'reading 15 preview frames', value: video.frames, unit: 'ms' },
     {
       what: 'compressing a second of 1920 x 1080',
-      value: video.compress / SECONDS,
+      value: video.compress / VIDEO_SECONDS,
       unit: 'ms',
       limit: 333,
     },

@@ -39,7 +39,9 @@ export class GatewayConnection {
     const call = session.request(headers, options);
     // If the network changes, the connection breaks without an error, and calls just time out. After a
     // timeout, the next call therefore opens a new connection.
-    call.once('error', ({ name }) => name === 'AbortError' && session.close());
+    call.once('error', ({ name }) => {
+      if (name === 'AbortError') session.close();
+    });
     return call;
   }
 

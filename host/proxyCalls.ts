@@ -81,7 +81,9 @@ function receiveReply(stream: ClientHttp2Stream): Promise<Reply> {
     stream.on('error', reject);
     const complete = () => resolve({ headers: received, trailers, frames: Buffer.concat(chunks) });
     // The reply is complete once its trailers have arrived, even if the stream isn't closed yet.
-    stream.on('end', () => trailers && complete());
+    stream.on('end', () => {
+      if (trailers) complete();
+    });
     stream.on('close', complete);
   });
 }

@@ -22,7 +22,7 @@ export default function test(): void {
     runTool('tsc', '--noEmit');
     runTool('biome', 'check');
     runTests('unit.json');
-    // Only now, because everything above also works without a browser.
+    // Last, because everything above also works without a browser.
     prepareBrowsers();
     buildApp();
     runTests('journeys.json', '--config', 'vitest.journeys.ts');

@@ -7,13 +7,13 @@ import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { removeUploads } from '../media/files';
 import { faceStatusOf } from '../people/userStatus';
 import { attemptSourceOf } from './attemptLimiter';
+import { linkLoginMethod } from './linkLoginMethod';
 import { badPhone, isPhone, wrongCode } from './loginService';
 import { passwordMethods } from './passwordMethods';
-import { deleteIncompleteHolder } from './userConnectService';
 
 /** The methods of the user service for the account itself, as opposed to the profile that others see. */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
-  const { users, sessions, smsCodes, newLoginMethods, bans, media, reviews, messenger, now } = backend;
+  const { users, sessions, smsCodes, bans, media, reviews, messenger, now } = backend;
 
   const updatePhone: ServiceImpl<typeof User>['updatePhone'] = async ({ newPhone, code }, context) => {
     const { userId } = callerOf(context);
@@ -23,10 +23,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     if (holder?.id === userId) return {};
     const isRightCode = await smsCodes.accept(newPhone, code, attemptSourceOf(context, holder));
     if (!isRightCode) throw wrongCode();
-    const numberInUse = failedPrecondition('该手机号已被使用', 'This number is already in use');
-    // Looks up the number again, because another user may have linked it while the code was checked.
-    deleteIncompleteHolder(backend, users.withPhone(newPhone), userId, numberInUse);
-    newLoginMethods.add(users.getExisting(userId), 'phone', newPhone);
+    linkLoginMethod(backend, userId, 'phone', newPhone);
     return {};
   };
 
@@ -39,8 +36,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       return { ok: true };
     },
 
-    // Only checks the format. Only a user who has received the
-    // SMS code may find out whether the number has an account.
+    // Only checks the format: strangers must not find out whether a number has an account.
     checkPhone: ({ phone }) => ({ ok: isPhone(phone) }),
     updatePhone,
     updatePhoneByTencent: updatePhone,

@@ -3,8 +3,8 @@ import { ConnectChannel, type Login, UserStatus } from '@/api/schema/gen/user/v1
 import type { Backend } from '../backend';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { AttemptLimiter, attemptSourceOf, trustDevice } from './attemptLimiter';
+import { linkedToOtherUser } from './linkLoginMethod';
 import { verifyPassword } from './passwords';
-import { linkedToOtherUser } from './userConnectService';
 import { accountStatus, type User } from './users';
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
@@ -20,7 +20,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   const attempts = new AttemptLimiter(now, [
     { scope: 'source', max: 10 },
     { scope: 'account', max: 50 },
-    // Stops somebody who tries one common password with many phone numbers.
+    // Prevents password spraying: trying one common password with many phone numbers.
     { scope: 'address', max: 100 },
   ]);
 
@@ -54,17 +54,17 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     context: HandlerContext,
   ) => {
     const { phone, code, channel, openId } = request;
-    const kind = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
+    const method = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
     if (!isPhone(phone)) throw badPhone();
     if (!identityProviders.confirms(channel, openId)) throw notAuthorised();
-    const owner = kind === 'qq' ? users.withQq(openId) : users.withWechat(openId);
+    const owner = users.withLogin(method, openId);
     if (owner && owner.phone !== phone) throw linkedToOtherUser();
     await checkCode(phone, code, context);
     const user = findOrCreateUser(phone);
-    if (user[kind] && user[kind] !== openId) {
+    if (user[method] && user[method] !== openId) {
       throw failedPrecondition('该手机号已绑定其他账号', 'This number is linked to another account');
     }
-    return logIn(newLoginMethods.add(user, kind, openId), context);
+    return logIn(newLoginMethods.add(user, method, openId), context);
   };
 
   return {
@@ -97,13 +97,13 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
 
     loginByQQ({ openId }, context) {
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
-      return logInWithOpenId(users.withQq(openId), openId, context);
+      return logInWithOpenId(users.withLogin('qq', openId), openId, context);
     },
 
     loginByWechat({ code }, context) {
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
-      return logInWithOpenId(users.withWechat(openId), openId, context);
+      return logInWithOpenId(users.withLogin('wechat', openId), openId, context);
     },
 
     loginAndBind,

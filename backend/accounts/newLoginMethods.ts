@@ -3,13 +3,11 @@ import { DAY } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection } from '../storage/store';
 import type { WithMessenger } from '../stores';
-import type { User } from './users';
-
-type LoginMethodKind = 'phone' | 'wechat' | 'qq';
+import type { LoginMethod, User } from './users';
 
 interface NewLoginMethod {
   userId: number;
-  kind: LoginMethodKind;
+  kind: LoginMethod;
   /** The phone number, or the id of the WeChat or QQ account. */
   value: string;
   /** If the notice is deleted before this time, it is sent again. */
@@ -18,9 +16,9 @@ interface NewLoginMethod {
 
 /** A new login method, and the last notice about it. */
 interface StoredLoginMethod extends NewLoginMethod {
-  /** Id of the message. */
+  /** Id of the message with the notice. */
   notice: number;
-  /** When the message was sent. */
+  /** When the notice was sent. */
   toldAt: number;
 }
 
@@ -28,7 +26,7 @@ const NOTICE_PERIOD_MS = 3 * DAY;
 /** The notice is sent again after this time, because somebody else may have read or hidden the first one. */
 const REMINDER_DELAY_MS = 2 * DAY;
 
-const methodNames: Record<LoginMethodKind, (value: string) => Record<Language, string>> = {
+const methodNames: Record<LoginMethod, (value: string) => Record<Language, string>> = {
   phone(number) {
     const maskedNumber = number.replace(/(\d{3})\d{4}/, '$1****');
     return { zh: `手机号 ${maskedNumber} `, en: `The phone number ${maskedNumber}` };
@@ -49,8 +47,8 @@ export class NewLoginMethods {
     this.methods = backend.store.collection('newKeys');
   }
 
-  /** Links a phone number, WeChat or QQ account to a user. */
-  add(user: User, kind: LoginMethodKind, value: string): User {
+  /** Links a phone number, WeChat or QQ account to a user, and notifies them of it. */
+  add(user: User, kind: LoginMethod, value: string): User {
     const { users, now } = this.backend;
     if (user[kind] === value) return user;
     if (user.profileComplete)

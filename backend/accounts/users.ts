@@ -18,12 +18,16 @@ export type Profile = Omit<Plain<GetInfoReply>, 'zodiac' | 'openPrivateAlbum'>;
 export type UserSettings = Plain<GetUserSettingResp>;
 export type PrivacySettings = Plain<GetUserPrivacySettingResponse>;
 
+/** The fields of `User` that identify the user at a login. */
+export type LoginMethod = 'phone' | 'wechat' | 'qq';
+
 export interface User {
   id: number;
   /** Empty until a phone number is linked, and after the account is deleted. */
   phone: string;
   /** Hash of the password. Empty until one is set. */
   password: string;
+  /** Open ids of the linked WeChat and QQ accounts. Empty if none is linked. */
   wechat: string;
   qq: string;
   registeredAt: number;
@@ -64,16 +68,16 @@ const FIRST_USER_ID = 1001;
 export class Users {
   readonly all: Collection<User>;
   private readonly presences: Collection<Presence>;
-  private readonly byPhone: Index<User>;
-  private readonly byWechat: Index<User>;
-  private readonly byQq: Index<User>;
+  private readonly byLogin: Record<LoginMethod, Index<User>>;
 
   constructor(private readonly store: Store) {
     this.all = store.collection<User>('users');
     this.presences = store.collection<Presence>('presences');
-    this.byPhone = this.all.indexBy((user) => user.phone || undefined);
-    this.byWechat = this.all.indexBy((user) => user.wechat || undefined);
-    this.byQq = this.all.indexBy((user) => user.qq || undefined);
+    this.byLogin = {
+      phone: this.all.indexBy((user) => user.phone || undefined),
+      wechat: this.all.indexBy((user) => user.wechat || undefined),
+      qq: this.all.indexBy((user) => user.qq || undefined),
+    };
   }
 
   get(id: number): User | undefined {
@@ -86,15 +90,12 @@ export class Users {
   }
 
   withPhone(phone: string): User | undefined {
-    return phone ? this.byPhone.of(phone)[0] : undefined;
+    return this.withLogin('phone', phone);
   }
 
-  withWechat(openId: string): User | undefined {
-    return openId ? this.byWechat.of(openId)[0] : undefined;
-  }
-
-  withQq(openId: string): User | undefined {
-    return openId ? this.byQq.of(openId)[0] : undefined;
+  /** The user who logs in with this phone number, or with the WeChat or QQ account that has this open id. */
+  withLogin(method: LoginMethod, value: string): User | undefined {
+    return value ? this.byLogin[method].of(value)[0] : undefined;
   }
 
   create(at: number, known: Partial<User> = {}): User {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
-import { Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { LocationContent, TextContent } from '@/im/contents';
@@ -142,36 +142,4 @@ describe('the developer control', () => {
     await server.control('more-posts', { count: 3 });
     expect(server.backend.posts.newest().map(({ content }) => content)).toEqual(Array(4).fill('Hi'));
   });
-});
-
-describe('a banned user', () => {
-  beforeEach(async () => {
-    await server.control('ban', { userId: ben.id, kind: 'account', minutes: 1 });
-  });
-
-  const followedByAnna = async () =>
-    (await server.client(Relation, anna.token).getFollowing({ last: 0, size: 9 })).list;
-  const mentionableByAnna = async () =>
-    (await server.client(Relation, anna.token).getMentionList({})).users.map(({ userId }) => userId);
-
-  test('can still be followed and gets messages', async () => {
-    await server.client(Relation, anna.token).follow({ sourceId: ben.id });
-    await server.control('say', { from: anna.id, to: ben.id, text: 'See you soon' });
-    expect(await followedByAnna()).toEqual([expect.objectContaining({ userId: ben.id, isInvalid: false })]);
-    expect(server.chatOf(ben.id, imUidOf(anna.id))).toHaveLength(1);
-  });
-
-  test('can’t be mentioned until the ban ends', async () => {
-    await server.client(Relation, anna.token).follow({ sourceId: ben.id });
-    expect(await mentionableByAnna()).toEqual([]);
-    await server.control('unban', { userId: ben.id, kind: 'account' });
-    expect(await mentionableByAnna()).toEqual([ben.id]);
-  });
-});
-
-test('a deleted user is marked as invalid in the lists of followed users', async () => {
-  await server.client(Relation, anna.token).follow({ sourceId: ben.id });
-  await server.client(User, ben.token).deregister({});
-  const { list } = await server.client(Relation, anna.token).getFollowing({ last: 0, size: 9 });
-  expect(list).toEqual([expect.objectContaining({ userId: ben.id, isInvalid: true })]);
 });

@@ -12,9 +12,12 @@ import type { Message } from './messageLog';
 
 const REVOKE_PERIOD_MS = 2 * MINUTE;
 
-/** What users do with sent messages and conversations. All affected devices are notified. */
+/**
+ * What users do with sent messages and conversations. All affected devices are notified. A snap is a
+ * picture that can be seen once: messages call it a flame.
+ */
 export class Actions {
-  /** The session in which each snap was opened, by message id. */
+  /** The token of the session in which each snap was opened, by message id. */
   private readonly snapViewers = new Map<number, string>();
 
   constructor(
@@ -119,7 +122,7 @@ export class Actions {
     for (const device of devices) device.withdraw(String(message.id));
   }
 
-  /** Also marks earlier messages, back to the last one that was read. Returns whether any were unread. */
+  /** Marks a message and all unread ones before it as read. Returns false if there were none. */
   private markReadTo(message: Message): boolean {
     const { log } = this.chats;
     const room = log.messagesIn(message.room);

@@ -68,7 +68,7 @@ export class Bots {
   private botFor(message: Message): string | undefined {
     const isIdle = (uid: string) => this.uids.has(uid) && this.chats.devices.of(uid).length === 0;
     const idle = this.chats.members(message).filter(isIdle);
-    return idle[message.seq % idle.length];
+    return idle.length > 0 ? idle[message.seq % idle.length] : undefined;
   }
 
   /** Schedules an answer. If another message follows before that, only the later one is answered. */

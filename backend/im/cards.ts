@@ -2,6 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import { ANYBODY, type User } from '../accounts/users';
+import { pictureWidths } from '../media/media';
 import { ageOn } from '../people/birthday';
 import { visibleVipLevel } from '../people/personCard';
 import { isDeleted, isVerified } from '../people/userStatus';
@@ -9,12 +10,15 @@ import { maySee } from '../posts/permissions';
 import { coverOf, typeOf } from '../posts/posts';
 import type { Stores } from '../stores';
 
-type Card = (stores: Stores, id: number) => JsonObject | undefined;
+const POST_PICTURE_WIDTH = 400;
+
+type CardBuilder = (stores: Stores, id: number) => JsonObject | undefined;
 
 /**
- * Functions that build the content of a shared post, user or place. They return undefined if it isn't public.
+ * Create the cards that show a shared post, user or place in a chat, by the type of the message's content.
+ * They return undefined if the post, user or place isn't public.
  */
-const cards: Record<number, Card> = {
+const cardBuilders: Record<number, CardBuilder> = {
   [SharePostContent.type](stores, id) {
     const post = stores.posts.all.get(id);
     if (!post || post.visible !== PostVisible.PUBLIC || !maySee(stores, ANYBODY, post)) return undefined;
@@ -22,11 +26,11 @@ const cards: Record<number, Card> = {
     const sharePost = {
       id,
       type: typeOf(post) as number,
-      image: stores.media.urlOf(coverOf(post), ANYBODY, 400),
+      image: stores.media.urlOf(coverOf(post), ANYBODY, POST_PICTURE_WIDTH),
       multi: Number(post.images.length > 1),
       content: post.content,
       userId: author.id,
-      ...nameOf(stores, author),
+      ...userFields(stores, author),
     };
     return { type: SharePostContent.type, sharePost };
   },
@@ -36,7 +40,7 @@ const cards: Record<number, Card> = {
     if (!user || isDeleted(user)) return undefined;
     const { birthday, height, weight, role } = user.profile;
     const age = ageOn(birthday, stores.now());
-    const shareUser = { id, age, height, weight, role, ...nameOf(stores, user) };
+    const shareUser = { id, age, height, weight, role, ...userFields(stores, user) };
     return { type: ShareUserContent.type, shareUser };
   },
 
@@ -47,19 +51,19 @@ const cards: Record<number, Card> = {
       id,
       name: club.name,
       address: club.address,
-      logo: media.urlOf(club.logo, ANYBODY, 150),
+      logo: media.urlOf(club.logo, ANYBODY, pictureWidths.icon),
     };
     return { type: ShareClubContent.type, shareClub };
   },
 };
 
-const nameOf = (stores: Stores, user: User) => ({
+const userFields = (stores: Stores, user: User) => ({
   nickname: user.profile.nickname,
-  avatar: stores.media.urlOf(user.profile.avatar, ANYBODY, 150),
+  avatar: stores.media.urlOf(user.profile.avatar, ANYBODY, pictureWidths.icon),
   vipLevel: visibleVipLevel(stores, user),
   isVerified: Number(isVerified(user)),
 });
 
-export const isCard = (type: number): boolean => Object.hasOwn(cards, type);
+export const isCard = (type: number): boolean => Object.hasOwn(cardBuilders, type);
 
-export const createCard = (stores: Stores, type: number, id: number) => cards[type]?.(stores, id);
+export const createCard = (stores: Stores, type: number, id: number) => cardBuilders[type]?.(stores, id);

@@ -125,14 +125,21 @@ export class ChaosPhone {
       randomBytes: (length) => crypto.getRandomValues(new Uint8Array(length)),
       networkKinds: async () => ['wifi'],
       preferences: this.preferences,
-      log: { debug: () => {}, error: (text) => process.isDead || console.error(text) },
+      log: {
+        debug: () => {},
+        error: (text) => {
+          if (!process.isDead) console.error(text);
+        },
+      },
     };
     this.im = new ImClient(ports, process.storeOf(this.openStore), this.api);
     this.im.events.newMessages.add('test', (messages) => {
       this.announced.push(...messages.map((message) => message.clientMsgNo));
     });
     this.pending.clear();
-    this.im.events.messageStored.add('test', ({ clientMsgNo }) => void this.pending.add(clientMsgNo));
+    this.im.events.messageStored.add('test', ({ clientMsgNo }) => {
+      this.pending.add(clientMsgNo);
+    });
     this.im.events.messageRefreshed.add('test', ({ clientMsgNo, status }) => {
       if (status !== MessageStatus.sending) this.pending.delete(clientMsgNo);
     });

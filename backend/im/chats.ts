@@ -82,8 +82,8 @@ export class Chats {
   }
 
   /**
-   * The room of a channel, as this user sees it. Independent of the
-   * channel type, because clients also use the type "person" for groups.
+   * Returns the id of the room behind a user's channel, which is the other person or a group. Ignores the
+   * channel type, because clients also send the type "person" for groups.
    */
   roomOf(uid: string, channelId: string): string {
     // For users outside the group, this is a room without messages.

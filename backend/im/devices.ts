@@ -4,11 +4,13 @@ import type { Connection } from './connection';
 /** A device that reconnects within this time gets its unacknowledged messages again. */
 const RECONNECT_PERIOD_MS = 60_000;
 /**
- * Maximum number of unacknowledged messages. The next ones wait. On a network that breaks again and again, a
- * device thus makes progress in small steps, instead of getting the same messages each time.
+ * Maximum number of unacknowledged messages. Further messages wait. So a device whose connection often breaks
+ * receives the messages in small batches, instead of starting from the first one each time.
  */
 const MAX_UNACKNOWLEDGED = 100;
-/** Maximum size of the packets that wait for a device. It must stay below the limit of a connection. */
+/**
+ * Maximum size of the packets that wait for a device. Must be less than a connection's `MAX_UNSENT_BYTES`.
+ */
 const MAX_WAITING_BYTES = 4 * 1024 * 1024;
 /** Approximate size of a packet without its content. */
 const PACKET_OVERHEAD = 200;

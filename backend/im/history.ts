@@ -11,7 +11,7 @@ import type { Message, MessageState } from './messageLog';
 
 const PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 200;
-/** Limits a sync of all conversations together. The app loads older messages when it opens a chat. */
+/** The maximum size of all messages in a sync. The app loads the older ones when it opens a chat. */
 const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
 
 /** A part of a chat, given by message numbers. It begins at `start` and continues in this direction. */

@@ -41,7 +41,7 @@ export interface MessageState {
   version: number;
   revokedBy?: string;
   read?: boolean;
-  /** The message was a snap, and its receiver has seen it. */
+  /** The message was a snap (a picture that can be seen once), and its receiver has seen it. */
   flamed?: boolean;
   /** In a photo swap, the id of the message with the other photo. */
   peerId?: number;

@@ -5,6 +5,10 @@ const TICK_MS = 2;
 /** How far a tick moves the clock while the phone only waits. */
 const IDLE_TICK_MS = 60;
 
+/**
+ * A pending timer. Callers get it as a `Timer`, the platform's type, and only pass it back to
+ * `clearTimeout`.
+ */
 interface PhoneTimer {
   at: number;
   callback: () => void;

@@ -25,7 +25,9 @@ interface Swap {
 /** Whether the offer of a photo can still be answered. An offer that was recalled is also missing. */
 export type OfferState = 'open' | 'answered' | 'expired' | 'missing';
 
-/** Two users swap photos. Each of them can open the other's photo once both are sent. */
+/**
+ * Two users swap photos: each can open the other's photo once both are sent. The API calls this an exchange.
+ */
 export class PhotoSwaps {
   private readonly swaps: Collection<Swap>;
 
@@ -65,7 +67,7 @@ export class PhotoSwaps {
   }
 
   private onPhoto(message: Message): void {
-    // Decoded in the same way as in the app, which ignores everything else in the message.
+    // Uses the app's decoder, so that the server checks exactly the photo that the receiver would see.
     const { id, url } = decodeContent(
       ExchangeContent.type,
       parseJsonMap(message.content)!,
@@ -84,7 +86,7 @@ export class PhotoSwaps {
   private onAnswer(id: string, swap: Swap, answer: Message): void {
     const offer = this.findOffer(swap);
     if (!offer || this.offerState(id) !== 'open') {
-      // For example, the offer was recalled while this photo was on its way. The sender would get nothing.
+      // For example, the offer was recalled in the meantime. The sender would get no photo in return.
       this.actions.withdrawAll([answer]);
       return;
     }

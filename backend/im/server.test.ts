@@ -464,7 +464,7 @@ describe('a demo user', () => {
 
   test('answers several messages once, in the language of the last one', async () => {
     const phone = await server.join(anna);
-    const unreadable = textContent({ toString: 1, valueOf: 1 } as never);
+    const unreadable = { type: TextContent.type, text: { content: { toString: 1, valueOf: 1 } } };
     for (const content of [unreadable, textContent('hello'), textContent('周末有空吗？')])
       phone.send(mira.uid, content);
     await phone.ping();

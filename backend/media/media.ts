@@ -14,7 +14,7 @@ export interface StoredObject {
   review: 'waiting' | 'approved' | 'refused';
   /** The file needs a signed URL even if it is approved: for example a photo in a private album. */
   restricted?: boolean;
-  /** If the file is a snap, the time when its receiver had downloaded it. */
+  /** For a snap: when its receiver finished downloading it. */
   fetchedAt?: number;
 }
 
@@ -24,6 +24,12 @@ export const chatBucket = 'quon-im';
 export const seedBucket = 'seed';
 
 export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4|m4a)$/.test(path);
+
+/**
+ * Widths in pixels for phones with the highest resolution: of icons in lists and on the map, of small
+ * previews, and of pictures that are as wide as the screen.
+ */
+export const pictureWidths = { icon: 150, preview: 300, screen: 750 };
 
 /** Manages uploaded files: their URLs, their owners, and who may use them. */
 export class Media {

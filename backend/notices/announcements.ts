@@ -3,6 +3,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ANYBODY, type User } from '../accounts/users';
 import { DAY } from '../clock';
 import { dateText } from '../formatting';
+import { pictureWidths } from '../media/media';
 import { visiblePosition } from '../people/visiblePosition';
 import type { Club } from '../places/clubs';
 import { distanceKm } from '../places/regions';
@@ -21,12 +22,12 @@ export function announceUser(backend: WithNotices, user: User): void {
   notifyNearby(backend, user.id, place, CmdType.NewUser, {
     id: user.id,
     nickname,
-    avatar: backend.media.urlOf(avatar, ANYBODY, 300),
+    avatar: backend.media.urlOf(avatar, ANYBODY, pictureWidths.preview),
   });
 }
 
 export function announceClub(backend: WithNotices, club: Club): void {
-  const logo = backend.media.urlOf(club.logo, ANYBODY, 300);
+  const logo = backend.media.urlOf(club.logo, ANYBODY, pictureWidths.preview);
   notifyNearby(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
 }
 

@@ -4,6 +4,7 @@ import type { Backend } from '../backend';
 import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
+import { pictureWidths } from '../media/media';
 import { personCard } from '../people/personCard';
 import { maySee, seesActivityOf } from '../posts/permissions';
 import { mentionsIn } from '../posts/postCard';
@@ -115,8 +116,8 @@ function noticeCard(backend: Backend, caller: Caller, activity: Activity, readUn
     postType: typeOf(post),
     commentId: comment?.id ?? 0,
     content: comment?.content ?? post.content,
-    commentImage: media.urlOf(comment?.image ?? '', caller.userId, 300),
-    image: isPostVisible ? media.urlOf(coverOf(post), caller.userId, 300) : '',
+    commentImage: media.urlOf(comment?.image ?? '', caller.userId, pictureWidths.preview),
+    image: isPostVisible ? media.urlOf(coverOf(post), caller.userId, pictureWidths.preview) : '',
     time: timeLabel(at, now(), caller.language),
     isUnread: at > readUntil,
   };

@@ -62,8 +62,7 @@ export class Notices {
   }
 
   /**
-   * Removes the notices that have all of these properties, because the post or comment was deleted, or
-   * because the receiver has blocked the user.
+   * Removes all notices with these properties from the users' chats, for example after a post was deleted.
    */
   withdraw(filter: Partial<Notice>): void {
     const messageIds: number[] = [];
@@ -73,7 +72,7 @@ export class Notices {
     this.backend.messenger.withdraw(messageIds);
   }
 
-  /** Removes all notices about a user. Others would still see their name and words in the list of chats. */
+  /** Removes the notices about everything that a user has done: all of them, or only those sent to `to`. */
   withdrawAll(from: number, to?: number): void {
     this.withdraw(to === undefined ? { from } : { from, to });
   }

@@ -2,7 +2,10 @@ import type { Clock } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** A change of a user's Sparks, the currency inside the app. The amount is negative if Sparks were spent. */
+/**
+ * A change to a user's balance of Sparks, the app's currency. The API calls them coins. The amount is
+ * negative if Sparks were spent.
+ */
 export interface CoinFlow {
   id: number;
   userId: number;

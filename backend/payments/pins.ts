@@ -1,7 +1,10 @@
 import type { Clock } from '../clock';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** An additional place on the map that a user has bought. At 0, 0 it isn't placed yet. */
+/**
+ * An additional position at which others see a user who has bought it. The API calls it a shadow. Its
+ * position is 0, 0 until the user places it on the map.
+ */
 export interface Pin {
   number: number;
   owner: number;

@@ -6,6 +6,7 @@ import type { Backend } from '../backend';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, notFound } from '../gateway/errors';
+import { pictureWidths } from '../media/media';
 import { incognitoAvatarUrl, type Visit } from '../people/visits';
 import { type Sparkle, sparkleOffers, titlesOf } from './sparkles';
 
@@ -17,7 +18,9 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
     const { id, userId, viewers = [] } = sparkle;
     const visitors = visits.during(sparkle);
     const faceOf = ({ visitor, alias }: Visit) =>
-      alias ? incognitoAvatarUrl(alias) : media.urlOf(users.getExisting(visitor).profile.avatar, viewer, 150);
+      alias
+        ? incognitoAvatarUrl(alias)
+        : media.urlOf(users.getExisting(visitor).profile.avatar, viewer, pictureWidths.icon);
     return {
       callId: id,
       userId,

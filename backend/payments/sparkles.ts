@@ -3,7 +3,7 @@ import { type Clock, HOUR } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** A promotion that a user has paid for: while it runs, more people see the user. */
+/** A promotion that a user has paid for: while it runs, more people see the user. The API calls it a call. */
 export interface Sparkle {
   id: number;
   userId: number;

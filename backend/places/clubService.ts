@@ -6,6 +6,7 @@ import type { Backend } from '../backend';
 import { cleanName, distanceLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound } from '../gateway/errors';
+import { pictureWidths } from '../media/media';
 import { sharedPageUrl } from '../web/sharedPages';
 import { type Club, isOpen } from './clubs';
 import { cityAt, distanceKm, isPosition, positionOrUnknown } from './regions';
@@ -95,9 +96,13 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       const changes = changedFields(visibleVersion, form);
       // A place that isn't on the map can be submitted again without changes.
       if (isOpen(club) && Object.keys(changes).length === 0) return {};
-      if (club.owner === userId) submitForm(club, form);
-      // Contains only the changed fields, because the others may be newer when the correction is approved.
-      else suggestCorrection(userId, club, changes);
+      if (club.owner === userId) {
+        submitForm(club, form);
+      } else {
+        // Only contains the changed fields: the owner may change the others before the correction is
+        // approved.
+        suggestCorrection(userId, club, changes);
+      }
       return {};
     },
 
@@ -134,7 +139,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         content:
           truncateText(approved.description, 60) ||
           (language === 'zh' ? '在 Quon 上发现的地方' : 'Check out this place on Quon'),
-        image: media.urlOf(club.logo, userId, 300),
+        image: media.urlOf(club.logo, userId, pictureWidths.preview),
         url: sharedPageUrl(media, 'club', club.id),
       };
     },

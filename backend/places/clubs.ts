@@ -1,11 +1,11 @@
 import type { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { Clock } from '../clock';
-import type { Media } from '../media/media';
+import { type Media, pictureWidths } from '../media/media';
 import { hasValues } from '../storage/hasValues';
 import type { Collection, Store } from '../storage/store';
 
-/** A place that a user has put on the map, such as a bar, a spa or a climbing wall. */
+/** A place that a user has put on the map, such as a bar or a climbing wall. The API calls it a club. */
 export interface Club {
   id: number;
   owner: number;
@@ -83,6 +83,11 @@ export class Clubs {
     const club = id ? this.all.get(id) : undefined;
     if (!club || !(isOpen(club) || club.owner === viewer)) return undefined;
     const { name, logo, address } = club;
-    return { clubId: id, name, logoUrl: this.media.urlOf(logo, viewer, 150), locationAddress: address };
+    return {
+      clubId: id,
+      name,
+      logoUrl: this.media.urlOf(logo, viewer, pictureWidths.icon),
+      locationAddress: address,
+    };
   }
 }

@@ -9,7 +9,10 @@ export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
-/** Whether a user may see a post. The server never sends other posts, not even for the app to hide them. */
+/**
+ * Whether a user may see a post. The app doesn't check this itself, so the server must leave out all
+ * others.
+ */
 export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);

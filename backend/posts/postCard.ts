@@ -1,6 +1,7 @@
 import type { Backend } from '../backend';
 import { timeLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
+import { pictureWidths } from '../media/media';
 import { ipRegionOf, personCard } from '../people/personCard';
 import { isVerified } from '../people/userStatus';
 import { visibleOrigin } from '../people/visiblePosition';
@@ -9,15 +10,12 @@ import type { Stores } from '../stores';
 import { seesActivityOf, sourceOf, visibleComments } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
-/** The width of pictures in lists, in pixels. */
-const LIST_WIDTH = 750;
-
 /** A post as it appears in lists and on its own page. A forward has its own id and the forwarded content. */
 export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
   const source = sourceOf(backend, post) ?? post;
   const show = ({ path, width, height }: Picture) => ({
-    url: media.urlOf(path, caller.userId, LIST_WIDTH),
+    url: media.urlOf(path, caller.userId, pictureWidths.screen),
     width,
     height,
   });
@@ -33,7 +31,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     images: source.images.map(show),
     hdImages: source.images.map(({ path }) => media.urlOf(path, caller.userId)),
     video: video && {
-      coverUrl: media.urlOf(video.cover.path, caller.userId, LIST_WIDTH),
+      coverUrl: media.urlOf(video.cover.path, caller.userId, pictureWidths.screen),
       coverWidth: video.cover.width,
       coverHeight: video.cover.height,
       videoUrl: media.urlOf(video.path, caller.userId),
@@ -76,7 +74,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
         ? author(answered.author)
         : undefined,
     content: comment.content,
-    image: media.urlOf(comment.image, caller.userId, LIST_WIDTH),
+    image: media.urlOf(comment.image, caller.userId, pictureWidths.screen),
     mentions: mentionsIn(backend, comment),
     releaseTime: timeLabel(comment.at, now(), caller.language),
     likeCount: posts.commentLikes.countTo(comment.id),

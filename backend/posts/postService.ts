@@ -4,6 +4,7 @@ import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { feedPageOf, type Page, pageOf } from '../gateway/pagination';
+import { pictureWidths } from '../media/media';
 import { ALL_REGIONS } from '../places/regions';
 import { sharedPageUrl } from '../web/sharedPages';
 import { likePost } from './likePost';
@@ -137,7 +138,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       return {
         subject: caller.language === 'zh' ? `${nickname}在 Quon 的动态` : `${nickname} on Quon`,
         content: truncateText(post.content, 60),
-        image: media.urlOf(coverOf(post) || avatar, caller.userId, 300),
+        image: media.urlOf(coverOf(post) || avatar, caller.userId, pictureWidths.preview),
         url: sharedPageUrl(media, 'post', post.id),
       };
     },

@@ -14,7 +14,7 @@ type Criteria = Omit<
 /** Criteria that all searches for users share. 0, false and empty lists match everybody. */
 export type PersonFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 
-/** Profiles number the kinds of relationships in a different order than searches. */
+/** The number of each kind of relationship in profiles, by its number in searches. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
 /** Tests a user for each of the criteria. */
@@ -42,8 +42,15 @@ const matchers: {
 };
 
 export const matchesFilter = (stores: Stores, filter: PersonFilter, user: User): boolean =>
-  (Object.keys(matchers) as (keyof Criteria)[]).every((name) => {
-    const wanted = filter[name];
-    const isAsked = Array.isArray(wanted) ? wanted.length > 0 : wanted;
-    return !isAsked || matchers[name](user, wanted as never, stores);
-  });
+  (Object.keys(matchers) as (keyof Criteria)[]).every((name) => matches(name, filter[name], user, stores));
+
+function matches<Name extends keyof Criteria>(
+  name: Name,
+  wanted: Criteria[Name] | undefined,
+  user: User,
+  stores: Stores,
+): boolean {
+  const matchesEverybody = Array.isArray(wanted) ? wanted.length === 0 : !wanted;
+  if (wanted === undefined || matchesEverybody) return true;
+  return matchers[name](user, wanted, stores);
+}

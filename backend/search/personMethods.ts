@@ -67,7 +67,7 @@ export function personMethods(backend: Backend): Pick<ServiceImpl<typeof Search>
       return { total: found.length, list: cards(caller, page.list), cursor: page.last };
     },
 
-    // Verified users come first, as the app promises before the face check.
+    // Verified users come first: the app promises this to users who consider a face check.
     queryActiveUserByCode({ adminCode }, context) {
       const caller = callerOf(context);
       const found = usersIn(caller, adminCode)

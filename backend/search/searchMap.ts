@@ -4,6 +4,7 @@ import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { DAY } from '../clock';
 import type { Caller } from '../gateway/authentication';
+import { pictureWidths } from '../media/media';
 import { personCard } from '../people/personCard';
 import { type Point, visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
 import { maySee } from '../posts/permissions';
@@ -61,7 +62,12 @@ function markerIn(
 
 function clubsIn(isInArea: AreaTest, { clubs, media }: Backend, { userId }: Caller) {
   const found = clubs.open().filter(isInArea);
-  return found.map(({ id, logo, lat, lng }) => ({ id, lat, lng, logoUrl: media.urlOf(logo, userId, 150) }));
+  return found.map(({ id, logo, lat, lng }) => ({
+    id,
+    lat,
+    lng,
+    logoUrl: media.urlOf(logo, userId, pictureWidths.icon),
+  }));
 }
 
 function postsIn(isInArea: AreaTest, backend: Backend, { userId }: Caller) {
@@ -75,8 +81,8 @@ function postsIn(isInArea: AreaTest, backend: Backend, { userId }: Caller) {
       id: post.id,
       type: typeOf(post),
       content: post.content,
-      cover: media.urlOf(coverOf(post), userId, 300),
-      avatar: media.urlOf(users.getExisting(post.author).profile.avatar, userId, 150),
+      cover: media.urlOf(coverOf(post), userId, pictureWidths.preview),
+      avatar: media.urlOf(users.getExisting(post.author).profile.avatar, userId, pictureWidths.icon),
       ...position,
     });
   }

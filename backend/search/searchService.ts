@@ -5,6 +5,7 @@ import type { Backend } from '../backend';
 import { dateTimeText, distanceLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
+import { pictureWidths } from '../media/media';
 import { ALL_REGIONS, distanceKm } from '../places/regions';
 import { findableUsers, personMethods } from './personMethods';
 import { callerFrom, pageByNumber } from './requests';
@@ -34,8 +35,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const list = pageByNumber(found, request).map(({ club, km }) => ({
         id: club.id,
         name: club.name,
-        logoUrl: media.urlOf(club.logo, caller.userId, 300),
-        coverUrl: media.urlOf(club.cover, caller.userId, 750),
+        logoUrl: media.urlOf(club.logo, caller.userId, pictureWidths.preview),
+        coverUrl: media.urlOf(club.cover, caller.userId, pictureWidths.screen),
         locationAddress: club.address,
         placeCategory: searchCategories[club.category],
         distance: km === undefined ? '' : distanceLabel(km),

@@ -15,7 +15,7 @@ const NEARBY_KM = 40;
 /** If fewer people are near a user, more are created there. */
 const MIN_PEOPLE_NEARBY = 5;
 const NEW_LOCALS = 10;
-/** These are created in addition, and don't speak the language of the locals. */
+/** Number of created people who don't speak the local language. */
 const NEW_FOREIGNERS = 4;
 
 const places: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [

@@ -87,7 +87,7 @@ export class Store {
   }
 
   private write(line: string): void {
-    // The descriptor may already belong to another file.
+    // The system may have reused the closed file's descriptor for another file.
     if (this.isClosed) throw new Error('The store is closed');
     try {
       writeFileSync(this.file, line);

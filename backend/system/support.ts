@@ -43,6 +43,8 @@ const defaultAnswer = {
   en: 'Got it. I’ve passed this on to a colleague, who will reply between 9:00 and 21:00.',
 };
 
+const GREETING_INTERVAL_MS = 12 * HOUR;
+
 /** Customer support: greets users, answers common questions, and leaves the rest to human agents. */
 export class Support {
   private readonly chats: Collection<SupportChat>;
@@ -53,7 +55,7 @@ export class Support {
 
   greet(userId: number): void {
     const chat = this.chatOf(userId);
-    if (chat.takenOver || this.backend.now() - chat.greetedAt < 12 * HOUR) return;
+    if (chat.takenOver || this.backend.now() - chat.greetedAt < GREETING_INTERVAL_MS) return;
     this.chats.put(userId, { ...chat, greetedAt: this.backend.now() });
     this.send(userId, {
       zh: '你好，我是 Quon 客服，请问有什么可以帮你？',

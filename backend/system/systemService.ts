@@ -4,6 +4,7 @@ import { SERVICE_USER_ID, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { permissionDenied } from '../gateway/errors';
+import { pictureWidths } from '../media/media';
 import { isNewer } from './releases';
 
 export function systemService({ releases, support, media }: Backend): Partial<ServiceImpl<typeof System>> {
@@ -22,7 +23,7 @@ export function systemService({ releases, support, media }: Backend): Partial<Se
         name: zh ? '健康体检' : 'Health check',
         miniProgramId: 'gh_quon_health',
         jumpUrl: 'pages/index/index',
-        icon: media.urlOf('seed/logos/health-check.jpg', userId, 150),
+        icon: media.urlOf('seed/logos/health-check.jpg', userId, pictureWidths.icon),
         carouselItems: zh
           ? ['匿名检测，隐私寄送', '线上问诊，当天回复', '会员享八折']
           : ['Anonymous tests, discreet delivery', 'Ask a doctor, same-day reply', '20% off for members'],

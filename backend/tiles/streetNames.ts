@@ -41,7 +41,7 @@ export function streetNames(tile: TilePosition, language: Language): PlaceLabel[
   return names.filter(({ x, y }) => isNear(x) && isNear(y));
 }
 
-/** Quarters, at zoom levels where streets are too close together for names. */
+/** Only the names of quarters, for zoom levels at which the streets are too close together for labels. */
 function overviewNames(tile: TilePosition, language: Language): PlaceLabel[] {
   const cities = cityNames(tile, language).map(withMargin);
   return withoutOverlaps(quarterLabels(gridOf(tile), language), cities);

@@ -23,6 +23,10 @@ export interface Point {
 
 /** At this zoom level, a tile has the size of one grid unit. */
 const GRID_ZOOM = 13;
+/** The first zoom levels that show rivers, parks and buildings. */
+const RIVERS_ZOOM = 10;
+const PARKS_ZOOM = 11;
+const BUILDINGS_ZOOM = 13;
 
 export function drawStreets(tile: TilePosition): Streets {
   const { z } = tile;
@@ -42,9 +46,9 @@ export function drawStreets(tile: TilePosition): Streets {
     roads: lines('roads'),
     streets: lines('streets'),
     lanes: lines('lanes'),
-    rivers: z < 10 ? '' : rivers(area, toSvgPoint),
-    parks: z < 11 ? '' : cells(area, PARKS_PER_UNIT, toSvgPoint, isPark),
-    buildings: z < 13 ? '' : cells(area, BUILDINGS_PER_UNIT, toSvgPoint, isBuilding),
+    rivers: z < RIVERS_ZOOM ? '' : rivers(area, toSvgPoint),
+    parks: z < PARKS_ZOOM ? '' : cells(area, PARKS_PER_UNIT, toSvgPoint, isPark),
+    buildings: z < BUILDINGS_ZOOM ? '' : cells(area, BUILDINGS_PER_UNIT, toSvgPoint, isBuilding),
   };
 }
 

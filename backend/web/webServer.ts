@@ -65,8 +65,8 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
 function checkAccess(site: Site, request: IncomingMessage): void {
   if (site !== sdk && site !== control) return;
   if (!isLocal(request)) throw new HttpError(403, 'Only for this machine');
-  // The host adds a Via header to the app's requests. Otherwise, somebody could send a picture with the URL
-  // of a control, and the receiver's app would use the control.
+  // The host adds a Via header to the app's requests. Otherwise, somebody could send a picture whose URL
+  // is that of a control, and the receiver's app would request it.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
 }
 

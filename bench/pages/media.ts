@@ -2,12 +2,16 @@ import { BufferTarget, CanvasSource, Mp4OutputFormat, Output, Quality } from 'me
 import { compressImageToSize } from '@/device/pictures/pictures';
 import { compressVideoToSize, readVideoFrames, trimVideo } from '@/device/videos/videos';
 
-const POST_PHOTO = 5;
-const POST_VIDEO = 8;
+const MAX_PHOTO_MEGABYTES = 5;
+const MAX_VIDEO_MEGABYTES = 8;
+const PREVIEW_FRAMES = 15;
 
-/** Does the work before an upload and returns the duration of each step in milliseconds. */
-const media = {
-  /** Compresses the photos in parallel, and returns the longest task on the main thread, too. */
+/**
+ * Prepares photos and videos for an upload in the browser, and measures how long each step takes in
+ * milliseconds. media.bench.ts opens this page and calls these functions as `window.mediaBench`.
+ */
+const mediaBench = {
+  /** Compresses the photos in parallel. Also returns the duration of the longest task on the main thread. */
   async compressPhotos(addresses: string[]) {
     const photos = await Promise.all(addresses.map(async (url) => (await fetch(url)).blob()));
     const tasks: number[] = [0];
@@ -16,20 +20,21 @@ const media = {
     );
     observer.observe({ type: 'longtask' });
     const time = await timeOf(() =>
-      Promise.all(photos.map((photo) => compressImageToSize(photo, POST_PHOTO))),
+      Promise.all(photos.map((photo) => compressImageToSize(photo, MAX_PHOTO_MEGABYTES))),
     );
     observer.disconnect();
     return { time, longestTask: Math.max(...tasks) };
   },
 
-  async workOnVideo(seconds: number) {
+  /** Trims a video, reads its preview frames, and compresses it. */
+  async processVideo(seconds: number) {
     const video = await record(seconds);
-    const times = Array.from({ length: 15 }, (_, index) => (index * seconds) / 15);
+    const times = Array.from({ length: PREVIEW_FRAMES }, (_, index) => (index * seconds) / PREVIEW_FRAMES);
     return {
       megabytes: video.size / 1_048_576,
       trim: await timeOf(() => trimVideo(video, seconds / 4, (seconds * 3) / 4)),
       frames: await timeOf(() => readVideoFrames({ file: video, times, width: 750 }, () => {})),
-      compress: await timeOf(() => compressVideoToSize(video, POST_VIDEO)),
+      compress: await timeOf(() => compressVideoToSize(video, MAX_VIDEO_MEGABYTES)),
     };
   },
 };
@@ -64,7 +69,7 @@ async function record(seconds: number): Promise<Blob> {
 
 declare global {
   interface Window {
-    media: typeof media;
+    mediaBench: typeof mediaBench;
   }
 }
-window.media = media;
+window.mediaBench = mediaBench;

@@ -22,8 +22,14 @@ import { createCard } from '../../im/cards';
 import { seedBucket } from '../../media/media';
 import { webOrigins } from '../../settings';
 
+/*
+ * Functions that create the contents of demo messages. Some contents have other names in messages than in
+ * the app: a snap (a picture that can be seen once) is a "flame", a photo swap an "exchange", and a place a
+ * "club".
+ */
+
 /**
- * A text or any other content of a message. Cards are functions, because they need existing posts and users.
+ * A text or another content. Cards are functions: they can only be created once their post or user exists.
  */
 export type Content = string | JsonObject | ((backend: Backend) => JsonObject);
 
@@ -60,12 +66,11 @@ export const video = (name: string, seconds: number): JsonObject => ({
   },
 });
 
-export const place = (name: string, address: string, lng: number, lat: number): JsonObject => ({
+export const location = (name: string, address: string, lng: number, lat: number): JsonObject => ({
   type: LocationContent.type,
   location: { lng, lat, name, address },
 });
 
-/** A picture that can be seen once. */
 export const snap = (name: string): JsonObject => ({
   type: FlameContent.type,
   flame: { url: file(`photos/${name}.jpg`) },
@@ -78,7 +83,7 @@ export const albumRequest = (answer: keyof typeof AlbumAnswer = 'none'): JsonObj
 });
 
 /** The message about an unlocked private album. `ChatSeeder` also unlocks the sender's album. */
-export const albumOpened: JsonObject = { type: AlbumUnlockedContent.type };
+export const albumUnlocked: JsonObject = { type: AlbumUnlockedContent.type };
 
 export const contact = (kind: string, name: string, value: string): JsonObject => ({
   type: ContactContent.type,
@@ -91,8 +96,8 @@ export const swap = (name: string): JsonObject => ({
   exchange: { url: file(`photos/${name}.jpg`) },
 });
 
-/** A card of the latest public post that begins with this picture. */
-export const postWith =
+/** A card that links to the latest public post that begins with this picture. */
+export const postCard =
   (picture: string): Content =>
   (backend) => {
     const post = backend.posts
@@ -105,12 +110,14 @@ export const postWith =
     return createCard(backend, SharePostContent.type, post.id)!;
   };
 
-export const person =
+/** A card that links to a user's profile. */
+export const userCard =
   (nickname: string): Content =>
   (backend) =>
-    createCard(backend, ShareUserContent.type, find(backend, nickname).id)!;
+    createCard(backend, ShareUserContent.type, findUser(backend, nickname).id)!;
 
-export const club =
+/** A card that links to a place in the app. For any other position, use `location`. */
+export const placeCard =
   (name: string): Content =>
   (backend) => {
     const found = backend.clubs.open().find((candidate) => candidate.name === name);
@@ -118,7 +125,7 @@ export const club =
     return createCard(backend, ShareClubContent.type, found.id)!;
   };
 
-function find({ users }: Backend, nickname: string): User {
+function findUser({ users }: Backend, nickname: string): User {
   const user = [...users.all.values()].find(({ profile }) => profile.nickname === nickname);
   if (!user) throw new Error(`There is no user "${nickname}"`);
   return user;

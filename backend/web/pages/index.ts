@@ -1,6 +1,7 @@
 import { ANYBODY, type User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { type Language, languageOf } from '../../formatting';
+import { pictureWidths } from '../../media/media';
 import { isReachable } from '../../people/userStatus';
 import { maySee } from '../../posts/permissions';
 import { coverOf } from '../../posts/posts';
@@ -107,7 +108,7 @@ function shared(
   return page(
     language,
     title,
-    html`${picture && html`<img src="${backend.media.urlOf(picture, ANYBODY, 750)}" alt="">`}
+    html`${picture && html`<img src="${backend.media.urlOf(picture, ANYBODY, pictureWidths.screen)}" alt="">`}
       <h1>${title}</h1>
       ${text.split(/\n+/).map((paragraph) => html`<p>${paragraph}</p>`)}
       <p><a class="open" href="quonapp://${link}">${translate(['在 Quon 中打开', 'Open in Quon'], language)}</a></p>`,
