@@ -46,26 +46,26 @@ const saveOnOtherDevice = (changes: ProfileChanges): Conflict['actOnOtherDevice'
 };
 
 const conflicts: Record<string, Conflict> = {
-  'keeps a post private if the other device has hidden it from more people': {
+  'keeps a post private if another device has hidden it from more people': {
     act: setVisible(PostVisible.ONLY_FOLLOWERS),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.PRIVATE),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'makes a post private if the other device has hidden it from fewer people': {
+  'makes a post private if another device has hidden it from fewer people': {
     act: setVisible(PostVisible.PRIVATE),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'keeps the alias that was set on the other device': {
+  'keeps the alias that was set on another device': {
     act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
     actOnOtherDevice: ({ world, ann, ben }) =>
       world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
     readState: actions['setting a user’s alias'].readState,
     expected: '小本',
   },
-  'keeps a pin off the map if the other device has removed it': {
+  'keeps a pin off the map if another device has removed it': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
@@ -80,7 +80,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: undefined,
   },
-  'keeps the nickname of the other device, and adds the new introduction': {
+  'keeps the nickname from another device, and adds the new introduction': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
         mutationQueueOf(services).mutate('profile', ann.id, changes, before);
@@ -95,7 +95,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: ['安妮', '周末徒步'],
   },
-  'keeps the avatar of the other device, and adds the new cover': {
+  'keeps the avatar from another device, and adds the new cover': {
     act: ({ services }, { world, ann }) => {
       const pictures = {
         avatar: 'seed/photos/autumn-hills.jpg',
@@ -121,22 +121,19 @@ const conflicts: Record<string, Conflict> = {
   },
 };
 
-it.each(Object.entries(conflicts))(
-  'a phone that was offline during a change on another device %s',
-  async (_, conflict) => {
-    const { world, ann } = scene;
-    const phoneStorage = new PhoneStorage();
-    const app = await world.startApp(ann, { phoneStorage });
-    await conflict.readState(app, scene);
-    const kill = trackTimers();
-    app.network.fault = 'offline';
-    void conflict.act(app, scene);
-    await mutationQueueOf(app.services).flush();
-    kill();
-    await app.im.connection.disconnect();
-    await conflict.actOnOtherDevice(scene);
-    const next = await world.startApp(ann, { phoneStorage });
-    await mutationQueueOf(next.services).flush();
-    expect(await conflict.readState(next, scene)).toEqual(conflict.expected);
-  },
-);
+it.each(Object.entries(conflicts))('a phone that was offline %s', async (_, conflict) => {
+  const { world, ann } = scene;
+  const phoneStorage = new PhoneStorage();
+  const app = await world.startApp(ann, { phoneStorage });
+  await conflict.readState(app, scene);
+  const kill = trackTimers();
+  app.network.fault = 'offline';
+  void conflict.act(app, scene);
+  await mutationQueueOf(app.services).flush();
+  kill();
+  await app.im.connection.disconnect();
+  await conflict.actOnOtherDevice(scene);
+  const next = await world.startApp(ann, { phoneStorage });
+  await mutationQueueOf(next.services).flush();
+  expect(await conflict.readState(next, scene)).toEqual(conflict.expected);
+});

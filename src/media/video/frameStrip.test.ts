@@ -23,6 +23,6 @@ it.each([
   [66, 1, 4],
   [334, 4, 4],
   [336, undefined, 4],
-])('frameAt(%i) returns frame %s while frame %i is selected', (x, frame, selected) => {
+])('frameAt(%i) returns %s while frame %i is selected', (x, frame, selected) => {
   expect(frameAt(x, 5, selected)).toBe(frame);
 });

@@ -266,7 +266,7 @@ describe('a recall', () => {
     { offline: 2, later: 1 },
     { offline: 3, later: 1 },
   ])(
-    'reduces the unread count once, both offline (message $offline) and later (message $later)',
+    'reduces the unread count for message $offline (recalled offline) and message $later (recalled later)',
     ({ offline, later }) => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([withoutNews(2, 3)]);
