@@ -19,6 +19,9 @@ type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expi
 /** `small` fills a message bubble on the sharpest phones. `large` is the usual width of a photo. */
 const WIDTHS_PX = { small: 450, large: 4000 };
 
+/** In design units. Narrower pictures, such as those in quotes, get a small `ExpiredMark`. */
+const MIN_WIDTH_FOR_LARGE_MARK = 100;
+
 /** Returns the URL of a smaller version of an image. Photos in full size would make scrolling stutter. */
 export function resizedImageUrl(url: string, size: keyof typeof WIDTHS_PX): string {
   return url && `${url.split('?', 1)[0]}?x-oss-process=image/resize,w_${WIDTHS_PX[size]}`;
@@ -35,7 +38,7 @@ export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps
       path={local || small}
       origin={small}
       fit="cover"
-      expiredContent={isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />}
+      expiredContent={isExpired && <ExpiredMark isSmall={Number(rest.width) < MIN_WIDTH_FOR_LARGE_MARK} />}
       {...rest}
     />
   );

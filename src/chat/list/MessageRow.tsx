@@ -98,7 +98,7 @@ const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: B
               <Bubble chat={chat} message={message} />
             </BubbleMenuTrigger>
           </div>
-          {body.reply && <QuoteLine chat={chat} message={message} />}
+          {body.reply && <QuoteLine chat={chat} message={message} quotedId={body.reply.messageId} />}
         </div>
       </div>
       {refusal && <p className={styles.refusal}>{refusal}</p>}

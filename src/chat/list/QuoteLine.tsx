@@ -21,15 +21,16 @@ interface QuoteLineProps {
   chat: ChatModel;
   /** The message that replies to the quoted one. */
   message: MessageRecord;
+  /** The `messageId` of the quoted message. */
+  quotedId: string;
 }
 
 /**
  * Shows the current text of the quoted message below a reply. A tap scrolls to the quoted message.
  * The reply contains a copy of the quoted text, which isn't shown, because its sender could have forged it.
  */
-export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLineProps) {
-  const { messageId } = message.body.reply!;
-  const quoted = chat.messages.getByMessageId(messageId) ?? message.quoted;
+export const QuoteLine = observer(function QuoteLine({ chat, message, quotedId }: QuoteLineProps) {
+  const quoted = chat.messages.getByMessageId(quotedId) ?? message.quoted;
   useEffect(() => {
     if (!quoted) void chat.history.fetchQuoted(message);
   }, [chat, message, quoted]);
@@ -42,7 +43,7 @@ export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLin
           className={styles.jump}
           press="none"
           label={t('quote')}
-          onClick={() => void chat.scrolling.showQuoted(messageId)}
+          onClick={() => void chat.scrolling.showQuoted(quotedId)}
         />
       )}
     </div>

@@ -22,7 +22,9 @@ export async function scrollSmoothly(list: HTMLElement, distance: () => number):
   const step = (now: number) => {
     if (signal.aborted) return;
     const next = easeOut(Math.min(Math.max(now - start, 0) / DURATION_MS, 1));
-    list.scrollTop += (distance() * (next - progress)) / (1 - progress);
+    // `distance()` is the way that is left between `progress` and 1.
+    const shareOfRest = (next - progress) / (1 - progress);
+    list.scrollTop += distance() * shareOfRest;
     progress = next;
     if (progress < 1) requestAnimationFrame(step);
     else animation.abort();

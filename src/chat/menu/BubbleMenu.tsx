@@ -8,35 +8,33 @@ import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import type { PhoneKeyboard } from '../input/PhoneKeyboard';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './BubbleMenu.module.css';
-import type { MenuState } from './MenuState';
 import { menuActions } from './menuActions';
 import { placeMenu } from './placeMenu';
 
 /** The open menu of a message, next to its bubble. */
 export const BubbleMenu = observer(function BubbleMenu({ chat }: { chat: ChatModel }) {
-  const { menu } = chat;
-  const message = menu.clientMsgNo && chat.messages.get(menu.clientMsgNo);
-  return message && !message.extra.revoke ? (
-    <OpenMenu key={menu.clientMsgNo} chat={chat} message={message} />
-  ) : null;
+  const { current } = chat.menu;
+  const message = current && chat.messages.get(current.clientMsgNo);
+  if (!message || message.extra.revoke) return null;
+  return <OpenMenu key={current.clientMsgNo} chat={chat} message={message} bubble={current.bubble} />;
 });
 
 interface OpenMenuProps {
   chat: ChatModel;
   message: MessageRecord;
+  bubble: Element;
 }
 
-const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
-  const { menu } = chat;
+const OpenMenu = observer(function OpenMenu({ chat, message, bubble }: OpenMenuProps) {
   const { keyboard } = chat.composer.panels;
   // The actions stay the same while the menu is open. If they changed when the message is sent, the user
   // could tap the wrong one.
   const [actions] = useState(() => menuActions(chat, message));
   const box = useRef<HTMLDivElement>(null);
-  const close = () => menu.close();
+  const { close } = chat.menu;
   useBackHandler(close);
-  useStayNextToBubble(box, menu, keyboard);
-  useFocusWhileOpen(box, menu, keyboard);
+  useStayNextToBubble(box, bubble, keyboard, close);
+  useFocusWhileOpen(box, bubble, keyboard);
   return (
     <div
       ref={box}
@@ -68,26 +66,26 @@ const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
 /** Moves the menu with its bubble, and closes the menu when the bubble is scrolled out of view. */
 function useStayNextToBubble(
   box: RefObject<HTMLElement | null>,
-  menu: MenuState,
+  bubble: Element,
   keyboard: PhoneKeyboard,
+  close: () => void,
 ): void {
   useLayoutEffect(() => {
     let frame = 0;
     const updatePosition = () => {
       frame = requestAnimationFrame(updatePosition);
-      const bubble = menu.anchor!;
       if (isVisible(bubble)) moveTo(bubble, box.current!, keyboard.currentHeight > 0);
-      else menu.close();
+      else close();
     };
     updatePosition();
     return () => cancelAnimationFrame(frame);
-  }, [box, menu, keyboard]);
+  }, [box, bubble, keyboard, close]);
 }
 
 /** Focuses the menu, and returns the focus to the bubble's button if the menu was opened with it. */
 function useFocusWhileOpen(
   box: RefObject<HTMLElement | null>,
-  menu: MenuState,
+  bubble: Element,
   keyboard: PhoneKeyboard,
 ): void {
   useLayoutEffect(() => {
@@ -98,9 +96,9 @@ function useFocusWhileOpen(
     items.focus({ preventScroll: true });
     return () => {
       const isFocused = items.contains(document.activeElement);
-      if (isFocused && menu.anchor!.contains(previousFocus)) previousFocus.focus();
+      if (isFocused && bubble.contains(previousFocus)) previousFocus.focus();
     };
-  }, [box, menu, keyboard]);
+  }, [box, bubble, keyboard]);
 }
 
 function isVisible(bubble: Element): boolean {

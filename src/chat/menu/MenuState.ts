@@ -1,22 +1,27 @@
 import { makeAutoObservable } from 'mobx';
 
-/** The message whose menu is open. A chat has only one menu, so opening another one closes the first. */
+interface OpenMenu {
+  /** The message that the menu belongs to. */
+  clientMsgNo: string;
+  /** The menu is shown next to this element. */
+  bubble: Element;
+}
+
+/** The menu of a message. A chat has only one, so opening another one closes the first. */
 export class MenuState {
-  clientMsgNo?: string = undefined;
-  /** The bubble that the menu is attached to. */
-  anchor?: Element = undefined;
+  /** Undefined while no menu is open. */
+  current?: OpenMenu = undefined;
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  toggle(clientMsgNo: string, anchor: Element): void {
-    const isOpen = this.clientMsgNo === clientMsgNo;
-    this.clientMsgNo = isOpen ? undefined : clientMsgNo;
-    this.anchor = anchor;
+  toggle(clientMsgNo: string, bubble: Element): void {
+    const isOpen = this.current?.clientMsgNo === clientMsgNo;
+    this.current = isOpen ? undefined : { clientMsgNo, bubble };
   }
 
   close(): void {
-    this.clientMsgNo = undefined;
+    this.current = undefined;
   }
 }

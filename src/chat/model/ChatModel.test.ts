@@ -1,21 +1,16 @@
 import { describe, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { navigator } from '@/app/navigation/Navigator';
-import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { MessageStatus } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
-import { SharePostContent } from '@/im/contents';
-import { refusalText } from '@/im/service/refusalText';
-import { eventually, type TestApp, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { eventually, waitForUnwantedEffects } from '@/im/service/testWorld';
 import { blockListOf } from '@/people/BlockList';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { voicePlayerOf } from '../voice/VoicePlayer';
-import { ChatModel } from './ChatModel';
 import { ChatPartner } from './ChatPartner';
-import { groupChat, personChat, supportChat } from './chatKinds';
+import { groupChat } from './chatKinds';
 import {
   ann,
   ben,
@@ -26,13 +21,11 @@ import {
   startWorldForEachTest,
   stubNetworkEvents,
   textsOf,
+  untilNewestHasStatus,
   world,
 } from './testChat';
 
 startWorldForEachTest();
-
-const newestIsSent = (chat: ChatModel) =>
-  eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
 
 describe('a chat', () => {
   it('sends a message, and shows when the partner has read it', async () => {
@@ -40,7 +33,7 @@ describe('a chat', () => {
     await send(chat, ' hello ');
     expect(chat.composer.input.text).toBe('');
     expect(textsOf(chat)).toEqual(['hello']);
-    await newestIsSent(chat);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
     const { messageId } = chat.messages.newest!;
     world.backend.messenger.actions.markRead(ben.uid, ann.uid, messageId);
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
@@ -93,7 +86,7 @@ describe('a chat', () => {
     sendAsBen('second');
     await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
     await send(chat, 'third');
-    await newestIsSent(chat);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
     const collapsed = () => chat.messages.all.filter(chat.authors.isCollapsed).map(({ body }) => body);
     expect(collapsed()).toEqual([]);
 
@@ -102,130 +95,6 @@ describe('a chat', () => {
     await eventually(() => expect(collapsed()).toMatchObject([{ text: 'first' }, { text: 'second' }]));
     chat.authors.expand(chat.messages.oldest!);
     expect(collapsed()).toMatchObject([{ text: 'second' }]);
-  });
-});
-
-describe('a chat explains that a message was refused because', () => {
-  /** Waits until the server has refused the newest message, and returns the key of the explanation. */
-  const newestRefusal = async ({ messages, partner }: ChatModel) => {
-    const { sending, sent } = MessageStatus;
-    await eventually(() => expect([sending, sent]).not.toContain(messages.newest?.status));
-    return refusalText(messages.newest!, partner?.person);
-  };
-
-  it('the receiver has blocked the user', async () => {
-    const chat = openChat(await world.startApp(ann));
-    world.backend.relations.blocks.add(ben.id, ann.id);
-    await send(chat, 'hello');
-    expect(await newestRefusal(chat)).toBe('messageRejected');
-    expect(textsOf(chat)).toEqual(['hello']);
-  });
-
-  it('the receiver accepts only one message from strangers', async () => {
-    const chat = openChat(await world.startApp(ann));
-    const { privacy } = world.backend.users.get(ben.id)!;
-    world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyOneMsgFromStranger: true } });
-    await send(chat, 'one');
-    await newestIsSent(chat);
-    await send(chat, 'two');
-    expect(await newestRefusal(chat)).toBe('messageLimit');
-    expect(textsOf(chat)).toEqual(['one', 'two']);
-  });
-
-  it('the receiver’s account was deleted', async () => {
-    const chat = openChat(await world.startApp(ann));
-    world.backend.users.patch(ben.id, { deletedAt: Date.now() });
-    await chat.partner!.refresh();
-    await send(chat, 'still there?');
-    expect(await newestRefusal(chat)).toBe('userUnavailable');
-  });
-
-  it('the shared post was deleted', async () => {
-    const chat = openChat(await world.startApp(ann));
-    await chat.composer.sendContent(SharePostContent.create({ id: 404 }));
-    expect(await newestRefusal(chat)).toBe('sharedGone');
-  });
-});
-
-describe('the safety tip', () => {
-  const wasTipShown = ({ services }: TestApp) => services.store.getBool(`safety_tip_showed_${ben.uid}`);
-
-  it('appears only the first time that a chat is opened', async () => {
-    const app = await world.startApp(ann);
-    world.say(ben, ann, 'hi');
-    const chat = openChat(app);
-    await eventually(() => expect(wasTipShown(app)).toBe(true));
-    expect(chat.safetyTip.isVisible).toBe(true);
-    expect(openChat(app).safetyTip.isVisible).toBe(false);
-  });
-
-  it('isn’t marked as shown if the chat was only preloaded', async () => {
-    const app = await world.startApp(ann);
-    world.say(ben, ann, 'hi');
-    const prepared = new ChatModel(app.services, personChat, ben.uid);
-    prepared.prepare();
-    await eventually(() => expect(prepared.safetyTip.isVisible).toBe(true));
-    await prepared.history.loadMore();
-    prepared.close();
-    expect(wasTipShown(app)).toBe(false);
-  });
-});
-
-describe('the support bot', () => {
-  const question = '忘了密码';
-  const answer = expect.stringContaining('短信验证码');
-
-  async function openSupportChat() {
-    const app = await world.startApp(ann);
-    const chat = openChat(app, systemAccounts.support, supportChat);
-    const answerOnServer = vi.spyOn(world.backend.support, 'answer');
-    return { app, chat, answerOnServer };
-  }
-
-  it('answers a question that was written offline when the network returns', async () => {
-    const { app, chat, answerOnServer } = await openSupportChat();
-    app.phone.network = ['none'];
-    await eventually(() => expect(app.im.networkOffline).toBe(true));
-    await send(chat, question);
-    app.phone.network = ['wifi'];
-    await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
-    expect(answerOnServer).toHaveBeenCalledOnce();
-  });
-
-  it('answers a question later if its API can’t be reached at first', async () => {
-    const { app, chat } = await openSupportChat();
-    app.network.fault = 'offline';
-    await send(chat, question);
-    await newestIsSent(chat);
-    app.network.repair();
-    await mutationQueueOf(app.services).flush();
-    await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
-  });
-
-  it('answers a question only once if the server’s response is lost', async () => {
-    const { app, chat, answerOnServer } = await openSupportChat();
-    app.network.fault = 'replies lost';
-    await send(chat, question);
-    await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
-    app.network.repair();
-    await mutationQueueOf(app.services).flush();
-    expect(answerOnServer).toHaveBeenCalledOnce();
-  });
-
-  it('lets customer service take over a chat, and hand it back', async () => {
-    const { users, support } = world.backend;
-    const { id } = users.create(Date.now(), { id: 30, profileComplete: true });
-    const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: systemAccounts.support }));
-    const toggleAndConfirm = async () => {
-      const toggled = takeOver!.toggle();
-      navigator.close(navigator.top, true);
-      await toggled;
-    };
-    await eventually(() => expect(takeOver?.action).toBe('人工接管'));
-    await toggleAndConfirm();
-    expect(support.isTakenOver(ben.id)).toBe(true);
-    await toggleAndConfirm();
-    expect(support.isTakenOver(ben.id)).toBe(false);
   });
 });
 

@@ -106,7 +106,7 @@ export class ChatModel implements OpenChat, PageController {
     const { im, channel, services } = this.context;
     if (this.unsubscribe) return;
     this.unsubscribe = im.openChats.add(channel, this);
-    this.open().catch(services.reportError);
+    this.showStored().catch(services.reportError);
   }
 
   ready(): Disposer[] {
@@ -207,7 +207,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   /** Shows everything that is stored on the phone, without waiting for the server. */
-  private async open(): Promise<void> {
+  private async showStored(): Promise<void> {
     const { im, channel } = this.context;
     const loading = this.history.loadMore();
     await this.partner?.restore();
@@ -239,6 +239,7 @@ export class ChatModel implements OpenChat, PageController {
     this.loadingPartner.run().catch(this.context.services.reportError);
   }
 
+  /** Loads the partner's current data. If the partner is banned, explains that and closes the chat. */
   private async loadPartner(): Promise<void> {
     const isLoaded = await this.partner?.refreshUntilAnswered();
     if (this.context.signal.aborted) return;

@@ -22,6 +22,7 @@ import {
   startWorldForEachTest,
   textOf,
   textsOf,
+  untilNewestHasStatus,
   world,
 } from './testChat';
 
@@ -38,9 +39,6 @@ function delayBanCheck({ services }: TestApp) {
   return check;
 }
 
-const newestHasStatus = (chat: ChatModel, status: number) =>
-  eventually(() => expect(chat.messages.newest?.status).toBe(status));
-
 describe('Composer', () => {
   it('sends a text even if the list of the user’s bans doesn’t load', async () => {
     const app = await world.startApp(ann);
@@ -49,7 +47,7 @@ describe('Composer', () => {
     void send(chat, 'hello');
     await eventually(() => expect(textsOf(chat)).toEqual(['hello']));
     expect(chat.composer.input.text).toBe('');
-    await newestHasStatus(chat, MessageStatus.sent);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
   it('marks a text as refused if only the server knows that the user is banned', async () => {
@@ -58,7 +56,7 @@ describe('Composer', () => {
     const chat = openChat(app);
     world.backend.bans.set(ann.id, 'im', { reason: 'spam' });
     await send(chat, 'buy now');
-    await newestHasStatus(chat, MessageStatus.againstRules);
+    await untilNewestHasStatus(chat, MessageStatus.againstRules);
   });
 
   it('sends a text once if the user taps twice and reopens the chat during the ban check', async () => {
@@ -104,7 +102,7 @@ describe('Composer', () => {
     const { client } = app.im as unknown as { client: ImClient };
     await client.database.currentDb!.close();
     await send(chat, 'hello');
-    await newestHasStatus(chat, MessageStatus.sent);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
   it('sends a text that was written offline when the network returns', async () => {
@@ -121,7 +119,7 @@ describe('Composer', () => {
     await send(chat, 'on my way');
     expect(chat.messages.newest?.status).toBe(MessageStatus.sending);
     app.phone.network = ['wifi'];
-    await newestHasStatus(chat, MessageStatus.sent);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
   it('returns the text and its quote to the input if the user is banned', async () => {
@@ -180,7 +178,7 @@ describe('Composer', () => {
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
     const sending = chat.composer.sendContent(photo);
-    await newestHasStatus(chat, MessageStatus.sending);
+    await untilNewestHasStatus(chat, MessageStatus.sending);
     await app.im.end();
     expect(await sending).toBe(true);
     expect(overlay.toast?.text).not.toBe(t('errorOccurred'));

@@ -7,7 +7,6 @@ import { eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
-import type { ChatModel } from './ChatModel';
 import {
   ann,
   ben,
@@ -17,13 +16,11 @@ import {
   send,
   startWorldForEachTest,
   textsOf,
+  untilNewestHasStatus,
   world,
 } from './testChat';
 
 startWorldForEachTest();
-
-const untilNewestIs = (chat: ChatModel, status: number) =>
-  eventually(() => expect(chat.messages.newest?.status).toBe(status));
 
 const MAX_RECALL_AGE_MS = 120_000;
 
@@ -35,11 +32,11 @@ describe('resending a message', () => {
     await eventually(() => expect(chat.partner?.person.imUid).toBe(ben.uid));
     await people.block(ben.id);
     await send(chat, 'still there?');
-    await untilNewestIs(chat, MessageStatus.refusedByReceiver);
+    await untilNewestHasStatus(chat, MessageStatus.refusedByReceiver);
     await people.unblock(ben.id);
-    await untilNewestIs(chat, MessageStatus.failed);
+    await untilNewestHasStatus(chat, MessageStatus.failed);
     await app.im.messages.resend(chat.messages.newest!);
-    await untilNewestIs(chat, MessageStatus.sent);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
   it('succeeds after the user has confirmed it', async () => {
@@ -55,7 +52,7 @@ describe('resending a message', () => {
     const sent = chat.actions.resend(chat.messages.newest!);
     navigator.close(navigator.top, true);
     await sent;
-    await untilNewestIs(chat, MessageStatus.sent);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 });
 
@@ -63,7 +60,7 @@ describe('recalling a message', () => {
   async function openChatWithSentMessage() {
     const chat = openChat(await world.startApp(ann));
     await send(chat, 'oops');
-    await untilNewestIs(chat, MessageStatus.sent);
+    await untilNewestHasStatus(chat, MessageStatus.sent);
     return chat;
   }
 

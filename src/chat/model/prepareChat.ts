@@ -13,10 +13,10 @@ const MAX_WAIT_MS = 1000;
 
 let prepared: PreparedChat | undefined;
 
-/** Loads a chat when the user touches it in the list, so that it opens without delay after the tap. */
-export function prepareChat(services: Services, channelId: string, kind = personChat): void {
+/** Loads a chat with a person when the user touches it in the list, so that it opens without delay after the tap. */
+export function prepareChat(services: Services, channelId: string): void {
   discard();
-  const chat = new ChatModel(services, kind, channelId);
+  const chat = new ChatModel(services, personChat, channelId);
   chat.prepare();
   prepared = { chat, channelId, timer: setTimeout(discard, MAX_WAIT_MS) };
 }

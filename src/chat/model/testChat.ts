@@ -61,6 +61,10 @@ export function send({ composer }: ChatModel, text: string): Promise<void> {
   return composer.sendText();
 }
 
+/** Waits until the newest message has this `MessageStatus`. */
+export const untilNewestHasStatus = (chat: ChatModel, status: number) =>
+  eventually(() => expect(chat.messages.newest?.status).toBe(status));
+
 /** Lets Ben send a text, and returns it as soon as Ann's chat shows it. */
 export async function receive(chat: ChatModel, text: string): Promise<MessageRecord> {
   world.say(ben, ann, text);

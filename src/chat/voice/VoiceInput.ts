@@ -18,7 +18,6 @@ const CANCEL_DISTANCE = 60;
 
 /** Records a voice message while a button is held. Releasing sends it, sliding away first cancels it. */
 export class VoiceInput {
-  isRecording = false;
   elapsedSeconds = 0;
   willCancel = false;
   /** Aborted when the user releases the button, which may be before the microphone has opened. */
@@ -37,6 +36,10 @@ export class VoiceInput {
   ) {
     this.voices = new VoiceSender(services, sender, unsentKey);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  get isRecording(): boolean {
+    return this.recording !== undefined;
   }
 
   async hold(): Promise<void> {
@@ -111,7 +114,6 @@ export class VoiceInput {
     this.recording = recording;
     this.startedAt = Date.now();
     this.elapsedSeconds = 0;
-    this.isRecording = true;
     this.timer = setInterval(this.onTick, TICK_MS);
     void recording.interrupted.then(() => {
       if (this.recording === recording) void this.interrupt();
@@ -138,7 +140,6 @@ export class VoiceInput {
     this.press?.abort();
     this.press = undefined;
     this.recording = undefined;
-    this.isRecording = false;
     return recording;
   }
 }

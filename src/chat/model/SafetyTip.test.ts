@@ -1,0 +1,31 @@
+import { describe, expect, it } from 'vitest';
+import { eventually, type TestApp } from '@/im/service/testWorld';
+import { ChatModel } from './ChatModel';
+import { personChat } from './chatKinds';
+import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
+
+startWorldForEachTest();
+
+describe('the safety tip', () => {
+  const wasTipShown = ({ services }: TestApp) => services.store.getBool(`safety_tip_showed_${ben.uid}`);
+
+  it('appears only the first time that a chat is opened', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'hi');
+    const chat = openChat(app);
+    await eventually(() => expect(wasTipShown(app)).toBe(true));
+    expect(chat.safetyTip.isVisible).toBe(true);
+    expect(openChat(app).safetyTip.isVisible).toBe(false);
+  });
+
+  it('isn’t marked as shown if the chat was only preloaded', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'hi');
+    const prepared = new ChatModel(app.services, personChat, ben.uid);
+    prepared.prepare();
+    await eventually(() => expect(prepared.safetyTip.isVisible).toBe(true));
+    await prepared.history.loadMore();
+    prepared.close();
+    expect(wasTipShown(app)).toBe(false);
+  });
+});
