@@ -117,10 +117,10 @@ describe('a message banner', () => {
 
   it('appears while another page covers the chat, until the user returns', async () => {
     const chat = openChat(await world.startApp(ann));
-    chat.readReceipts.onPageShown(false);
+    chat.visibility.onPageShown(false);
     world.say(ben, ann, 'hi');
     await eventually(() => expect(banners.message).toBeDefined());
-    chat.readReceipts.onPageShown(true);
+    chat.visibility.onPageShown(true);
     await eventually(() => expect(banners.message).toBeUndefined());
   });
 });
@@ -138,17 +138,17 @@ describe('a chat with new messages below the visible ones', () => {
 
   it('keeps its scroll position when the user returns from another page', async () => {
     const { chat, showNewest } = await openScrolledUp();
-    chat.readReceipts.onPageShown(false);
-    chat.readReceipts.onPageShown(true);
+    chat.visibility.onPageShown(false);
+    chat.visibility.onPageShown(true);
     expect(showNewest).not.toHaveBeenCalled();
   });
 
   it('scrolls to them when a banner leads back from another page', async () => {
     const { chat, showNewest } = await openScrolledUp();
-    chat.readReceipts.onPageShown(false);
+    chat.visibility.onPageShown(false);
     chat.onReopen();
     expect(showNewest).not.toHaveBeenCalled();
-    chat.readReceipts.onPageShown(true);
+    chat.visibility.onPageShown(true);
     expect(showNewest).toHaveBeenCalledOnce();
   });
 

@@ -23,6 +23,7 @@ import type { ChatContext } from './ChatContext';
 import { ChatHistory } from './ChatHistory';
 import { ChatMessages } from './ChatMessages';
 import { ChatPartner } from './ChatPartner';
+import { ChatVisibility } from './ChatVisibility';
 import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
 import { MessageActions } from './MessageActions';
@@ -56,6 +57,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly composer: Composer;
   readonly authors: MessageAuthors;
   readonly menu = new MenuState();
+  readonly visibility: ChatVisibility;
   readonly readReceipts: ReadReceipts;
   readonly actions: MessageActions;
   readonly requests: PartnerRequests;
@@ -90,7 +92,8 @@ export class ChatModel implements OpenChat, PageController {
     this.scrolling = new MessageScrolling(context, this.messages, this.history);
     this.safetyTip = new SafetyTip(context, this.messages);
     if (kind.hasPartner) this.partner = new ChatPartner(context);
-    this.readReceipts = new ReadReceipts(context, this.messages, this.partner);
+    this.visibility = new ChatVisibility(context);
+    this.readReceipts = new ReadReceipts(context, this.messages, this.visibility, this.partner);
     this.authors = new MessageAuthors(context, this.messages, this.partner);
     this.composer = new Composer(context, this.authors, this.scrolling);
     const isSupportAccount = services.currentUser.profile.imUid === systemAccounts.support;
@@ -123,15 +126,16 @@ export class ChatModel implements OpenChat, PageController {
       services.device.lifecycle.whileVisible(() => void this.refreshPartner()),
       ...this.composer.draft.ready(),
       autorun(loadAuthors),
-      ...this.readReceipts.start(),
-      when(() => this.readReceipts.pageState === 'shown', this.start),
+      this.visibility.start(),
+      this.readReceipts.start(),
+      when(() => this.visibility.pageState === 'shown', this.start),
     ];
   }
 
   /** Called when a banner or notification leads back to this chat. Scrolls to the new messages. */
   onReopen(): void {
     when(
-      () => this.readReceipts.pageState === 'shown',
+      () => this.visibility.pageState === 'shown',
       () => {
         if (this.readReceipts.newBelowCount > 0) this.scrolling.showNewest();
       },
@@ -164,7 +168,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   get isCovered(): boolean {
-    return this.readReceipts.pageState === 'covered';
+    return this.visibility.pageState === 'covered';
   }
 
   /** Closes the menu and the input panels, which cover the messages. */
@@ -217,7 +221,7 @@ export class ChatModel implements OpenChat, PageController {
     void this.composer.draft.restore(stored);
     await loading;
     // The user can't have seen the tip if the chat was only prepared.
-    await when(() => this.readReceipts.pageState !== 'prepared');
+    await when(() => this.visibility.pageState !== 'prepared');
     await this.safetyTip.markSeen();
   }
 
@@ -235,7 +239,7 @@ export class ChatModel implements OpenChat, PageController {
 
   /** When the app returns from the background, the partner's name or distance may have changed. */
   private refreshPartner(): void {
-    if (this.readReceipts.pageState !== 'shown') return;
+    if (this.visibility.pageState !== 'shown') return;
     this.loadingPartner.run().catch(this.context.services.reportError);
   }
 

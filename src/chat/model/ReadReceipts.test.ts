@@ -28,7 +28,7 @@ function makeMemberWhoFollowsBen(): void {
 describe('ReadReceipts', () => {
   it.each<[string, setVisible: (chat: ChatModel, app: TestApp, isVisible: boolean) => void]>([
     ['the user is scrolled up', ({ readReceipts }, _, isVisible) => readReceipts.onScrolled(isVisible)],
-    ['another page covers the chat', ({ readReceipts }, _, isVisible) => readReceipts.onPageShown(isVisible)],
+    ['another page covers the chat', ({ visibility }, _, isVisible) => visibility.onPageShown(isVisible)],
     ['the app is hidden', (_, app, isVisible) => app.enterState(isVisible ? 'resumed' : 'hidden')],
   ])('leaves messages unread while %s', async (_, setVisible) => {
     const { app, chat } = await openLoadedChat();
@@ -43,7 +43,7 @@ describe('ReadReceipts', () => {
 
   it('leaves messages unread if the chat is closed while another page covers it', async () => {
     const { app, chat } = await openLoadedChat();
-    chat.readReceipts.onPageShown(false);
+    chat.visibility.onPageShown(false);
     world.say(ben, ann, 'hi');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     chat.end();

@@ -1,24 +1,19 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { Disposer } from '@/app/navigation/Layer';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import type { AppState } from '@/device/lifecycle';
 import type { MessageRecord } from '@/im/client/store/records';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
+import type { ChatVisibility } from './ChatVisibility';
 
 /** Tracks which messages the user has seen, marks them as read on all devices, and sends read receipts. */
 export class ReadReceipts {
-  /**
-   * The state of the chat's page: `prepared` before the page exists, `opening` during its transition, and
-   * `covered` while another page is above it.
-   */
-  pageState: 'prepared' | 'opening' | 'shown' | 'covered' = 'prepared';
+  /** Whether the list is scrolled to the newest message. */
   private isAtNewest = true;
   /** The number of messages that others have sent while the user was scrolled up. */
   newBelowCount = 0;
-  private isAppShown = true;
   /** The `clientMsgNo` of the last message that was reported as read. */
   private lastReported = '';
   private isReporting = false;
@@ -26,29 +21,19 @@ export class ReadReceipts {
   constructor(
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
+    private readonly visibility: ChatVisibility,
     private readonly partner?: ChatPartner,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Called when the chat's page opens. */
-  start(): Disposer[] {
-    const { lifecycle } = this.context.services.device;
-    if (this.pageState === 'prepared') this.pageState = 'opening';
-    this.onAppState(lifecycle.state);
-    return [
-      lifecycle.listen((state) => this.onAppState(state)),
-      reaction(
-        () => this.newestSeen,
-        () => void this.report(),
-        { fireImmediately: true },
-      ),
-    ];
-  }
-
-  /** Called after the page transition, and whenever another page covers or uncovers the chat. */
-  onPageShown(isShown: boolean): void {
-    this.pageState = isShown ? 'shown' : 'covered';
+  start(): Disposer {
+    return reaction(
+      () => this.newestSeen,
+      () => void this.report(),
+      { fireImmediately: true },
+    );
   }
 
   onScrolled(isAtNewest: boolean): void {
@@ -66,8 +51,7 @@ export class ReadReceipts {
    * to a chat that closes while it is covered by another page or the app is in the background.
    */
   close(): void {
-    const isPageVisible = this.pageState === 'opening' || this.pageState === 'shown';
-    if (isPageVisible && this.isAppShown && this.newestUnread) void this.clearUnread();
+    if (this.visibility.isOnScreen && this.newestUnread) void this.clearUnread();
   }
 
   /**
@@ -98,8 +82,8 @@ export class ReadReceipts {
 
   /** Whether the user would see a new message immediately. */
   get isWatching(): boolean {
-    const areMessagesShown = this.pageState === 'shown' && !this.partner?.wantsVerification;
-    return areMessagesShown && this.isAppShown && this.isAtNewest;
+    const areMessagesHidden = this.partner?.wantsVerification ?? false;
+    return this.visibility.isFullyShown && this.isAtNewest && !areMessagesHidden;
   }
 
   /** The newest unread message that the user can see. */
@@ -107,10 +91,6 @@ export class ReadReceipts {
     // Until the partner's data is loaded, it is unknown whether the user may see the messages.
     const isPartnerLoaded = !this.partner || this.partner.info !== undefined;
     return this.isWatching && isPartnerLoaded ? this.newestUnread : undefined;
-  }
-
-  private onAppState(state: AppState): void {
-    this.isAppShown = state === 'resumed';
   }
 
   /** Reports only the newest message, because that marks all earlier ones as read, too. */

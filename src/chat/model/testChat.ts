@@ -44,7 +44,7 @@ export function openChat(
 ) {
   const page = { clientMsgNo, close: vi.fn() };
   const { controller: chat, end } = openController(() => openChatOnPage(services, kind, channelId, page));
-  chat.readReceipts.onPageShown(true);
+  chat.visibility.onPageShown(true);
   return Object.assign(chat, { closePage: page.close, end });
 }
 

@@ -26,14 +26,14 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
       () => layer.isSettled && (navigator.isCovered(layer) ? 'covered' : 'shown'),
       (state) => {
         if (!state) return;
-        chat.readReceipts.onPageShown(state === 'shown');
+        chat.visibility.onPageShown(state === 'shown');
         prefetchScreens(Object.values(chatScreens));
       },
       { fireImmediately: true },
     );
     return () => {
       stopObserving();
-      chat.readReceipts.onPageShown(false);
+      chat.visibility.onPageShown(false);
     };
   }, [layer, chat]);
   return chat;

@@ -13,11 +13,11 @@ import type { MessageSearch } from './MessageSearch';
 
 /** All chats with messages that contain the keyword. */
 export const FoundChatsPage = observer(function FoundChatsPage({ search }: { search: MessageSearch }) {
-  const { query, results } = search.chats.found!;
+  const { found } = search.chats;
   return (
     <Page title={t('chatHistory')} testId="found_chats">
-      {results.map((hit) => (
-        <FoundChat key={conversationKey(hit.channel)} hit={hit} keyword={query} />
+      {found?.results.map((hit) => (
+        <FoundChat key={conversationKey(hit.channel)} hit={hit} keyword={found.query} />
       ))}
     </Page>
   );
