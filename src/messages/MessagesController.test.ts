@@ -118,10 +118,10 @@ describe('"Ignore all unread"', () => {
   beforeEach(async () => {
     await receiveFrom([world.person('本'), world.person('猫')]);
     app.im.visits.set(3);
-    messages.togglePanel();
+    messages.settings.togglePanel();
   });
   const ignoreAllUnread = async () => {
-    const ignoring = messages.ignoreAllUnread();
+    const ignoring = messages.settings.ignoreAllUnread();
     navigator.close(navigator.top, true);
     await ignoring;
   };
@@ -131,7 +131,7 @@ describe('"Ignore all unread"', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(0));
     expect(messages.list.unread).toEqual([]);
     expect(messages.hasVisitors).toBe(false);
-    expect(messages.isPanelOpen).toBe(false);
+    expect(messages.settings.isPanelOpen).toBe(false);
   });
 
   it('reaches the server later if the phone is offline', async () => {
@@ -152,39 +152,39 @@ describe('the privacy settings of the Messages tab', () => {
 
   it('open the membership page if a non-member wants to hide read receipts', async () => {
     navigator.pages.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
-    messages.setHidesReadReceipts(true);
+    messages.settings.setHidesReadReceipts(true);
     await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
-    expect(messages.hidesReadReceipts).toBe(false);
+    expect(messages.settings.hidesReadReceipts).toBe(false);
   });
 
   it('ask for a face verification before the user can require one from others', () => {
-    messages.setAcceptsOnlyVerified(true);
+    messages.settings.setAcceptsOnlyVerified(true);
     expect(navigator.top?.kind).toBe('dialog');
-    expect(messages.acceptsOnlyVerified).toBe(false);
+    expect(messages.settings.acceptsOnlyVerified).toBe(false);
   });
 
   it('are saved on the server', async () => {
     changeProfile({ isVerified: true });
-    messages.setAcceptsOnlyVerified(true);
-    expect(messages.acceptsOnlyVerified).toBe(true);
+    messages.settings.setAcceptsOnlyVerified(true);
+    expect(messages.settings.acceptsOnlyVerified).toBe(true);
     const privacy = () => world.backend.users.get(ann.id)!.privacy;
     await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
   });
 
   it('let a member hide read receipts and show them again', () => {
     changeProfile({ vipLevel: 1 });
-    messages.setHidesReadReceipts(true);
-    expect(messages.hidesReadReceipts).toBe(true);
-    messages.setHidesReadReceipts(false);
-    expect(messages.hidesReadReceipts).toBe(false);
+    messages.settings.setHidesReadReceipts(true);
+    expect(messages.settings.hidesReadReceipts).toBe(true);
+    messages.settings.setHidesReadReceipts(false);
+    expect(messages.settings.hidesReadReceipts).toBe(false);
   });
 
   it('can be turned off by a user who has lost their verification', () => {
     changeProfile({ isVerified: true });
-    messages.setAcceptsOnlyVerified(true);
+    messages.settings.setAcceptsOnlyVerified(true);
     changeProfile({ isVerified: false });
-    messages.setAcceptsOnlyVerified(false);
-    expect(messages.acceptsOnlyVerified).toBe(false);
+    messages.settings.setAcceptsOnlyVerified(false);
+    expect(messages.settings.acceptsOnlyVerified).toBe(false);
   });
 });
 

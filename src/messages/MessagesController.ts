@@ -6,11 +6,9 @@ import type { ConversationItem } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { isWithPerson } from '@/im/service/systemChannels';
-import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type ConversationList, conversationsOf } from './conversations/ConversationList';
+import { MessageSettings } from './MessageSettings';
 import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
 /** The height of the search button and the Sparkles above the first conversation, in design units. */
@@ -28,19 +26,18 @@ export interface ListScroller {
 /** Cached, because on a slow phone, even a repeated `import()` takes as long as a tap. */
 let prepareChatModule: Promise<typeof import('@/chat/model/prepareChat') | undefined> | undefined;
 
-/** The Messages tab, with the conversations and a settings panel. */
+/** The Messages tab: refreshes the conversations, scrolls them, and preloads their chats. */
 export class MessagesController {
-  isPanelOpen = false;
   readonly list: ConversationList;
+  readonly settings: MessageSettings;
   scroller?: ListScroller;
   private readonly im: ImController;
-  private readonly switches: AccountSwitches;
   private readonly disposer: () => void;
 
   constructor(private readonly services: Services) {
     this.im = imOf(services);
     this.list = conversationsOf(services);
-    this.switches = switchesOf(services);
+    this.settings = new MessageSettings(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     const { reportError } = services;
     this.disposer = reaction(
@@ -96,38 +93,6 @@ export class MessagesController {
     // The list can't scroll further than `maxOffset`, which shows all conversations on the last screen.
     const offsets = unread.map((index) => Math.min(HEAD_HEIGHT + index * ROW_HEIGHT, scroller.maxOffset));
     scroller.scrollTo(offsets.find((offset) => offset > scroller.offset + 1) ?? 0);
-  }
-
-  get acceptsOnlyVerified(): boolean | undefined {
-    return this.switches.isOn('onlyAcceptVerifiedUserMsg');
-  }
-
-  get hidesReadReceipts(): boolean | undefined {
-    return this.switches.isOn('disableReadReceiptForStranger');
-  }
-
-  togglePanel(): void {
-    this.isPanelOpen = !this.isPanelOpen;
-  }
-
-  async ignoreAllUnread(): Promise<void> {
-    if (!(await showConfirmDialog({ title: t('ignoreAllUnread'), content: t('ignoreAllUnreadQuestion') })))
-      return;
-    const { im, list } = this;
-    im.visits.set(0);
-    this.togglePanel();
-    await im.markAllRead(list.unread);
-  }
-
-  setAcceptsOnlyVerified(isOn: boolean): void {
-    const { isVerified } = this.services.currentUser.profile;
-    // The user may have lost the verification by changing their avatar. They can still turn the switch off.
-    if (isVerified || !isOn) this.switches.turn('onlyAcceptVerifiedUserMsg', isOn);
-    else void showFaceVerifyPopup(t('faceVerifyRequiredHint'));
-  }
-
-  setHidesReadReceipts(isOn: boolean): void {
-    this.switches.turn('disableReadReceiptForStranger', isOn);
   }
 
   private showCleanupToast(): void {

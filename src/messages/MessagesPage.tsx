@@ -58,7 +58,7 @@ export default observer(function MessagesPage() {
         <SparkleHeader />
         <Conversations messages={messages} scroller={scroller} />
       </RefreshListView>
-      <SettingsPanel messages={messages} />
+      <SettingsPanel settings={messages.settings} />
     </Page>
   );
 });
@@ -68,6 +68,7 @@ interface MessagesProps {
 }
 
 const HeaderButtons = observer(function HeaderButtons({ messages }: MessagesProps) {
+  const { isPanelOpen, togglePanel } = messages.settings;
   return (
     <div className={styles.buttons}>
       <Pressable
@@ -78,7 +79,7 @@ const HeaderButtons = observer(function HeaderButtons({ messages }: MessagesProp
       >
         <Icon name="assets/svgs/button_visitor.svg" width={44} />
       </Pressable>
-      <Pressable label={t('settings')} aria-expanded={messages.isPanelOpen} onClick={messages.togglePanel}>
+      <Pressable label={t('settings')} aria-expanded={isPanelOpen} onClick={togglePanel}>
         <Icon name="assets/images/message_more_44.svg" width={44} />
       </Pressable>
     </div>

@@ -4,25 +4,25 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { DropdownPanel, DropdownPanelRow } from '@/ui_kit/panels/DropdownPanel';
-import type { MessagesController } from './MessagesController';
+import type { MessageSettings } from './MessageSettings';
 import styles from './SettingsPanel.module.css';
 
 interface SettingsProps {
-  messages: MessagesController;
+  settings: MessageSettings;
 }
 
 /** Settings for all conversations. */
-export const SettingsPanel = observer(function SettingsPanel({ messages }: SettingsProps) {
-  const { isPanelOpen, togglePanel } = messages;
+export const SettingsPanel = observer(function SettingsPanel({ settings }: SettingsProps) {
+  const { isPanelOpen, togglePanel } = settings;
   return (
     <DropdownPanel isOpen={isPanelOpen} onClose={togglePanel} height={135} testId="setting">
-      <Settings messages={messages} />
+      <Settings settings={settings} />
     </DropdownPanel>
   );
 });
 
-const Settings = observer(function Settings({ messages }: SettingsProps) {
-  const { acceptsOnlyVerified, hidesReadReceipts } = messages;
+const Settings = observer(function Settings({ settings }: SettingsProps) {
+  const { acceptsOnlyVerified, hidesReadReceipts } = settings;
   const membersMark = (
     <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} alt="VIP" />
   );
@@ -31,7 +31,7 @@ const Settings = observer(function Settings({ messages }: SettingsProps) {
       <DropdownPanelRow
         icon="message_clean_40"
         text={t('ignoreAllUnread')}
-        onClick={() => messages.ignoreAllUnread()}
+        onClick={() => settings.ignoreAllUnread()}
       >
         <Icon className={styles.arrow} name="assets/svgs/arrow_right.svg" width={12} />
       </DropdownPanelRow>
@@ -39,14 +39,14 @@ const Settings = observer(function Settings({ messages }: SettingsProps) {
         <AppSwitch
           label={t('onlyVerifiedCanMessage')}
           value={acceptsOnlyVerified}
-          onChange={(isOn) => messages.setAcceptsOnlyVerified(isOn)}
+          onChange={(isOn) => settings.setAcceptsOnlyVerified(isOn)}
         />
       </DropdownPanelRow>
       <DropdownPanelRow icon="message_invisible_40" text={t('incognitoRead')} mark={membersMark}>
         <AppSwitch
           label={t('incognitoRead')}
           value={hidesReadReceipts}
-          onChange={(isOn) => messages.setHidesReadReceipts(isOn)}
+          onChange={(isOn) => settings.setHidesReadReceipts(isOn)}
         />
       </DropdownPanelRow>
     </>

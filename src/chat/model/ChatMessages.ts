@@ -1,5 +1,6 @@
 import { makeAutoObservable, observable, untracked } from 'mobx';
 import type { MessageRecord } from '@/im/client/store/records';
+import { ReplyIndex } from './ReplyIndex';
 
 /** The message list renders or skips this many messages at a time. */
 const BLOCK_SIZE = 2;
@@ -28,11 +29,7 @@ export class ChatMessages {
   blocks: readonly MessageBlock[] = [];
   private readonly records = observable.map<string, MessageRecord>(undefined, { deep: false });
   private readonly clientMsgNosById = observable.map<string, string>(undefined, { deep: false });
-  /**
-   * The `clientMsgNo` of all replies to a message. The keys are the message's `clientMsgNo` and its
-   * `messageId`, because a reply may contain only one of them.
-   */
-  private readonly replies = new Map<string, Set<string>>();
+  private readonly replyIndex = new ReplyIndex();
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -113,7 +110,7 @@ export class ChatMessages {
     this.blocks = [];
     this.records.clear();
     this.clientMsgNosById.clear();
-    this.replies.clear();
+    this.replyIndex.clear();
   }
 
   findLast(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
@@ -126,25 +123,17 @@ export class ChatMessages {
 
   /** Updates the quote in all replies to a message. The message itself need not be loaded. */
   private updateQuotes(clientMsgNo: string, changes: Partial<MessageRecord>): void {
-    const replyNos = new Set([
-      ...(this.replies.get(clientMsgNo) ?? []),
-      ...(this.replies.get(changes.messageId ?? '') ?? []),
-    ]);
-    for (const replyNo of replyNos) {
+    for (const replyNo of this.replyIndex.repliesTo(clientMsgNo, changes.messageId)) {
       const reply = this.records.get(replyNo);
       if (reply) this.store({ ...reply, quoted: { ...reply.quoted, ...changes } as MessageRecord });
     }
   }
 
   private store(message: MessageRecord): void {
-    const { clientMsgNo, messageId, quoted, body } = message;
+    const { clientMsgNo, messageId } = message;
     this.records.set(clientMsgNo, message);
     if (messageId) this.clientMsgNosById.set(messageId, clientMsgNo);
-    for (const key of [quoted?.clientMsgNo, body.reply?.messageId]) {
-      if (!key) continue;
-      const replyNos = this.replies.get(key) ?? new Set();
-      this.replies.set(key, replyNos.add(clientMsgNo));
-    }
+    this.replyIndex.add(message);
   }
 
   /** Whether the message is still in the right order with its neighbours. */

@@ -13,7 +13,7 @@ const MAX_WAIT_MS = 1000;
 
 let prepared: PreparedChat | undefined;
 
-/** Loads a chat with a person when the user touches it in the list, so that it opens without delay after the tap. */
+/** Loads a chat with a person as soon as the user touches it in the list, so that it opens without delay. */
 export function prepareChat(services: Services, channelId: string): void {
   discard();
   const chat = new ChatModel(services, personChat, channelId);
