@@ -76,8 +76,8 @@ export class ConversationList {
   }
 
   /**
-   * While the state is `loading`, an empty list doesn't mean that there are no conversations. After a failure,
-   * they are loaded as soon as the server can be reached.
+   * An empty list means that there are no conversations only if the state is `loaded`. After a failure, they
+   * are loaded as soon as the server can be reached.
    */
   get state(): 'loading' | 'loaded' | 'failed' {
     const { firstSync } = this.im;
