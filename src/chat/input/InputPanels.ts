@@ -4,15 +4,18 @@ import { phoneKeyboard } from './PhoneKeyboard';
 
 type InputPanel = 'emoji' | 'functions';
 
+/**
+ * `text` also applies while the keyboard is closed. `openingKeyboard` follows for a moment when the keyboard
+ * replaces a panel.
+ */
+type InputMode = InputPanel | 'text' | 'openingKeyboard' | 'voice';
+
 /** If the on-screen keyboard isn't open by then, the phone has a hardware keyboard. */
 const KEYBOARD_TIMEOUT_MS = 600;
 
 /** Shows the keyboard, the emoji panel or the functions panel below the text field, at most one at a time. */
 export class InputPanels {
-  panel?: InputPanel = undefined;
-  /** Whether `HoldToTalk` replaces the text field. */
-  isVoiceMode = false;
-  private isKeyboardOpening = false;
+  private mode: InputMode = 'text';
   private keyboardTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -26,23 +29,32 @@ export class InputPanels {
     );
   }
 
+  /** The open panel. */
+  get panel(): InputPanel | undefined {
+    return this.mode === 'emoji' || this.mode === 'functions' ? this.mode : undefined;
+  }
+
+  /** Whether `HoldToTalk` replaces the text field. */
+  get isVoiceMode(): boolean {
+    return this.mode === 'voice';
+  }
+
   /**
    * Whether the input bar keeps space for a panel. When the keyboard replaces a panel, the space stays until
    * the keyboard is open, so that the input bar doesn't move.
    */
   get reservesSpace(): boolean {
-    return this.panel !== undefined || this.isKeyboardOpening;
+    return this.panel !== undefined || this.mode === 'openingKeyboard';
   }
 
   /** Opens a panel, or returns to the keyboard if that panel is open already. */
   toggle(panel: InputPanel): void {
-    this.isVoiceMode = false;
-    if (this.panel === panel) {
+    if (this.mode === panel) {
       this.replaceWithKeyboard();
       this.input.focus();
       return;
     }
-    this.panel = panel;
+    this.mode = panel;
     // Without an on-screen keyboard, the user can type while the panel is open.
     if (this.keyboard.exists) this.input.blur();
     else this.input.focus();
@@ -50,35 +62,32 @@ export class InputPanels {
 
   toggleVoiceMode(): void {
     if (this.isVoiceMode) {
-      this.isVoiceMode = false;
+      this.mode = 'text';
       this.input.focus();
     } else {
       this.close();
-      this.isVoiceMode = true;
+      this.mode = 'voice';
     }
   }
 
   close(): void {
     this.input.blur();
-    this.isVoiceMode = false;
-    this.panel = undefined;
-    this.isKeyboardOpening = false;
+    this.mode = 'text';
   }
 
   private onFocus(): void {
-    this.isVoiceMode = false;
+    if (this.isVoiceMode) this.mode = 'text';
     if (this.keyboard.exists) this.replaceWithKeyboard();
   }
 
   private replaceWithKeyboard(): void {
     if (!this.panel) return;
-    this.panel = undefined;
-    this.isKeyboardOpening = this.keyboard.exists;
+    this.mode = this.keyboard.exists ? 'openingKeyboard' : 'text';
     clearTimeout(this.keyboardTimer);
     this.keyboardTimer = setTimeout(this.stopWaitingForKeyboard, KEYBOARD_TIMEOUT_MS);
   }
 
   private stopWaitingForKeyboard(): void {
-    this.isKeyboardOpening = false;
+    if (this.mode === 'openingKeyboard') this.mode = 'text';
   }
 }

@@ -126,6 +126,7 @@ export class ChatPartner {
     const { name: nickname, logo: avatar, remark, user } = info;
     this.info = info;
     const { channelId: imUid } = this.context.channel;
+    // All statuses after `FrozenUser` belong to deleted accounts.
     const isDeleted = user && user.status > UserStatus.FrozenUser;
     this.people.merge({ ...user, imUid, nickname, avatar, remark, isDeleted }, requestedAt);
   }

@@ -7,6 +7,7 @@ import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
+import { supportChat } from './chatKinds';
 
 /** The author of a message, as shown next to it. */
 interface MessageAuthor {
@@ -18,7 +19,13 @@ interface MessageAuthor {
   distance?: string;
 }
 
-const unknownAuthor = { userId: 0, isVerified: false };
+const authorWithoutProfile = { userId: 0, isVerified: false };
+
+const customerService = (): MessageAuthor => ({
+  ...authorWithoutProfile,
+  avatar: 'convo_avatar_cs',
+  name: t('quonSupport'),
+});
 
 /** The authors of the messages in a chat. */
 export class MessageAuthors {
@@ -38,23 +45,25 @@ export class MessageAuthors {
   }
 
   of(message: Pick<MessageRecord, 'fromUid' | 'member'>): MessageAuthor {
-    const { partner, context } = this;
-    const { services, kind } = context;
+    const { services, kind } = this.context;
     if (this.isMine(message)) {
       const { userId, avatar, nickname: name, isVerified } = services.currentUser.profile;
       return { userId, avatar, name, isVerified };
     }
-    if (partner) {
-      const { userId, avatar, nickname: name, isVerified, distance } = partner.person;
+    if (this.partner) {
+      const { userId, avatar, nickname: name, isVerified, distance } = this.partner.person;
       return { userId, avatar, name, isVerified, distance };
     }
-    if (kind.title) return { ...unknownAuthor, avatar: 'convo_avatar_cs', name: t('quonSupport') };
-    const { nickname, avatar } = peopleOf(services).getByImUid(message.fromUid);
-    const { memberName, memberAvatar = '' } = message.member ?? {};
+    return kind === supportChat ? customerService() : this.groupMember(message);
+  }
+
+  /** Uses `member` as long as the person's own name and avatar aren't loaded. */
+  private groupMember({ fromUid, member }: Pick<MessageRecord, 'fromUid' | 'member'>): MessageAuthor {
+    const { nickname, avatar } = peopleOf(this.context.services).getByImUid(fromUid);
     return {
-      ...unknownAuthor,
-      avatar: avatar || memberAvatar,
-      name: nickname || memberName || t('quonUser'),
+      ...authorWithoutProfile,
+      avatar: avatar || (member?.memberAvatar ?? ''),
+      name: nickname || member?.memberName || t('quonUser'),
     };
   }
 
