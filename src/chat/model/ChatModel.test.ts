@@ -78,12 +78,9 @@ describe('a chat', () => {
     const groupId = 'group-1';
     const { messenger, relations } = world.backend;
     messenger.chats.groups.put({ id: groupId, name: '周末爬山', logo: '', members: [ann.uid, ben.uid] });
-    const sendAsBen = (text: string) =>
-      messenger.sendAs(ben.uid, groupId, { type: 11, text: { content: text } });
     const app = await world.startApp(ann);
     const chat = openChat(app, groupId, groupChat);
-    sendAsBen('first');
-    sendAsBen('second');
+    for (const text of ['first', 'second']) world.say(ben, { uid: groupId }, text);
     await eventually(() => expect(textsOf(chat)).toEqual(['first', 'second']));
     await send(chat, 'third');
     await untilNewestHasStatus(chat, MessageStatus.sent);
@@ -103,7 +100,8 @@ describe('a message banner', () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     await eventually(() => expect(banners.message).toBeDefined());
-    openChat(app, 'quon-9');
+    const otherPerson = 'quon-9';
+    openChat(app, otherPerson);
     expect(banners.message).toBeDefined();
     openChat(app);
     expect(banners.message).toBeUndefined();
@@ -164,9 +162,9 @@ describe('a chat that was opened offline', () => {
     const reportOnline = stubNetworkEvents();
     const app = await world.startApp(ann);
     app.network.fault = 'offline';
-    const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
+    const refreshPartner = vi.spyOn(ChatPartner.prototype, 'refresh');
     const chat = openChat(app);
-    await eventually(() => expect(getInfo).toHaveBeenCalled());
+    await eventually(() => expect(refreshPartner).toHaveBeenCalled());
     expect(chat.history.hasLoadedAll).toBe(false);
     expect(chat.partner!.info).toBeUndefined();
 
@@ -208,10 +206,10 @@ describe('a chat with a banned partner', () => {
     online.end();
 
     app.network.fault = 'offline';
-    const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
+    const refreshPartner = vi.spyOn(ChatPartner.prototype, 'refresh');
     const chat = openChat(app);
-    await eventually(() => expect(getInfo).toHaveBeenCalled());
-    await expect(getInfo.mock.results[0]!.value).rejects.toThrow('unavailable');
+    await eventually(() => expect(refreshPartner).toHaveBeenCalled());
+    await expect(refreshPartner.mock.results[0]!.value).rejects.toThrow('unavailable');
     expect(chat.partner!.isFrozen).toBe(true);
     expect(navigator.top).toBeUndefined();
   });

@@ -61,7 +61,8 @@ export class AppWorld {
     return person;
   }
 
-  say(from: Person, to: Person, text: string) {
+  /** Lets a person send a text to another person, or to a group with this `uid`. */
+  say(from: Person, to: Pick<Person, 'uid'>, text: string) {
     return this.backend.messenger.sendAs(from.uid, to.uid, {
       type: TextContent.type,
       text: { content: text },

@@ -166,7 +166,7 @@ describe('ConversationList', () => {
     await eventually(() => expect(list.state).toBe('loaded'));
     const request = vi.spyOn(ImChannel, 'getInfo');
     app.network.fault = 'offline';
-    world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
+    world.say(ben, { uid: group.id }, '几点出发');
     await eventually(() => expect(request).toHaveBeenCalled());
     await Promise.allSettled([request.mock.results[0]!.value]);
     app.network.repair();
