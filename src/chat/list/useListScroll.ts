@@ -64,7 +64,7 @@ function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement
     },
     async showMessage(clientMsgNo) {
       await render(() => {
-        const block = chat.messages.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
+        const block = chat.messages.blockOf(clientMsgNo);
         if (block) range.show(block);
       });
       const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);

@@ -113,6 +113,10 @@ export class ChatMessages {
     this.replyIndex.clear();
   }
 
+  blockOf(clientMsgNo: string): MessageBlock | undefined {
+    return this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
+  }
+
   findLast(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
     for (const { clientMsgNos } of this.blocks.toReversed()) {
       const found = clientMsgNos.findLast((clientMsgNo) => test(this.records.get(clientMsgNo)!));
@@ -154,7 +158,7 @@ export class ChatMessages {
       this.blocks = [new MessageBlock([clientMsgNo]), ...this.blocks];
       return;
     }
-    const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(previous))!;
+    const block = this.blockOf(previous)!;
     const index = block.clientMsgNos.indexOf(previous) + 1;
     const isNewest = index === block.clientMsgNos.length && block === this.blocks.at(-1);
     const canExtendBlock = block.isLive && block.clientMsgNos.length < BLOCK_SIZE;
@@ -166,7 +170,7 @@ export class ChatMessages {
   }
 
   private removeFromBlock(clientMsgNo: string): void {
-    const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo))!;
+    const block = this.blockOf(clientMsgNo)!;
     block.clientMsgNos = block.clientMsgNos.filter((other) => other !== clientMsgNo);
     if (block.clientMsgNos.length === 0) this.blocks = this.blocks.filter((other) => other !== block);
   }

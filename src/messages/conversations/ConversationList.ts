@@ -207,8 +207,9 @@ export class ConversationList {
 
   /** Hides the conversations but keeps their messages: only the user deletes those. */
   private hideDeletedAccounts(keys: readonly string[]): void {
+    if (keys.length === 0) return;
     for (const key of keys) this.hide(this.items.get(key)!).catch(this.services.reportError);
-    if (keys.length > 0) this.hasHiddenDeletedAccounts = true;
+    this.hasHiddenDeletedAccounts = true;
   }
 
   /** An account that sends messages can't be deleted. */
