@@ -199,7 +199,7 @@ export class People {
     const previousValues = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
     // A later run of the app may send the mutation before it knows the person's IM uid.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
-    return this.mutationQueue.mutate(name, userId, value, Object.fromEntries(previousValues));
+    return this.mutationQueue.mutate(name, userId, { from: Object.fromEntries(previousValues), to: value });
   }
 
   private keyOf({ userId = 0, imUid = '' }: PersonEntity): Key {

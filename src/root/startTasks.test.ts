@@ -36,7 +36,10 @@ async function saveRefusedName() {
   await runStartTasks(services);
   const typed = { nickname: '官方客服', intro: '周末徒步' };
   await services.currentUser.changeProfile({ nickname: typed.nickname });
-  await mutationQueueOf(services).mutate('profile', ann.id, typed, { nickname: '安', intro: '' });
+  await mutationQueueOf(services).mutate('profile', ann.id, {
+    from: { nickname: '安', intro: '' },
+    to: typed,
+  });
   return { services, typed };
 }
 
@@ -57,7 +60,10 @@ it('a name that was saved offline is still shown after a restart', async () => {
   const ann = world.person('安');
   const phoneStorage = new PhoneStorage();
   const { services } = await world.openApp(ann, { phoneStorage, offline: true });
-  await mutationQueueOf(services).mutate('profile', ann.id, { nickname: '安安' }, { nickname: '安' });
+  await mutationQueueOf(services).mutate('profile', ann.id, {
+    from: { nickname: '安' },
+    to: { nickname: '安安' },
+  });
   const next = await world.openApp(ann, { phoneStorage, offline: true });
   void runStartTasks(next.services);
   await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));

@@ -83,7 +83,7 @@ const conflicts: Record<string, Conflict> = {
   'keeps the nickname from another device, and adds the new introduction': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
-        mutationQueueOf(services).mutate('profile', ann.id, changes, before);
+        mutationQueueOf(services).mutate('profile', ann.id, { from: before, to: changes });
       await save({ intro: '周末徒步' }, { intro: '' });
       await save({ nickname: '安安', intro: '周末徒步' }, { nickname: '安', intro: '周末徒步' });
     },
@@ -102,15 +102,15 @@ const conflicts: Record<string, Conflict> = {
         backgroundImage: 'seed/photos/brook-cover.jpg',
       };
       world.backend.users.patchProfile(ann.id, pictures);
-      const changes = [
-        { avatar: 'seed/photos/dahlia.jpg', isFace: true, backgroundImage: 'seed/photos/dahlia.jpg' },
-        {
+      const change = {
+        from: {
           avatar: `${pictures.avatar}?signed=1`,
           isFace: false,
           backgroundImage: `${pictures.backgroundImage}?signed=1`,
         },
-      ] as const;
-      return mutationQueueOf(services).mutate('profile', ann.id, ...changes);
+        to: { avatar: 'seed/photos/dahlia.jpg', isFace: true, backgroundImage: 'seed/photos/dahlia.jpg' },
+      };
+      return mutationQueueOf(services).mutate('profile', ann.id, change);
     },
     actOnOtherDevice: saveOnOtherDevice({ avatar: 'seed/photos/forest-brook.jpg' }),
     readState: async () => {

@@ -171,7 +171,7 @@ export const actions = {
   },
   'deleting a comment': {
     act: ({ services }, { commentId }) =>
-      mutationQueueOf(services).mutate('commentDeletion', commentId, true, false),
+      mutationQueueOf(services).mutate('commentDeletion', commentId, { from: false, to: true }),
     readState: async ({ services }, { postId }) => {
       const comments = new PostComments(services, postId);
       await comments.start();
@@ -185,7 +185,8 @@ export const actions = {
     },
   },
   'opening the private album to a user': {
-    act: ({ services }, { ben }) => mutationQueueOf(services).mutate('albumAccess', ben.id, true, false),
+    act: ({ services }, { ben }) =>
+      mutationQueueOf(services).mutate('albumAccess', ben.id, { from: false, to: true }),
     readState: async ({ services }, { ben }) => {
       const home = new UserHomeController(services, { userId: ben.id });
       await home.load();
@@ -213,7 +214,7 @@ export const actions = {
   },
   'changing the introduction': {
     act: ({ services }, { ann }) =>
-      mutationQueueOf(services).mutate('profile', ann.id, { intro: '周末徒步' }, undefined),
+      mutationQueueOf(services).mutate('profile', ann.id, { to: { intro: '周末徒步' } }),
     readState: async ({ services }) => {
       const editor = new ProfileEditController(services, () => {});
       await editor.load();
@@ -224,7 +225,7 @@ export const actions = {
   'adding a photo to the private album': {
     act: ({ services }) => {
       const photo = 'https://cdn.quon.test/seed/photos/brook.jpg';
-      return mutationQueueOf(services).mutate('albumPhoto', photoKey(photo), photo, '');
+      return mutationQueueOf(services).mutate('albumPhoto', photoKey(photo), { from: '', to: photo });
     },
     readState: async ({ services }) => {
       await new ProfileEditController(services, () => {}).load();
@@ -233,7 +234,8 @@ export const actions = {
     expected: 1,
   },
   'pinning a chat to the top': {
-    act: ({ services }, { ben }) => mutationQueueOf(services).mutate('top', ben.uid, true, false),
+    act: ({ services }, { ben }) =>
+      mutationQueueOf(services).mutate('top', ben.uid, { from: false, to: true }),
     readState: async ({ im }, { ben }) => {
       await im.conversations.syncConversations(() => {});
       return (await im.channels.getChannel({ channelId: ben.uid, channelType: 1 }))?.top;

@@ -24,5 +24,6 @@ export async function offerToUnlink(services: Services): Promise<void> {
     confirmText: t('unlinkAccount'),
   });
   if (!wantsToUnlink) return;
-  for (const { channel } of linked) await mutationQueueOf(services).mutate('linked', channel, false, true);
+  for (const { channel } of linked)
+    await mutationQueueOf(services).mutate('linked', channel, { from: true, to: false });
 }

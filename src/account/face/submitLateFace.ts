@@ -11,5 +11,8 @@ export async function submitLateFace(services: Services, faceCheck: FaceCheck | 
   const { userId } = services.currentUser;
   if (!(await faceCheck?.wasFoundLate())) return;
   const pending = mutationQueue.pendingValue('profile', userId);
-  await mutationQueue.mutate('profile', userId, { ...pending, isFace: true }, { isFace: false });
+  await mutationQueue.mutate('profile', userId, {
+    from: { isFace: false },
+    to: { ...pending, isFace: true },
+  });
 }

@@ -66,7 +66,8 @@ function start(...answers: Answer[]) {
       return ended;
     };
     mutationQueue.subscribe('like', (_, like) => shownLikes.push(like));
-    const tapLike = (like: boolean) => void mutationQueue.mutate('like', POST, like, !like, DEBOUNCE_MS);
+    const tapLike = (like: boolean) =>
+      void mutationQueue.mutate('like', POST, { from: !like, to: like, debounceMs: DEBOUNCE_MS });
     return { mutationQueue, shownLikes, tapLike, logOut };
   };
   return { ...run(), restart: run, stored, calls, toasts, deliverReply: () => delayedReplies.shift()!() };
@@ -120,7 +121,7 @@ it('writes to the phone’s storage only twice when a thousand chats are marked 
   const save = vi.fn<(pending: unknown[]) => void>();
   const mutationQueue = new MutationQueue({ initialValue: [], save });
   const readState = { channelType: 1, newestSeq: 9, reader: 'me' };
-  for (let chat = 0; chat < 1000; chat++) void mutationQueue.mutate('read', `${chat}`, readState, undefined);
+  for (let chat = 0; chat < 1000; chat++) void mutationQueue.mutate('read', `${chat}`, { to: readState });
   const savedCounts = () => save.mock.calls.map(([pending]) => pending.length);
   expect(savedCounts()).toEqual([1]);
   await pass(100);
@@ -154,10 +155,10 @@ it('doesn’t mistake its own change for one from another device', async () => {
       },
     }),
   );
-  void mutationQueue.mutate('visible', POST, ONLY_FOLLOWERS, PUBLIC);
+  void mutationQueue.mutate('visible', POST, { from: PUBLIC, to: ONLY_FOLLOWERS });
   await pass(RETRY_MS / 2);
   network = 'loses requests';
-  void mutationQueue.mutate('visible', POST, PUBLIC, ONLY_FOLLOWERS);
+  void mutationQueue.mutate('visible', POST, { from: ONLY_FOLLOWERS, to: PUBLIC });
   await pass(RETRY_MS);
   network = 'works';
   await pass(10 * RETRY_MS);
@@ -204,8 +205,8 @@ const notBlocked = { isBlocking: false, imUid: 'quon-3' };
 
 it('repeats all changes about a user in order if the app is killed before the last reply', async () => {
   const { mutationQueue, restart, calls } = start('lose reply', 'accept', 'delay reply');
-  void mutationQueue.mutate('follow', USER, { isFollowing: true }, { isFollowing: false });
-  void mutationQueue.mutate('block', USER, blocked, notBlocked);
+  void mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
+  void mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked });
   await pass(0);
   expect(calls).toEqual(['follow', 'block', 'block messages']);
   calls.length = 0;
@@ -215,7 +216,7 @@ it('repeats all changes about a user in order if the app is killed before the la
 
 it('rolls back a block if only one of its two requests succeeds', async () => {
   const { mutationQueue, calls, toasts } = start('accept', 'refuse');
-  expect(await mutationQueue.mutate('block', USER, blocked, notBlocked)).toBe(false);
+  expect(await mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked })).toBe(false);
   expect(calls).toEqual(['block', 'block messages', 'unblock']);
   expect(toasts).toEqual([REFUSAL]);
 });
@@ -255,17 +256,23 @@ describe('after a restart, a change that the server has confirmed', () => {
 it('doesn’t show a user as followed after a restart if they have been blocked since', async () => {
   const { mutationQueue, restart } = start();
   const restoredFollow = () => restart().mutationQueue.reconcile('follow', USER, undefined, FROM_CACHE);
-  await mutationQueue.mutate('follow', USER, { isFollowing: true }, { isFollowing: false });
+  await mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
   expect(restoredFollow()).toEqual({ isFollowing: true });
-  await mutationQueue.mutate('block', USER, { isBlocking: true, isFollowing: false }, { isBlocking: false });
-  await mutationQueue.mutate('block', USER, { isBlocking: false }, { isBlocking: true });
+  await mutationQueue.mutate('block', USER, {
+    from: { isBlocking: false },
+    to: { isBlocking: true, isFollowing: false },
+  });
+  await mutationQueue.mutate('block', USER, { from: { isBlocking: true }, to: { isBlocking: false } });
   expect(restoredFollow()).toEqual({});
 });
 
 it('keeps the other confirmed changes of a profile when the cover changes again', async () => {
   const { mutationQueue, restart } = start();
-  await mutationQueue.mutate('profile', USER, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
-  await mutationQueue.mutate('background', USER, '', undefined);
+  await mutationQueue.mutate('profile', USER, {
+    from: {},
+    to: { intro: 'new here', backgroundImage: 'old.jpg' },
+  });
+  await mutationQueue.mutate('background', USER, { to: '' });
   expect(restart().mutationQueue.reconcile('profile', USER, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
@@ -274,8 +281,8 @@ it('gives up changes that can’t be sent for days, except those that protect th
     ...Array<Answer>(5).fill('lose reply'),
   );
   tapLike(true);
-  void mutationQueue.mutate('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
-  void mutationQueue.mutate('block', USER, { isBlocking: true }, { isBlocking: false });
+  void mutationQueue.mutate('albumPhoto', 'one.jpg', { from: 'ui/one.jpg', to: '' });
+  void mutationQueue.mutate('block', USER, { from: { isBlocking: false }, to: { isBlocking: true } });
   await logOut();
   vi.setSystemTime(Date.now() + 4 * DAY_MS);
   calls.length = 0;

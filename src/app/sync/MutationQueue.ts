@@ -16,6 +16,13 @@ import {
 
 type Listener = (subject: unknown, value: unknown, isRolledBack?: boolean) => void;
 
+interface Change<Of> {
+  /** What the user saw before. Undefined if the phone doesn't know it. */
+  from?: Of;
+  to: Of;
+  debounceMs?: number;
+}
+
 /** A change is sent once the user hasn't changed the value again for this long. */
 export const MUTATION_DEBOUNCE_MS = 2000;
 
@@ -61,17 +68,14 @@ export class MutationQueue {
   }
 
   /**
-   * Applies a change by the user. `previousValue` is what the user saw before. With `debounceMs`, several
-   * quick taps cause one request, or none if the last tap restores the first value. Changes that protect the
-   * user are always sent immediately. Resolves with false if the server refuses the change: the user was then
-   * told why, and sees the previous value again.
+   * Applies a change by the user. With `debounceMs`, several quick taps cause one request, or none if the last
+   * tap restores the first value. Changes that protect the user are always sent immediately. Resolves with
+   * false if the server refuses the change: the user was then told why, and sees the previous value again.
    */
   async mutate<Name extends MutationName>(
     name: Name,
     subject: Subject<Name>,
-    value: Value<Name>,
-    previousValue: Value<Name> | undefined,
-    debounceMs = 0,
+    { from: previousValue, to: value, debounceMs = 0 }: Change<Value<Name>>,
   ): Promise<boolean> {
     const key = keyOf(name, subject);
     const pending = this.pending.get(key);

@@ -160,7 +160,11 @@ export class ChatModel implements OpenChat, PageController {
   setOption(name: 'top' | 'mute', isOn: boolean): void {
     const { services, channel } = this.context;
     if (this.channel) this.channel = { ...this.channel, [name]: isOn };
-    void mutationQueueOf(services).mutate(name, channel.channelId, isOn, !isOn, MUTATION_DEBOUNCE_MS);
+    void mutationQueueOf(services).mutate(name, channel.channelId, {
+      from: !isOn,
+      to: isOn,
+      debounceMs: MUTATION_DEBOUNCE_MS,
+    });
   }
 
   get isWatched(): boolean {

@@ -32,7 +32,7 @@ export class MessageActions {
   async clearAll(): Promise<void> {
     const { im, channel, services } = this.context;
     const clearOnServer = (newestSeq: number) =>
-      mutationQueueOf(services).mutate('clearing', channel.channelId, newestSeq, undefined);
+      mutationQueueOf(services).mutate('clearing', channel.channelId, { to: newestSeq });
     showLoading();
     try {
       const newestSeq = await im.messages.getMaxMessageSeq(channel);

@@ -81,7 +81,7 @@ export class PartnerRequests {
     if (!partner) return false;
     const grant = async () =>
       (await partner.identify()) &&
-      mutationQueueOf(services).mutate('albumAccess', partner.userId, true, false);
+      mutationQueueOf(services).mutate('albumAccess', partner.userId, { from: false, to: true });
     return (await new BlockingAction(services.reportError).run(grant)) ?? false;
   }
 

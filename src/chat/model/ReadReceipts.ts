@@ -121,6 +121,6 @@ export class ReadReceipts {
     const mutationQueue = mutationQueueOf(services);
     // The server itself hides read receipts only from strangers, not from people whom the user follows.
     const hidesReadReceipts = await switchesOf(services).untilLoaded('disableReadReceiptForStranger');
-    if (!hidesReadReceipts) void mutationQueue.mutate('receipt', channel.channelId, messageId, undefined);
+    if (!hidesReadReceipts) void mutationQueue.mutate('receipt', channel.channelId, { to: messageId });
   }
 }

@@ -180,12 +180,16 @@ export class PostStore {
 
   /** Shows the like immediately. The request is debounced, because users may tap several times. */
   like(postId: number, like: boolean): void {
-    void this.mutationQueue.mutate('like', postId, like, !like, MUTATION_DEBOUNCE_MS);
+    void this.mutationQueue.mutate('like', postId, {
+      from: !like,
+      to: like,
+      debounceMs: MUTATION_DEBOUNCE_MS,
+    });
   }
 
   changeSetting<Name extends PostSetting>(postId: number, name: Name, value: Value<Name>): void {
     const previousValue = this.post(postId)?.[name] as Value<Name> | undefined;
-    void this.mutationQueue.mutate(name, postId, value, previousValue);
+    void this.mutationQueue.mutate(name, postId, { from: previousValue, to: value });
   }
 
   /** Adds a post that the user has just published to the top of the lists that it belongs to. */
@@ -215,7 +219,7 @@ export class PostStore {
    * Removes a post from all lists at once. If the server refuses, the post reappears and the result is false.
    */
   delete(postId: number): Promise<boolean> {
-    return this.mutationQueue.mutate('postDeletion', postId, true, false);
+    return this.mutationQueue.mutate('postDeletion', postId, { from: false, to: true });
   }
 
   private remove(postId: number): void {

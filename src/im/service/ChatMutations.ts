@@ -56,29 +56,25 @@ export class ChatMutations {
   /** Removes the message for everybody. It comes back if the server refuses. */
   recall({ messageId, channelId, channelType }: MessageRecord): Promise<boolean> {
     const change = { channelId, channelType };
-    return this.mutationQueue.mutate(
-      'recall',
-      messageId,
-      { ...change, revoke: true },
-      { ...change, revoke: false },
-    );
+    return this.mutationQueue.mutate('recall', messageId, {
+      from: { ...change, revoke: false },
+      to: { ...change, revoke: true },
+    });
   }
 
   /** Removes the message for this user only. */
   delete({ messageId, channelId, clientMsgNo }: MessageRecord): Promise<boolean> {
     const message = { channelId, clientMsgNo };
-    return this.mutationQueue.mutate(
-      'messageDeletion',
-      messageId,
-      { ...message, isDeleted: true },
-      { ...message, isDeleted: false },
-    );
+    return this.mutationQueue.mutate('messageDeletion', messageId, {
+      from: { ...message, isDeleted: false },
+      to: { ...message, isDeleted: true },
+    });
   }
 
   /** Marks the chat as read up to a message. Sends nothing if it was read that far before. */
   async markRead({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
     if (newestSeq > this.seqReadSince(FROM_CACHE, channelId))
-      await this.mutationQueue.mutate('read', channelId, { channelType, newestSeq, reader }, undefined);
+      await this.mutationQueue.mutate('read', channelId, { to: { channelType, newestSeq, reader } });
   }
 
   /** Marks the chats as read, and also those that a running sync will bring. */

@@ -60,7 +60,7 @@ it.each<[string, () => Promise<unknown>]>([
   [
     'cleared',
     async () => {
-      await mutationQueueOf(app.services).mutate('clearing', ben.uid, 31, undefined);
+      await mutationQueueOf(app.services).mutate('clearing', ben.uid, { to: 31 });
       await app.im.messages.clearChannelMessages(chat(), 31);
     },
   ],

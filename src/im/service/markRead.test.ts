@@ -92,7 +92,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   [
     'deleted',
     1,
-    ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, 1, undefined),
+    ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, { to: 1 }),
   ],
 ])(
   'a message stays unread if it arrives while the phone sleeps, after its chat was %s',

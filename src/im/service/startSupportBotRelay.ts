@@ -10,6 +10,6 @@ export function startSupportBotRelay(services: Services, events: ImEvents): void
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;
     const { imUid } = services.currentUser.profile;
     const question = { channelId, messageSeq, imUid, text: body.text };
-    void mutationQueueOf(services).mutate('question', clientMsgNo, question, undefined);
+    void mutationQueueOf(services).mutate('question', clientMsgNo, { to: question });
   });
 }

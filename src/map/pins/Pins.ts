@@ -70,7 +70,11 @@ export class Pins {
   }
 
   setOn({ number }: Pin, isOn: boolean): void {
-    void this.mutationQueue.mutate('pinPower', number, isOn, !isOn, MUTATION_DEBOUNCE_MS);
+    void this.mutationQueue.mutate('pinPower', number, {
+      from: !isOn,
+      to: isOn,
+      debounceMs: MUTATION_DEBOUNCE_MS,
+    });
   }
 
   /** Puts a pin on the map and turns it on. Resolves to false if the server refuses. */
@@ -89,8 +93,8 @@ export class Pins {
     newPosition: Position,
     shouldBeOn: boolean,
   ): Promise<boolean> {
-    const isAccepted = this.mutationQueue.mutate('pinPlace', number, newPosition, position);
-    void this.mutationQueue.mutate('pinPower', number, shouldBeOn, isOn);
+    const isAccepted = this.mutationQueue.mutate('pinPlace', number, { from: position, to: newPosition });
+    void this.mutationQueue.mutate('pinPower', number, { from: isOn, to: shouldBeOn });
     return isAccepted;
   }
 

@@ -77,7 +77,7 @@ describe('the Me tab', () => {
     app.network.fault = 'offline';
     const removingBackground = removeBackground(app.services);
     navigator.close(navigator.top!, true);
-    void mutationQueueOf(app.services).mutate('profile', ann.id, { intro: '周末徒步' }, undefined);
+    void mutationQueueOf(app.services).mutate('profile', ann.id, { to: { intro: '周末徒步' } });
     await removingBackground;
 
     app.network.repair();

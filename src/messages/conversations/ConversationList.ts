@@ -120,12 +120,9 @@ export class ConversationList {
     const newestSeq = () => this.items.get(conversationKey(channel))?.lastMsgSeq ?? 0;
     const lastDeletedSeq = newestSeq();
     im.notifier.onRead(channel).catch(services.reportError);
-    const deletingOnServer = mutationQueueOf(services).mutate(
-      'deletion',
-      channel.channelId,
-      lastDeletedSeq,
-      undefined,
-    );
+    const deletingOnServer = mutationQueueOf(services).mutate('deletion', channel.channelId, {
+      to: lastDeletedSeq,
+    });
     await rowHasLeft;
     const hasNewMessage = newestSeq() > lastDeletedSeq;
     await Promise.all([

@@ -66,7 +66,10 @@ export class Replies implements PageController {
   like(reply: SdReply): void {
     if (this.isLiked(reply)) return;
     const { postId, commentId } = reply;
-    void this.mutationQueue.mutate(commentId ? 'commentLike' : 'like', commentId || postId, true, false);
+    void this.mutationQueue.mutate(commentId ? 'commentLike' : 'like', commentId || postId, {
+      from: false,
+      to: true,
+    });
   }
 
   /** Keeps the user's own like if it is newer than the server's value. */

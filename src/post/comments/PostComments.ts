@@ -108,7 +108,11 @@ export class PostComments {
   }
 
   like({ id, like }: Comment): void {
-    void this.mutationQueue.mutate('commentLike', id, !like, like, MUTATION_DEBOUNCE_MS);
+    void this.mutationQueue.mutate('commentLike', id, {
+      from: like,
+      to: !like,
+      debounceMs: MUTATION_DEBOUNCE_MS,
+    });
   }
 
   /**
@@ -137,7 +141,7 @@ export class PostComments {
     const thread = this.findThread(id);
     const isReply = thread?.id !== id;
     const count = isReply ? 1 : 1 + this.replyCountOf(thread);
-    if (!(await this.mutationQueue.mutate('commentDeletion', id, true, false))) return false;
+    if (!(await this.mutationQueue.mutate('commentDeletion', id, { from: false, to: true }))) return false;
     this.posts.adjustCommentCount(this.postId, -count);
     return true;
   }

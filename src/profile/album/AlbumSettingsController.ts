@@ -50,7 +50,7 @@ export class AlbumSettingsController implements PageController {
 
   /** Ends a person's access. If the server refuses, the person stays in the list. */
   readonly revoke = async (userId: number, hasLeft?: Promise<unknown>): Promise<void> => {
-    const isRevoked = await this.mutationQueue.mutate('albumAccess', userId, false, true);
+    const isRevoked = await this.mutationQueue.mutate('albumAccess', userId, { from: true, to: false });
     await hasLeft;
     if (isRevoked) this.allowedPeople.remove(userId);
   };

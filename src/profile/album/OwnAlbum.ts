@@ -152,7 +152,7 @@ export class OwnAlbum {
 
   private async mutate(serverPath: string, { from, to }: { from: string; to: string }): Promise<boolean> {
     this.pendingCount++;
-    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), to, from);
+    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), { from, to });
     runInAction(() => this.pendingCount--);
     return isSaved;
   }

@@ -9,6 +9,9 @@ export async function setOwnAlbumAccess(
   userId: number,
   isAllowed: boolean,
 ): Promise<void> {
-  const isConfirmed = await mutationQueueOf(services).mutate('albumAccess', userId, isAllowed, !isAllowed);
+  const isConfirmed = await mutationQueueOf(services).mutate('albumAccess', userId, {
+    from: !isAllowed,
+    to: isAllowed,
+  });
   if (isConfirmed) showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
 }

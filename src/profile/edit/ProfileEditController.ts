@@ -164,7 +164,7 @@ export class ProfileEditController {
     // A new mutation replaces the pending one, so it must include the changes of an earlier save.
     const changes = { ...mutationQueue.pendingValue('profile', userId), ...edits.changesTo(serverProfile) };
     const previousValues = pickFields(serverProfile!, fieldsOf(changes));
-    const isSaved = await mutationQueue.mutate('profile', userId, changes, previousValues);
+    const isSaved = await mutationQueue.mutate('profile', userId, { from: previousValues, to: changes });
     if (!isSaved) return;
     void submitLateFace(this.services, this.faceCheck);
     await this.showSavedProfile(this.profile!);

@@ -30,7 +30,7 @@ describe('the signed-in user’s album', () => {
   it('shows photos that are still being added', async () => {
     const { home, services } = await openTestHome({ userId: signedInUser.userId });
     ownAlbumOf(services).merge(['one.jpg'], nextTimestamp());
-    void mutationQueueOf(services).mutate('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
+    void mutationQueueOf(services).mutate('albumPhoto', 'two.jpg', { from: '', to: 'ui/two.jpg' });
     expect(home.album.photos).toEqual(['one.jpg', 'ui/two.jpg']);
   });
 });

@@ -74,7 +74,7 @@ describe('a visit to another user’s page', () => {
   it('is delayed until the server has turned on the visitor’s incognito mode', async () => {
     const { home, services, server } = await openTestHome();
     server.ignoresIncognito = true;
-    void mutationQueueOf(services).mutate('privacy', 'StealthMode', true, false);
+    void mutationQueueOf(services).mutate('privacy', 'StealthMode', { from: false, to: true });
     await home.load();
     expect(server.calls).not.toContain('homepage');
     expect(home.hasFailed).toBe(true);
@@ -239,12 +239,10 @@ describe('the user’s own profile', () => {
   it('shows changes at once, and rolls them back if the server refuses them', async () => {
     const { home, services, server } = await openTestHome({ userId: signedInUser.userId });
     server.refusesChanges = true;
-    const saving = mutationQueueOf(services).mutate(
-      'profile',
-      signedInUser.userId,
-      { height: 180 },
-      { height: 0 },
-    );
+    const saving = mutationQueueOf(services).mutate('profile', signedInUser.userId, {
+      from: { height: 0 },
+      to: { height: 180 },
+    });
     expect(home.profile.details).toMatchObject({ nickname: signedInUser.nickname, height: 180 });
     expect(await saving).toBe(false);
     expect(home.profile.details).toMatchObject({ height: 0 });

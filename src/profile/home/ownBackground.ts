@@ -53,7 +53,7 @@ export async function saveBackground(services: Services, picture: string): Promi
 
 async function setBackground(services: Services, backgroundImage: string): Promise<void> {
   const { userId } = services.currentUser;
-  if (await mutationQueueOf(services).mutate('background', userId, backgroundImage, undefined))
+  if (await mutationQueueOf(services).mutate('background', userId, { to: backgroundImage }))
     peopleOf(services).patch({ userId, backgroundImage });
 }
 

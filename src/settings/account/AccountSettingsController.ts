@@ -101,12 +101,12 @@ export class AccountSettingsController implements PageController {
   private async link(account: LinkedAccount, linking: Promise<boolean>): Promise<void> {
     if (!(await linking)) return;
     // The server has already linked the account, so this only updates the app.
-    await this.mutationQueue.mutate('linked', channels[account], true, true);
+    await this.mutationQueue.mutate('linked', channels[account], { from: true, to: true });
   }
 
   private async unlink(account: LinkedAccount, name: string): Promise<void> {
     const content = t('unlinkAccountQuestion', { x: name });
     if (!(await showConfirmDialog({ title: t('unlinkAccount'), content }))) return;
-    await this.mutationQueue.mutate('linked', channels[account], false, true);
+    await this.mutationQueue.mutate('linked', channels[account], { from: true, to: false });
   }
 }

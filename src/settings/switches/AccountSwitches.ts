@@ -51,7 +51,11 @@ export class AccountSwitches {
     }
     void this.groupOf(name).change(name, isOn, MUTATION_DEBOUNCE_MS);
     if (isNoticeSwitch(name)) {
-      void this.mutationQueue.mutate('mute', noticeChannels[name], !isOn, isOn, MUTATION_DEBOUNCE_MS);
+      void this.mutationQueue.mutate('mute', noticeChannels[name], {
+        from: isOn,
+        to: !isOn,
+        debounceMs: MUTATION_DEBOUNCE_MS,
+      });
     }
   }
 

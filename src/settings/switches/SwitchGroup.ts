@@ -43,7 +43,11 @@ export class SwitchGroup {
   }
 
   async change(name: SwitchName, isOn: boolean, debounceMs?: number): Promise<void> {
-    await this.mutationQueue.mutate(this.source.mutation, name, isOn, this.isOn(name), debounceMs);
+    await this.mutationQueue.mutate(this.source.mutation, name, {
+      from: this.isOn(name),
+      to: isOn,
+      debounceMs,
+    });
   }
 
   /** Returns false if the server didn't answer. */
