@@ -40,7 +40,7 @@ const MAX_VIDEO_MB = 5;
 /** The share of the progress bar that shows the compression of a video. The rest shows the upload. */
 const COMPRESSION_SHARE = 0.5;
 /** After this many accepted pictures, the user's pictures aren't checked any more. */
-const TRUSTED_AFTER = 5;
+const ACCEPTED_PICTURES_UNTIL_TRUSTED = 5;
 
 /** Uploads the files of a message. Returns its content with their URLs. Rejects if an upload fails. */
 export async function uploadAttachment(
@@ -129,7 +129,7 @@ async function prepareExchange(channelId: string): Promise<string> {
 async function checkImage(services: UploadServices, message: MessageRecord, imageUrl: string): Promise<void> {
   const { store, currentUser, reportError } = services;
   const key = currentUser.userKey('_audit_image_times');
-  if (store.getInt(key) >= TRUSTED_AFTER) return;
+  if (store.getInt(key) >= ACCEPTED_PICTURES_UNTIL_TRUSTED) return;
   const { channelId, channelType } = message;
   const detectId = `${currentUser.userId}${Math.floor(Date.now() / 1000)}`;
   try {

@@ -5,8 +5,8 @@ import type { RecvPacket, SendackPacket } from '../wire/packets';
 export interface ConnectionHooks {
   /**
    * Stores received messages and notifies the app. The connection waits for the result before it passes the
-   * next batch. If the promise resolves, each message was stored or can never be stored, and the
-   * connection acknowledges them all. If it rejects, none was stored: the connection passes the messages again one by
+   * next batch. If the promise resolves, each message was stored or can never be stored, and the connection
+   * acknowledges them all. If it rejects, none was stored: the connection passes the messages again one by
    * one, and doesn't acknowledge those that still fail. The server delivers them again later.
    */
   onRecv(packets: readonly RecvPacket[]): Promise<void>;

@@ -12,9 +12,9 @@ interface Progress {
 const START: Progress = { allHandedOver: Promise.resolve(), textsAllowed: Promise.resolve() };
 
 /**
- * Sends the messages of each chat in the order in which they were written, although their files are uploaded in
- * parallel. Only texts may overtake a file that takes long, so that people can go on chatting during the upload
- * of a video.
+ * Sends the messages of each chat in the order in which they were written, although their files are uploaded
+ * in parallel. Only texts may overtake a file that takes long, so that people can go on chatting during the
+ * upload of a video.
  */
 export class SendOrder {
   /** The progress up to the last message of each chat. */

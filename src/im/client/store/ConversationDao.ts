@@ -12,8 +12,8 @@ import { channelColumns, conversationColumns, IN_LIST } from './tables';
 import { subtractRecalled } from './unreadCount';
 
 /**
- * Stores the conversations: one for each chat in the chat list. A `ConversationRecord` is the stored row, and a
- * `ConversationItem` also contains the channel and the last message.
+ * Stores the conversations: one for each chat in the chat list. A `ConversationRecord` is the stored row, and
+ * a `ConversationItem` also contains the channel and the last message.
  */
 export class ConversationDao {
   constructor(

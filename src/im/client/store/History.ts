@@ -38,6 +38,10 @@ const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
  * Reads pages of a chat, and finds messages that are missing on this phone. The server numbers the messages
  * of a channel without gaps, and deleted messages stay in the database. So if a number isn't stored, its
  * message must be loaded.
+ *
+ * To find gaps, `findMissing` lists the numbers in the page, the number before the page and, if the page
+ * isn't full, the last stored number in reading direction. Between neighbours in this list, no number may be
+ * missing.
  */
 export class History {
   constructor(
@@ -60,8 +64,11 @@ export class History {
     const storedSeqs = this.storedSeqsAround(request, page, isShort);
     const gaps = this.findGaps(request, storedSeqs);
     const range = { channelId, channelType, direction, limit: PAGE_SIZE };
-    if (!isShort)
-      return gaps.length > 0 ? { ...range, start: gaps[0]!.start, end: gaps.at(-1)!.end } : undefined;
+    if (!isShort) {
+      const [firstGap] = gaps;
+      const lastGap = gaps.at(-1);
+      return firstGap && lastGap && { ...range, start: firstGap.start, end: lastGap.end };
+    }
 
     // The chat may continue on the server, unless its first message is stored.
     const last = storedSeqs.at(-1);
@@ -101,15 +108,20 @@ export class History {
     return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
   }
 
-  /** Returns the number that comes just before the page, in reading direction. */
+  /** Returns the number that comes just before the page, in reading direction, or 0 if there is none. */
   private seqBefore(request: HistoryRequest): number {
     const { orderSeq, isInclusive, direction } = request;
+    const isNewestPage = orderSeq === 0;
+    if (isNewestPage) return 0;
     const step = stepOf(direction);
     const startsAtNumber = orderSeq % ORDER_SEQ_STEP === 0;
-    if (startsAtNumber) return orderSeq / ORDER_SEQ_STEP - (isInclusive && orderSeq > 0 ? step : 0);
+    if (startsAtNumber) {
+      const start = orderSeq / ORDER_SEQ_STEP;
+      return isInclusive ? start - step : start;
+    }
     // An unsent message has no number, so the page starts at the nearest message with a number.
     const nearest = this.nearestSeq(orderSeq, request);
-    return nearest && nearest - step;
+    return nearest === 0 ? 0 : nearest - step;
   }
 
   /** Returns the nearest stored number beyond a position in the chat, or 0. */

@@ -139,6 +139,10 @@ export class ImStore {
     return this.outgoing.startResend(clientMsgNo, timestamp);
   }
 
+  /**
+   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the others,
+   * which are still to be sent.
+   */
   failUnsent(before: number): MessageRecord[] {
     return this.outgoing.failUnsent(before);
   }

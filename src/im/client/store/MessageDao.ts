@@ -50,8 +50,8 @@ interface ReceivedMessage {
 }
 
 /**
- * Stores the messages of all chats. Deleted messages are only hidden: they stay in the table, so that `History`
- * doesn't fetch them again.
+ * Stores the messages of all chats. Deleted messages are only hidden: they stay in the table, so that
+ * `History` doesn't fetch them again.
  */
 export class MessageDao {
   readonly extras: MessageExtraDao;

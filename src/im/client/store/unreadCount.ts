@@ -2,18 +2,18 @@
  * Unread counts, when the phone and the server know different things.
  *
  * The server no longer counts a message as unread after it was recalled, or read on another device. A phone
- * that was offline gets the lower count first, and learns only later which messages were recalled. It must not
- * subtract those a second time. So until then, `extra` in the conversation contains the number of `uncounted`
- * messages, which the server has already subtracted.
+ * that was offline gets the lower count first, and learns only later which messages were recalled. It must
+ * not subtract those a second time. So until then, `extra` in the conversation contains the number of
+ * `uncounted` messages, which the server has already subtracted.
  */
 import { MessageFlag } from '../wire/packets';
 import type { ConversationRecord, MessageRecord } from './records';
 
-/** Unread messages that the phone's last count doesn't include, or that the server's reply doesn't include. */
+/** Unread messages that only one of the two counts includes. */
 export interface NewUnread {
-  /** How many unread messages the phone has received only with the reply. Undefined if that is unknown. */
+  /** How many the phone has received only with the server's reply. Undefined if that is unknown. */
   inReply?: number;
-  /** How many unread messages have arrived live after the server had written its reply. */
+  /** How many have arrived live after the server had written its reply. */
   afterReply: number;
 }
 
