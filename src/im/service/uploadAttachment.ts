@@ -74,15 +74,7 @@ export async function uploadAttachment(
     case VideoContent.type: {
       // The small cover first: if it fails, the video needn't be uploaded.
       const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), { signal });
-      const video = await compressVideoToSize(await read(body.localPath), MAX_VIDEO_MB, {
-        onProgress: (share) => onProgress(share * COMPRESSION_SHARE),
-        signal,
-      });
-      const url = await uploadChatFile.video(video, {
-        signal,
-        onProgress: (sentBytes, totalBytes) =>
-          onProgress(COMPRESSION_SHARE + (1 - COMPRESSION_SHARE) * (sentBytes / totalBytes)),
-      });
+      const url = await uploadVideo(await read(body.localPath), onProgress, signal);
       return { content: { ...body, coverUrl, url } };
     }
     case FlameContent.type: {
@@ -101,6 +93,23 @@ export async function uploadAttachment(
   }
 }
 
+async function uploadVideo(
+  file: Blob,
+  onProgress: (share: number) => void,
+  signal?: AbortSignal,
+): Promise<string> {
+  const video = await compressVideoToSize(file, MAX_VIDEO_MB, {
+    onProgress: (share) => onProgress(share * COMPRESSION_SHARE),
+    signal,
+  });
+  return uploadChatFile.video(video, {
+    signal,
+    onProgress: (sentBytes, totalBytes) =>
+      onProgress(COMPRESSION_SHARE + (1 - COMPRESSION_SHARE) * (sentBytes / totalBytes)),
+  });
+}
+
+/** Returns the maximum size of a photo in pixels. */
 function photoBounds({ width, height }: { width: number; height: number }) {
   const heightAtMaxWidth = Math.round((height * MAX_WIDTH) / width);
   return {

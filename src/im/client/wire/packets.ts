@@ -1,5 +1,6 @@
 /**
- * The packet types of the IM protocol. The packets below contain 64-bit ids as decimal text, because a
+ * The packet types of the IM protocol. The server answers CONNECT with CONNACK, and SEND with SENDACK. The
+ * client confirms each RECV with RECVACK. The packets below contain 64-bit ids as decimal text, because a
  * JavaScript number would round them.
  */
 export enum PacketType {
@@ -64,12 +65,15 @@ export interface SendPacket {
   type: PacketType.send;
   flags: number;
   setting: number;
+  /** The client's number for the message. The server repeats it in SENDACK. */
   clientSeq: number;
+  /** The sender's id for the message. It stays the same when the message is sent again. */
   clientMsgNo: string;
   channelId: string;
   channelType: number;
   /** The message's lifetime in seconds; 0 means that the message doesn't expire. */
   expire: number;
+  /** The signature of the packet, which `encryptPacket` computes. */
   msgKey: string;
   topic: string;
   /** The message content as JSON; after `encryptPacket`, the encrypted content in Base64. */
@@ -78,8 +82,10 @@ export interface SendPacket {
 
 export interface SendackPacket {
   type: PacketType.sendack;
+  /** The server's id for the message. */
   messageId: string;
   clientSeq: number;
+  /** The message's number in its channel. */
   messageSeq: number;
   reasonCode: number;
 }
@@ -88,6 +94,7 @@ export interface RecvPacket {
   type: PacketType.recv;
   flags: number;
   setting: number;
+  /** The signature of the packet, which `decryptPacket` verifies. */
   msgKey: string;
   fromUID: string;
   channelId: string;
