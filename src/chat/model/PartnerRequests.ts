@@ -85,9 +85,9 @@ export class PartnerRequests {
     return (await new BlockingAction(services.reportError).run(grant)) ?? false;
   }
 
-  private async storeAlbumAnswer({ body, clientMsgNo }: MessageRecord, status: number): Promise<void> {
+  private async storeAlbumAnswer({ body, clientMsgNo }: MessageRecord, answer: number): Promise<void> {
     if (body.type !== AlbumApplyContent.type) return;
-    await this.context.im.messages.updateContent(clientMsgNo, { ...body, status });
+    await this.context.im.messages.updateContent(clientMsgNo, { ...body, status: answer });
   }
 
   /** The newest message from the user that passes the test. */

@@ -15,7 +15,7 @@ import { NoticeList } from './NoticeList';
 /** Replies to the user's posts and comments, and mentions of the user. Each can be liked and answered. */
 export class Replies implements PageController {
   readonly notices: NoticeList<SdReply>;
-  /** Likes that the user has added or removed since the list was loaded. The keys come from `subjectOf`. */
+  /** Likes that the user has added or removed since the list was loaded, by `likeTargetOf`. */
   private readonly likes = observable.map<string, boolean>();
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
@@ -44,7 +44,7 @@ export class Replies implements PageController {
 
   ready(): Disposer[] {
     const recordLike = (reply: Partial<SdReply>, like: boolean) =>
-      runInAction(() => this.likes.set(subjectOf(reply), like));
+      runInAction(() => this.likes.set(likeTargetOf(reply), like));
     return [
       ...this.notices.ready(),
       this.mutationQueue.subscribe('like', (postId, like) => recordLike({ postId }, like)),
@@ -60,7 +60,7 @@ export class Replies implements PageController {
 
   isLiked(reply: SdReply): boolean {
     const post = reply.commentId ? undefined : this.posts.post(reply.postId);
-    return this.likes.get(subjectOf(reply)) ?? post?.like ?? reply.isLiking;
+    return this.likes.get(likeTargetOf(reply)) ?? post?.like ?? reply.isLiking;
   }
 
   like(reply: SdReply): void {
@@ -84,8 +84,8 @@ export class Replies implements PageController {
   }
 }
 
-/** Identifies the comment or post that a notice is about. */
-const subjectOf = ({ postId, commentId }: Partial<SdReply>) =>
+/** Identifies what the user likes with the button of a reply: the comment, or the post if there is none. */
+const likeTargetOf = ({ postId, commentId }: Partial<SdReply>) =>
   commentId ? `comment ${commentId}` : `post ${postId}`;
 
 export const replyKey = ({ userId, postId, commentId }: SdReply) => `${userId} ${postId} ${commentId}`;
