@@ -139,7 +139,10 @@ export function userIdOf(imUid: string): number | undefined {
   return match ? Number(match[1]) : undefined;
 }
 
-/** The first missing step of the registration, if any. Bans are stored separately: see `Bans`. */
+/**
+ * Whether the account is deleted, or which step of the registration is missing first. Bans are stored
+ * separately: see `Bans`.
+ */
 export function accountStatus(user: User): UserStatus {
   if (user.deletedAt !== undefined) return UserStatus.DeactivatedUser;
   if (!user.phone) return UserStatus.UnsetPhoneNumber;

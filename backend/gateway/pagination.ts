@@ -24,8 +24,9 @@ export function pageOf<T>(
 const MIN_FEED_PAGE = 15;
 
 /**
- * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later feed page if its
- * cursor is 0. So every page with posts has a cursor above 0, and an empty page marks the end.
+ * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later feed page if its cursor is 0. So
+ * every page with posts has a cursor above 0, and an empty page marks the end. Only a feed that consists of
+ * one short page ends with that page.
  */
 export function feedPageOf<T>(
   items: readonly T[],

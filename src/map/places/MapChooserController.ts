@@ -25,7 +25,10 @@ const MAX_SEARCH_OFFSET_M = 2000;
 interface Selection {
   /** What the user has done last: moved the map, typed a name, or tapped a place in the list. */
   by: 'nothing' | 'map' | 'name' | 'list';
-  /** The point under the marker. Searches are made around it. */
+  /**
+   * The point that the user has selected. While they search by name, it is the one from before they started
+   * to type. Searches are made around it.
+   */
   point?: Position;
   /** The tapped place, or the first result of the search for the typed name. */
   place?: FoundPlace;
@@ -51,8 +54,8 @@ export class MapChooserController implements PageController {
   readonly camera: MapCamera;
   private selection = nothing;
   /**
-   * The initial position, or the user's if there is none. The
-   * phone may find the user only after the page has opened.
+   * The initial position, or the user's if there is none. The phone may find the user only after the page has
+   * opened.
    */
   private start: Position;
   /** Starts at the place nearest to the user, so that they don't have to share their exact position. */

@@ -8,7 +8,7 @@ function createRecognizer({ isAccepted = true } = {}) {
   const handlers = { onStart: vi.fn(() => isAccepted), onMove: vi.fn(), onEnd: vi.fn() };
   const recognizer = new DragRecognizer(handlers);
   const touchMove = () => new Event('touchmove', { cancelable: true });
-  /** Moves the finger to the right by 10 pixels in 10 ms. */
+  /** Moves the finger to this position within 10 ms. */
   const moveTo = (x: number, event = touchMove()) => {
     vi.advanceTimersByTime(10);
     recognizer.move(event, x, 0);

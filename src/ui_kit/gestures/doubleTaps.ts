@@ -9,8 +9,9 @@ interface Tap {
 }
 
 /**
- * A "stray" tap is the second tap of a double tap, but hits an element that wasn't there during the first
- * one. For example, the first tap opens a page, and the second one hits a button on that page.
+ * A "stray" tap is the second tap of a double tap, but hits a different element because the first one has
+ * opened or closed something. For example, the first tap opens a page, and the second one hits a button on
+ * that page.
  */
 type TapKind = 'single' | 'double' | 'stray';
 

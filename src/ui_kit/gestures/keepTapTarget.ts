@@ -4,7 +4,7 @@ export const REACTION_TIME_MS = 200;
 interface Tap {
   pointerId: number;
   control: Element;
-  /** Where the control was when the touch began. Undefined if it had just moved away from there. */
+  /** Where the control was when the touch began. Undefined if `redirectTap` has set the control. */
   startBox?: DOMRect;
 }
 

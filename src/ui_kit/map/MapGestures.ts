@@ -91,7 +91,7 @@ export class MapGestures {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    // A primary pointer is the first finger on the map. If others are still stored, the browser hasn't
+    // A primary pointer is the first finger on the screen. If others are still stored, the browser hasn't
     // reported their end.
     if (event.isPrimary) this.fingers.clear();
     this.fingers.set(event.pointerId, event);
