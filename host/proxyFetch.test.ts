@@ -149,7 +149,7 @@ describe('upstreamUrl', () => {
     'file:///etc/passwd',
     'no URL',
     '',
-  ])('rejects "%s", because it isn’t on a domain from the settings', (url) => {
+  ])('rejects "%s", because it isn’t one of the product’s URLs', (url) => {
     expect(upstreamUrl(url, simulated)).toBeUndefined();
   });
 

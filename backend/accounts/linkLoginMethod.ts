@@ -8,8 +8,8 @@ const phoneInUse = () => failedPrecondition('该手机号已被使用', 'This nu
 
 /**
  * Lets a user log in with this phone number, or with this WeChat or QQ account. If it belongs to another
- * account whose registration wasn't completed, that account is deleted: users create one by mistake when they
- * log in with a new method. Throws an error if the other account is in use.
+ * account that has neither a password nor a profile yet, that account is deleted: users create one by mistake
+ * when they log in with a new method. Throws an error if the other account is in use.
  */
 export function linkLoginMethod(backend: Backend, userId: number, method: LoginMethod, value: string): void {
   const { users, sessions, newLoginMethods, now } = backend;

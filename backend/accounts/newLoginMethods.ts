@@ -56,7 +56,10 @@ export class NewLoginMethods {
     return users.patch(user.id, { [kind]: value });
   }
 
-  /** Sends deleted notices again, except for those about a login method that the user has removed. */
+  /**
+   * Sends notices again that were deleted or have reached the age for a reminder, except for those about a
+   * login method that the user has removed.
+   */
   resendNotices(): void {
     const { users, messenger, now } = this.backend;
     for (const [key, { notice, toldAt, ...method }] of [...this.methods.entries()]) {

@@ -7,7 +7,7 @@ import type { Stores } from '../stores';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
 
-/** Reason codes for sent messages. The app shows a text for each, and lets users resend failed messages. */
+/** Reason codes for sent messages. The app shows a text for each refusal, and only resends after `failed`. */
 export const SendReason = {
   accepted: ACCEPTED,
   failed: 2,

@@ -100,7 +100,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
 const isMentioned = (userId: number, { mentions }: Pick<Post, 'mentions'>): boolean =>
   Object.values(mentions).includes(userId);
 
-/** Whether a user sees an activity in their notices. Activities about deleted posts stay in the list. */
+/** Whether a user sees an activity in their notices. Likes stay in the list even if the post was deleted. */
 const isVisibleTo = (backend: Backend, userId: number, { from, post }: Activity): boolean =>
   from !== userId &&
   seesActivityOf(backend, userId, from) &&

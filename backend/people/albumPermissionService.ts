@@ -19,7 +19,7 @@ export function mayOpenAlbum({ relations }: Stores, viewer: number, { id, settin
   return isAllowed && !relations.eitherBlocks(id, viewer);
 }
 
-/** Locks a private album for a user. If it is open on their phone, the phone is notified. */
+/** Locks a private album for a user. Notifies the user's phone, because the album may be open there. */
 export function lockAlbum({ relations, messenger }: Backend, owner: number, guest: number): void {
   if (relations.albumGrants.remove(owner, guest))
     messenger.command(guest, CmdType.SyncProfile, { imUid: imUidOf(owner) });

@@ -13,7 +13,7 @@ const letters = new Map(
   lookalikes.split(' ').flatMap(([letter = '', ...others]) => others.map((other) => [other, letter])),
 );
 
-/** A non-Latin letter next to a Latin one. Readers may mistake it for any Latin letter. */
+/** A letter of a foreign alphabet next to a Latin one. Readers may mistake it for any Latin letter. */
 const foreignLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{sc=Han}\P{L}]/gu;
 
 /** Reduces a name to a skeleton that is equal for lookalike names. "ʔ" stands for any letter. */
