@@ -64,7 +64,7 @@ export class RegionContent {
     await Promise.all([this.refreshUsers(), this.refreshPlaces(), this.posts.refresh()]);
   }
 
-  /** Adds new places and posts. People are refreshed by `refreshOutdated`. */
+  /** Reloads the places and adds new posts. People are refreshed by `refreshOutdated`. */
   async refreshAfterAbsence(): Promise<void> {
     await Promise.all([this.refreshPlaces(), this.posts.prependNew()]);
   }
