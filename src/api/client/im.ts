@@ -47,7 +47,9 @@ export const ImMessage = {
       { channelId, channelType, messageSeq: BigInt(messageSeq) },
       { unanswered: 'throw' },
     ),
+  /** Returns the server's commands to the app that are newer than this version. */
   syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }, { unanswered: 'throw' }),
+  /** Returns what has happened to sent messages since this version, for example that they were recalled. */
   syncExtra: (channelId: string, channelType: schema.ChannelType, version: number) =>
     callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }, { unanswered: 'throw' }),
 };

@@ -76,7 +76,7 @@ export class Layer {
    * calls this function instead of closing the layer itself.
    */
   confirmLeave?: () => unknown;
-  private drags = 0;
+  private activeDrags = 0;
   private readonly backHandlers: (() => unknown)[] = [];
   private readonly controllers = new Map<string, ControllerLifecycle>();
   private readonly abortController = new AbortController();
@@ -123,19 +123,19 @@ export class Layer {
   }
 
   settle() {
-    this.isSettled = this.drags === 0;
+    this.isSettled = this.activeDrags === 0;
   }
 
   /**
    * A drag can begin during the enter animation. The layers below stay visible until all drags have ended.
    */
   startDrag() {
-    this.drags++;
+    this.activeDrags++;
     this.isSettled = false;
   }
 
   endDrag() {
-    this.drags--;
+    this.activeDrags--;
     this.settle();
   }
 

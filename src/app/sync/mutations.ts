@@ -156,6 +156,7 @@ export function sendMutation(
   { name, subject, value }: Mutation,
   unconfirmed: UnconfirmedWrite | undefined,
 ): Promise<boolean> {
+  // `MutationQueue.mutate` only accepts a subject and a value that belong to the name.
   const send = mutations[name] as (
     subject: unknown,
     value: unknown,
