@@ -1,6 +1,6 @@
 /**
- * The server formats the times of posts, comments and visits itself, such as "3 min ago". These functions turn
- * such labels back into times.
+ * The server formats the times of posts, comments and visits itself, such as "3 min ago". These functions
+ * turn such labels back into times.
  */
 import { serverNow } from '@/device/serverClock';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from './dates';

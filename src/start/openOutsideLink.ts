@@ -13,7 +13,7 @@ const visitRecordingHosts = ['user', 'convo'];
 
 /**
  * Opens a link from another app or a website. Any website can send the browser here,
- * so these links open neither forms nor other websites. If the page's owner would
+ * so these links open neither the form of a new place nor other websites. If the page's owner would
  * learn about the visit, the user has to agree first.
  */
 export async function openOutsideLink(text: string, isVip: boolean): Promise<void> {

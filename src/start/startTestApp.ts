@@ -8,8 +8,8 @@ export interface TestAppOptions extends FakeDeviceOptions {
 }
 
 /**
- * For tests: starts the app's services on a fake phone. `calls` lists the calls to the phone, the SDKs and the
- * server in order.
+ * For tests: starts the app's services on a fake phone. `calls` lists the calls to the phone, the SDKs and
+ * the server in order.
  */
 export async function startTestApp(options: TestAppOptions = {}) {
   const calls: string[] = [];

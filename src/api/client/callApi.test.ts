@@ -132,7 +132,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
-  it('passes on an error that the caller’s callback throws', async () => {
+  it('passes on an unexpected error, such as one that the cache throws', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {
       throw new TypeError('no such thing');

@@ -12,8 +12,8 @@ const comment = schema.Comment.method;
 export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
 
 /**
- * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the administrative
- * code of a region. With `isHere`, the user is in this region, and its first page is cached.
+ * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the
+ * administrative code of a region. With `isHere`, the user is in this region, and its first page is cached.
  */
 export const FeedPost = {
   getListByFollow: (last: number) =>

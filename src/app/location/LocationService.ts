@@ -55,12 +55,12 @@ export class LocationService {
   }
 
   /**
-   * Checks whether the app may locate the phone. With `mayAsk`, the phone shows its permission dialog if the user
-   * hasn't decided yet. Without it, the user must also have accepted the app's own notice, because the phone's
-   * permission may be older than this installation.
+   * Checks whether the app may locate the phone. With `mayAsk`, the phone shows its permission dialog if the
+   * user hasn't decided yet. Without it, the user must also have accepted the app's own notice, because the
+   * phone's permission may be older than this installation.
    *
-   * A one-time permission ends while the app is in the background. `isAllowed` then stays true,
-   * and the user is asked again when the position is next needed.
+   * A one-time permission ends while the app is in the background. `isAllowed` then stays true, and the user
+   * is asked again when the position is next needed.
    */
   checkPermission({ mayAsk = true } = {}): Promise<boolean> {
     if (!mayAsk && !this.store.getBool('permission_location')) return Promise.resolve(false);

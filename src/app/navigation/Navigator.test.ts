@@ -143,7 +143,7 @@ describe('the back button', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('doesn’t close a dialog that requires an answer', () => {
+  it('doesn’t close a dialog whose `closesOnBack` is false', () => {
     void navigator.openLayer({ kind: 'dialog', view, closesOnBack: false });
     navigator.back();
     expect(navigator.openLayers).toHaveLength(2);
@@ -189,7 +189,7 @@ describe('the Escape key', () => {
 });
 
 describe('a page or sheet whose code loads on demand', () => {
-  it('opens only once after a double tap, if openLazy opens it', async () => {
+  it('opens immediately, before its code has loaded, if openLazy opens it', async () => {
     const code = createDeferred<LoadedCode>();
     const photo = navigator.openLazy({ kind: 'page' }, () => code.promise);
     expect(navigator.openLayers).toHaveLength(2);

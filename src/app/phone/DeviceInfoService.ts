@@ -3,8 +3,8 @@ import { appVersion, type readDeviceModel } from '@/device/info';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
 /**
- * Reads information about the phone and stores it. API calls contain the phone's id, system and model, and the
- * memory level limits how many people the map shows. Nothing is read before the privacy consent.
+ * Reads information about the phone and stores it. API calls contain the phone's id, system and model, and
+ * the memory level limits how many people the map shows. Nothing is read before the privacy consent.
  */
 export class DeviceInfoService {
   readonly appVersion = appVersion;

@@ -10,7 +10,7 @@ export interface ImSession {
   /** Whether the user has logged in on another device and hasn't returned to this one. */
   readonly isUsedOnOtherDevice: boolean;
   /**
-   * Connects the signed-in user. Further calls have no effect.
+   * Connects the signed-in user, unless they are connected already.
    * Resolves with false if no messages can be read or sent.
    */
   ensureStarted(): Promise<boolean>;

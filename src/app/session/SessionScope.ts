@@ -32,7 +32,7 @@ export class SessionScope {
   /** Calls `end` on all objects, even if it fails for one of them. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.instances.values()].map(async (instance) => instance.end?.());
-    // Aborted last, because the objects may send requests in `end`.
+    // Aborted only after all `end` calls have started, because they may send requests.
     this.abort();
     for (const result of await Promise.allSettled(endings)) {
       if (result.status === 'rejected') reportError(result.reason);

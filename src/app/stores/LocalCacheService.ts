@@ -30,7 +30,8 @@ const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.te
 
 /**
  * Caches the server's latest replies, so that pages can show something immediately, and the users of chats by
- * their IM id. The cache may lose entries: damaged ones count as missing, and errors while writing are ignored.
+ * their IM id. The cache may lose entries: damaged ones count as missing, and errors while writing are
+ * ignored.
  */
 export class LocalCacheService {
   private readonly writtenDays: WrittenDays;

@@ -14,8 +14,8 @@ import { remotelyChangedFields } from './profileConflicts';
 import { requireReply } from './requireReply';
 
 /**
- * A change that the user has made, such as `{ name: 'like', subject: 12, value: true }`. The subject is the id
- * of what changes: a post, a user, a chat, a setting. The value is its new state.
+ * A change that the user has made, such as `{ name: 'like', subject: 12, value: true }`. The subject is the
+ * id of what changes: a post, a user, a chat, a setting. The value is its new state.
  */
 export interface Mutation {
   readonly name: MutationName;
@@ -25,7 +25,8 @@ export interface Mutation {
 
 /**
  * Sends each kind of mutation to the server. Each function is idempotent, and resolves with false if the
- * server refuses the change. The names, subjects and values are stored on phones, so their format can't change.
+ * server refuses the change. The names, subjects and values are stored on phones, so their format can't
+ * change.
  */
 export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
@@ -165,7 +166,7 @@ export function sendMutation(
   return send(subject, value, unconfirmed);
 }
 
-/** If a call took longer than this, the phone was asleep, because calls time out earlier. */
+/** Calls time out after this. If one took longer, the phone was probably asleep. */
 const MAX_CALL_MS = 10_000;
 
 /** Whether a chat has messages after this one, not counting those of the IM user `exceptFrom`. */

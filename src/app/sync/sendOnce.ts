@@ -16,8 +16,8 @@ interface SendOptions<Input> {
 
 /**
  * Sends something that must arrive only once. If no answer comes, checks whether the item exists before it
- * sends the input again. Resolves to the new or existing item, or to undefined if the server refuses. Throws a
- * `ConnectError` if no answer comes to the second attempt either.
+ * sends the input again. Resolves to the new or existing item, or to undefined if the server refuses. Throws
+ * a `ConnectError` if no answer comes to the second attempt either.
  */
 export async function sendOnce<Input, Result>(
   kind: SubmissionKind<Input, Result>,

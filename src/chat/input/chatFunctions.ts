@@ -23,7 +23,7 @@ import type { ChatFunction, MessageSender } from './ChatInputTarget';
 type RequiredServices = Pick<Services, 'store' | 'location' | 'reportError'>;
 
 const MAX_FILES_AT_ONCE = 9;
-/** The user has to trim longer videos. */
+/** The user has to trim longer recordings. Videos from the album always open in the video editor. */
 const MAX_VIDEO_SECONDS = 29;
 
 /** What can be sent besides text. Group and support chats offer only the camera and the album. */

@@ -127,7 +127,8 @@ export type SysTextContent = ContentOf<typeof SysTextContent>;
 export const CmdContent = contentKind(99, '', { cmd: text('cmd'), param: jsonMap('param') });
 export type CmdContent = ContentOf<typeof CmdContent>;
 
-// The standard contents of the IM protocol. This app doesn't send them, but shows them if other clients do.
+// The standard contents of the IM protocol, which other clients may send. Chats show them as unsupported
+// messages, and notifications show their text or type.
 
 export const BasicTextContent = contentKind(1, '', { text: searchableText('content') });
 export type BasicTextContent = ContentOf<typeof BasicTextContent>;

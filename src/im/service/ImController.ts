@@ -39,7 +39,10 @@ export class ImController implements ImSession {
   readonly visits: UnseenVisits;
   networkOffline = false;
   syncCount = 0;
-  /** The first conversation sync since the start of the app. Only `tryAgain` restarts a failed one. */
+  /**
+   * The first conversation sync of the session. After a failure, automatic retries stay 'failed' until one
+   * succeeds. Only `tryAgain` sets it back to 'underway'.
+   */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
@@ -145,8 +148,9 @@ export class ImController implements ImSession {
   }
 
   /**
-   * Connects the signed-in user. Further calls have no effect. Returns false if nobody is signed in, or if
-   * the phone has neither a token nor a database. Offline, the stored messages can still be read.
+   * Connects the signed-in user, unless they are connected already. Returns false if nobody is signed in, or
+   * if the phone has no token for the IM server or can't open the database. Offline, the stored messages can
+   * still be read.
    */
   ensureStarted(): Promise<boolean> {
     return this.login.run();
@@ -171,7 +175,7 @@ export class ImController implements ImSession {
     return !this.isUsedOnOtherDevice;
   }
 
-  /** Opens the account's database. Returns false on a phone that has never connected this account. */
+  /** Opens the account's database. Returns false until the phone has a token for the IM server. */
   openLocalStore(): Promise<boolean> {
     return this.store.open();
   }

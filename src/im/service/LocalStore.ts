@@ -27,7 +27,7 @@ export class LocalStore {
     return this.client.database.isOpenForCurrentUser;
   }
 
-  /** Opens the database. Returns false on a phone that has never connected this account. */
+  /** Opens the database. Returns false until the phone has a token for the IM server, or if opening fails. */
   async open(): Promise<boolean> {
     return (this.isOpen && !this.opening.isRunning) || this.opening.run();
   }

@@ -322,10 +322,13 @@ it('the number of new visitors is separate for each account', async () => {
 });
 
 it('the banner for a new user isn’t replaced by the banner for a new place', async () => {
-  await world.startApp(ann);
+  const { im } = await world.startApp(ann);
+  const onCommand = vi.fn();
+  im.events.command.add('test', onCommand);
   command(CmdType.NewUser, { id: 5, avatar: '', nickname: '林' });
   command(CmdType.NewClub, { quonId: 6, logo: '', name: '湖边' });
   const title = () => (banners.fresher?.content as { props: { title: string } } | undefined)?.props.title;
+  await eventually(() => expect(onCommand).toHaveBeenCalledWith(expect.objectContaining({ cmd: 'NewClub' })));
   await eventually(() => expect(title()).toBe('林'));
 });
 

@@ -16,7 +16,10 @@ interface FoundChatProps {
   keyword: string;
 }
 
-/** A chat with messages that contain the keyword. A tap opens the chat at the newest of them. */
+/**
+ * A chat with messages that contain the keyword, or a group whose name contains it. A tap opens the chat at
+ * the newest matching message.
+ */
 export const FoundChat = observer(function FoundChat({ hit, keyword }: FoundChatProps) {
   const { channel, searchableWord, clientMsgNo } = hit;
   const { nickname, alias, avatar } = partnerOf(channel, usePeople());

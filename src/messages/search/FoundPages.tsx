@@ -11,7 +11,7 @@ import { FoundChat } from './FoundChat';
 import { FoundPerson } from './FoundPerson';
 import type { MessageSearch } from './MessageSearch';
 
-/** All chats with messages that contain the keyword. */
+/** All groups whose names contain the keyword, and all chats with messages that contain it. */
 export const FoundChatsPage = observer(function FoundChatsPage({ search }: { search: MessageSearch }) {
   const { found } = search.chats;
   return (

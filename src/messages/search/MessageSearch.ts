@@ -14,7 +14,10 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 /** If the first page has fewer people than this, there is no second page. */
 const PEOPLE_PER_PAGE = 15;
 
-/** Searches for a keyword in all messages on the phone, and in the names of all people on the server. */
+/**
+ * Searches for a keyword in the messages and group names on the phone, and in the names of all people on the
+ * server.
+ */
 export class MessageSearch implements PageController {
   text = '';
   readonly chats = new DebouncedSearch<string, readonly MessageSearchHit[]>((keyword, showFirst) =>

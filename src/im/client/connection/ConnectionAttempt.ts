@@ -79,7 +79,9 @@ export class ConnectionAttempt {
     );
   }
 
-  /** Returns false after `close`, or if another account has logged in since the connection was created. */
+  /**
+   * Returns false after `close`, or if the account or its token has changed since the connection was created.
+   */
   isCurrent(): boolean {
     const { uid, token } = this.options();
     return !this.isClosed && this.uid === uid && this.token === token;

@@ -12,7 +12,10 @@ export interface ConnectionHooks {
   onRecv(packets: readonly RecvPacket[]): Promise<void>;
   /** The server accepted or refused a message. `packet.clientSeq` may be a temporary number. */
   onSendack(packet: SendackPacket, message: MessageRecord): Promise<void>;
-  /** The server didn't acknowledge a message in time, or the message couldn't be encoded. */
+  /**
+   * The connection has given up sending a message, for example because the server didn't acknowledge it in
+   * time, or because the user logs out.
+   */
   onSendFailed(message: MessageRecord): Promise<void>;
   /** Called after each successful handshake. Stores send results that couldn't be stored earlier. */
   onConnected(): Promise<void>;

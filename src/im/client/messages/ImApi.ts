@@ -7,7 +7,7 @@ import type { ChannelKey, MessageRecord } from '../store/records';
 export interface ImApi {
   /**
    * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the last
-   * known message of each conversation. If it is empty, all conversations are returned.
+   * message of each conversation that a sync has brought. If it is empty, all conversations are returned.
    */
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;

@@ -14,7 +14,7 @@ type ArrivalKind =
   | 'early'
   /** Many messages that were sent while the phone was offline. */
   | 'catchUp'
-  /** Old messages that this phone didn't have yet. */
+  /** Old messages: from the first sync on this phone, or restored after the server refused to delete them. */
   | 'history';
 
 /** The events of the IM client. Each event contains the changed records, which are already stored. */

@@ -113,9 +113,9 @@ export class MessageManager {
   }
 
   /**
-   * Returns at most 100 chats with matching messages, newest first. Right after the first login on a phone,
-   * not all histories are stored yet. Then `showFirst` gets the results so far, and the search waits for the
-   * other histories.
+   * Returns the groups with a matching name, and then at most 100 chats with matching messages, newest first.
+   * Right after the first login on a phone, not all histories are stored yet. Then `showFirst` gets the
+   * results so far, and the search waits for the other histories.
    */
   async search(
     keyword: string,

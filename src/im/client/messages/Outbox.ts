@@ -89,7 +89,7 @@ export class Outbox {
     for (const message of unsent) this.deliver(message, store).catch(this.logFailure);
   }
 
-  /** Stops sending messages. Returns whether one of them was only in the log. */
+  /** Stops sending messages. Returns whether one of them was in the log. */
   cancel(shouldCancel: (message: MessageRecord) => boolean): boolean {
     for (const { message, abortController } of this.deliveries) {
       if (shouldCancel(message)) abortController.abort();

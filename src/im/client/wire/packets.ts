@@ -21,7 +21,7 @@ export const MessageFlag = {
   noPersist: 1,
   /** The message counts as unread. */
   unread: 2,
-  /** Has no meaning in this app. It is stored with the message and returned to the server in RECVACK. */
+  /** Has no meaning in this app, which only returns it to the server in RECVACK. */
   third: 4,
 } as const;
 
