@@ -68,9 +68,10 @@ export class MutationQueue {
   }
 
   /**
-   * Applies a change by the user. With `debounceMs`, several quick taps cause one request, or none if the last
-   * tap restores the first value. Changes that protect the user are always sent immediately. Resolves with
-   * false if the server refuses the change: the user was then told why, and sees the previous value again.
+   * Applies a change by the user. With `debounceMs`, several quick taps cause one request, or none if the
+   * last tap restores the first value. Changes that protect the user are always sent immediately. Resolves
+   * with false if the server refuses the change: the user was then told why, and sees the previous value
+   * again.
    */
   async mutate<Name extends MutationName>(
     name: Name,
