@@ -65,7 +65,8 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
 }
 
 /**
- * Opens the form of a new place that its owner hasn't completed. Does nothing while the user edits a place.
+ * Opens the form of a place that didn't pass its review, so that its owner can change all fields.
+ * Does nothing while the user edits a place.
  */
 async function openNewPlace(placeId: number): Promise<void> {
   if (navigator.openLayers.some(({ name }) => name === '/nearby_club_update')) return;

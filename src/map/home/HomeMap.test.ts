@@ -291,7 +291,9 @@ describe('an animated movement of the map', () => {
     map.camera.finishFlight();
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
+});
 
+describe('when the user drags the map, it', () => {
   it('can cross the date line, and then loads the people there', async () => {
     const { map, requests } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
     await lookAt(map, -17, 180.01);

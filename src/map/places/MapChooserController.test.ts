@@ -104,7 +104,7 @@ function submit(chooser: MapChooserController, text: string) {
 }
 
 describe('the place that the user selects on a map', () => {
-  it('is at first their own position, with the name of the nearest place', async () => {
+  it('is at first the map’s initial position, with the name of the nearest place', async () => {
     const chooser = await openChooser();
     expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });

@@ -8,9 +8,9 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 import { peopleOf } from '../People';
 
 /**
- * The people who have visited the user's page, the latest first. Users without a membership get only the
- * first page. When it arrives, the badge that counts new visitors is cleared, unless the page with the list
- * (`signal`) was closed.
+ * The people who have visited the user's page, the latest first. For users without a membership, the pages
+ * with this list load only its first page. When that arrives, the badge that counts new visitors is cleared,
+ * unless the page (`signal`) was closed.
  */
 export function makeVisitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {
   const pages = peopleListOptions(

@@ -14,7 +14,7 @@ export class PlaceEditController {
   constructor(
     private readonly services: Services,
     private readonly place: PlaceDetail,
-    /** Whether the place is new and incomplete, so that its category and name can still be changed. */
+    /** Whether the category and the name can be changed, too, because the place didn't pass its review. */
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {
