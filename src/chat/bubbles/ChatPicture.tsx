@@ -8,13 +8,14 @@ import styles from './ChatPicture.module.css';
 
 interface ChatMedia {
   /** The path of the file on this phone, or an empty string. */
-  local: string;
+  localPath: string;
   url: string;
   /** Whether the server has deleted the file. Only a cached copy can then be shown. */
   isExpired: boolean;
 }
 
-type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expiredContent'> & ChatMedia;
+type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'webReference' | 'expiredContent'> &
+  ChatMedia;
 
 /** `small` fills a message bubble on the sharpest phones. `large` is the usual width of a photo. */
 const WIDTHS_PX = { small: 450, large: 4000 };
@@ -28,17 +29,18 @@ export function resizedImageUrl(url: string, size: keyof typeof WIDTHS_PX): stri
 }
 
 /** A photo, or the cover of a video. */
-export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps) {
-  if (!local && !url)
+export function ChatPicture({ localPath, url, isExpired, ...rest }: ChatPictureProps) {
+  if (!localPath && !url)
     return <AppImage {...rest} source="asset" path="assets/source/image_broken.svg" fit="cover" />;
-  const small = resizedImageUrl(url, 'small');
+  const smallUrl = resizedImageUrl(url, 'small');
+  const isNarrow = rest.width !== undefined && rest.width < MIN_WIDTH_FOR_LARGE_MARK;
   return (
     <AppImage
       source="network"
-      path={local || small}
-      origin={small}
+      path={localPath || smallUrl}
+      webReference={smallUrl}
       fit="cover"
-      expiredContent={isExpired && <ExpiredMark isSmall={Number(rest.width) < MIN_WIDTH_FOR_LARGE_MARK} />}
+      expiredContent={isExpired && <ExpiredMark isSmall={isNarrow} />}
       {...rest}
     />
   );
@@ -53,9 +55,12 @@ interface PictureButtonProps {
 
 /** Makes a picture tappable, unless it has expired and isn't cached. */
 export function PictureButton({ media, label, onTap, children }: PictureButtonProps) {
-  const { local, url, isExpired } = media;
-  const small = resizedImageUrl(url, 'small');
-  const cached = usePicture(isExpired ? local || small : undefined, { origin: small, fromCacheOnly: true });
+  const { localPath, url, isExpired } = media;
+  const smallUrl = resizedImageUrl(url, 'small');
+  const cached = usePicture(isExpired ? localPath || smallUrl : undefined, {
+    webReference: smallUrl,
+    fromCacheOnly: true,
+  });
   return (
     <Pressable
       className={styles.frame}

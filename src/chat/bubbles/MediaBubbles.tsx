@@ -23,7 +23,7 @@ export const ImageBubble = observer(function ImageBubble({
 }: BubbleProps<ImageContent>) {
   const services = useServices();
   const { coverLocalPath, localPath, url } = content;
-  const photo = { local: coverLocalPath || localPath, url, isExpired: isPhotoExpired(message) };
+  const photo = { localPath: coverLocalPath || localPath, url, isExpired: isPhotoExpired(message) };
   return (
     <PictureButton
       media={photo}
@@ -42,15 +42,19 @@ export const VideoBubble = observer(function VideoBubble({
   content,
 }: BubbleProps<VideoContent>) {
   const services = useServices();
-  const { coverLocalPath: local, coverUrl: url, coverWidth: width, coverHeight: height } = content;
-  const cover = { local, url, isExpired: isMediaExpired(message.timestamp) };
+  const cover = {
+    localPath: content.coverLocalPath,
+    url: content.coverUrl,
+    isExpired: isMediaExpired(message.timestamp),
+  };
+  const size = chatPhotoSize({ width: content.coverWidth, height: content.coverHeight });
   return (
     <PictureButton
       media={cover}
       label={t('video')}
       onTap={() => void openChatViewer(services, chat, message)}
     >
-      <ChatPicture {...cover} {...chatPhotoSize({ width, height })} />
+      <ChatPicture {...cover} {...size} />
       <AppImage
         source="asset"
         path="assets/images/button_video_play_55.svg"

@@ -26,7 +26,8 @@ export const SwapBubble = observer(function SwapBubble({
     if (isOpen) void openChatViewer(services, chat, message);
     else if (!isPending) void chat.requests.answerSwap(message, content);
   };
-  const media = { local: content.localPath, url: content.url, isExpired: isOpen && isPhotoExpired(message) };
+  const { localPath, url } = content;
+  const media = { localPath, url, isExpired: isOpen && isPhotoExpired(message) };
   return (
     <PictureButton media={media} label={isOpen ? t('image') : undefined} onTap={onTap}>
       <SwapPicture message={message} content={content} isMine={isMine} size={145}>
@@ -53,7 +54,7 @@ export function SwapPicture({ message, content, isMine, size, children }: SwapPi
     <span className={styles.swap} style={{ width: w(size), height: w(size) }} data-blurred={!isOpen}>
       {(isOpen || isMine) && (
         <ChatPicture
-          local={content.localPath}
+          localPath={content.localPath}
           url={content.url}
           isExpired={isPhotoExpired(message)}
           width={size}

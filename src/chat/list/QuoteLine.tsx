@@ -111,13 +111,18 @@ const QuotedMedia = observer(function QuotedMedia({ chat, quoted }: QuotedProps)
       return sticker && <AppImage {...thumbnail} source="asset" path={sticker.picture} fit="contain" />;
     }
     case contents.ImageContent.type: {
-      const local = body.coverLocalPath || body.localPath;
-      return <ChatPicture {...thumbnail} local={local} url={body.url} isExpired={isExpired} />;
+      const localPath = body.coverLocalPath || body.localPath;
+      return <ChatPicture {...thumbnail} localPath={localPath} url={body.url} isExpired={isExpired} />;
     }
     case contents.VideoContent.type:
       return (
         <span className={styles.video}>
-          <ChatPicture {...thumbnail} local={body.coverLocalPath} url={body.coverUrl} isExpired={isExpired} />
+          <ChatPicture
+            {...thumbnail}
+            localPath={body.coverLocalPath}
+            url={body.coverUrl}
+            isExpired={isExpired}
+          />
           <AppImage
             source="asset"
             path="assets/images/button_video_play_55.svg"

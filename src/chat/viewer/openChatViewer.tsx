@@ -62,9 +62,9 @@ export async function openChatViewer(
 
 /** Expired photos and videos are only available if this phone has cached them. */
 async function isAvailable({ openMedia }: Pick<Services, 'openMedia'>, item: ChatItem): Promise<boolean> {
-  const { fromCacheOnly, url, cover = url, origin } = item;
+  const { fromCacheOnly, url, cover = url, webReference = '' } = item;
   if (!fromCacheOnly) return true;
-  const sources = [cover, origin ?? ''].filter((source) => source !== '');
+  const sources = [cover, webReference].filter((source) => source !== '');
   try {
     await Promise.any(sources.map((source) => openMedia(source, { fromCacheOnly: true })));
     return true;
@@ -92,7 +92,7 @@ function videoItem(
   return {
     isVideo: true,
     url: localPath || url,
-    origin: url,
+    webReference: url,
     cover: coverLocalPath || resizedImageUrl(coverUrl, 'small'),
     fromCacheOnly: isExpired,
   };
@@ -109,7 +109,7 @@ function photoItem(photo: ImageContent | ExchangeContent, isExpired: boolean): V
   return {
     url: localThumbnail || small,
     fullSizeUrl: photo.localPath || large,
-    origin: isExpired ? small : large,
+    webReference: isExpired ? small : large,
     fromCacheOnly: isExpired,
   };
 }
@@ -125,7 +125,7 @@ const ChatControls = observer(function ChatControls({ viewer }: { viewer: Viewer
 
 const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<ChatItem> }) {
   const services = useServices();
-  const { url, fullSizeUrl = url, origin, name, isVideo } = viewer.item;
+  const { url, fullSizeUrl = url, webReference, name, isVideo } = viewer.item;
   const [isRecentlyOpened, setRecentlyOpened] = useState(true);
   useEffect(() => {
     const timer = setTimeout(() => setRecentlyOpened(false), SAVE_BUTTON_MS);
@@ -133,7 +133,9 @@ const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<Cha
   }, []);
   if (!isRecentlyOpened && !isVideo) return null;
   const save = () =>
-    isVideo ? saveVideo(services, url, origin) : watermarkImageAndSave(services, fullSizeUrl, name, origin);
+    isVideo
+      ? saveVideo(services, url, webReference)
+      : watermarkImageAndSave(services, fullSizeUrl, name, webReference);
   return (
     <Pressable className={styles.save} label={t(isVideo ? 'save' : 'saveImage')} onClick={save}>
       <Icon name="assets/svgs/download.svg" width={18} color="#ffffff" />

@@ -49,16 +49,16 @@ export default observer(function MePage() {
   return (
     <CoverPage
       ref={scroller}
-      cover={<Cover picture={person.backgroundImage} />}
-      tint={cover.tint}
+      cover={cover}
+      picture={<Cover picture={person.backgroundImage} />}
+      panel={<BackgroundPanel isOwn onClose={() => cover.setOpen(false)} />}
+      bar={{
+        title: <UserAvatar avatar={person.avatar} size={28} />,
+        start: { label: t('more'), ...drawer, onClick: () => root?.drawer.toggle() },
+        end: { label: t('share'), ...share, onClick: () => void shareUser(person.userId) },
+      }}
       head={<MeHead />}
       headHeight={HEAD_HEIGHT}
-      title={<UserAvatar avatar={person.avatar} size={28} />}
-      start={{ label: t('more'), ...drawer, onClick: () => root?.drawer.toggle() }}
-      end={{ label: t('share'), ...share, onClick: () => void shareUser(person.userId) }}
-      isCoverOpen={cover.isOpen}
-      onCoverOpenChange={cover.setOpen}
-      panel={<BackgroundPanel isOwn onClose={() => cover.setOpen(false)} />}
       testId="me_main"
     >
       <MePanel me={me} />

@@ -4,6 +4,7 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { moreAction } from '@/ui_kit/cover/CoverBarButton';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -33,15 +34,15 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
   return (
     <CoverPage
       ref={scroller}
-      cover={<Cover picture={person.backgroundImage} />}
-      tint={cover.tint}
+      cover={cover}
+      picture={<Cover picture={person.backgroundImage} />}
+      panel={<BackgroundPanel onClose={() => cover.setOpen(false)} isOwn={isOwn} />}
+      bar={{
+        title: <UserAvatar avatar={person.avatar} size={28} />,
+        end: details && moreAction(openMenu),
+      }}
       head={<UserHead home={home} />}
       headHeight={home.album.photos.length ? HEAD_HEIGHT.withAlbum : HEAD_HEIGHT.plain}
-      title={<UserAvatar avatar={person.avatar} size={28} />}
-      onMore={details && openMenu}
-      isCoverOpen={cover.isOpen}
-      onCoverOpenChange={cover.setOpen}
-      panel={<BackgroundPanel onClose={() => cover.setOpen(false)} isOwn={isOwn} />}
       testId="user_home"
     >
       <Content home={home} scroller={scroller} />

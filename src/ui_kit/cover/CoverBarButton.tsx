@@ -1,3 +1,5 @@
+import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
 import { preloadIcons, preloadPictures } from '../images/assets';
@@ -13,17 +15,26 @@ export interface BarAction {
   onClick: () => void;
 }
 
-export const backIcons = {
+const backIcons = {
   iconOnCover: 'assets/images/button_back_bg_44.svg',
   icon: 'assets/images/button_white_back_44.svg',
 };
-export const moreIcons = {
+const moreIcons = {
   iconOnCover: 'assets/images/button_more_bg_44.svg',
   icon: 'assets/images/button_more_horizontal_44.svg',
 };
 // Preload the icons, so that the user can see the back button even if the phone has gone offline.
 preloadPictures(backIcons.iconOnCover, moreIcons.iconOnCover);
 preloadIcons(backIcons.icon, moreIcons.icon);
+
+export const backAction = (): BarAction => ({
+  label: t('back'),
+  ...backIcons,
+  onClick: () => navigator.back(),
+});
+
+/** A button with three dots. */
+export const moreAction = (onClick: () => void): BarAction => ({ label: t('more'), ...moreIcons, onClick });
 
 interface CoverBarButtonProps extends BarAction {
   /** Whether the bar is opaque, because the page is scrolled. */

@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite';
 import {
   type CSSProperties,
   type MouseEvent,
@@ -7,12 +8,11 @@ import {
   useRef,
   useState,
 } from 'react';
-import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { useStatusBarTone } from '../layout/statusBarTone';
 import { pixelsPerUnit, w } from '../layout/units';
-import { type BarAction, backIcons, CoverBarButton, moreIcons } from './CoverBarButton';
+import { type BarAction, backAction, CoverBarButton } from './CoverBarButton';
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
@@ -27,55 +27,68 @@ const LOW_HEAD_HEIGHT = 150;
 /** Once the bar is this opaque, its buttons and title use the page's colours. */
 const SOLID_BAR_OPACITY = 0.8;
 
+/** The observable state of the cover, which is the picture behind the top of the page. */
+interface CoverState {
+  /** The colour into which the picture fades at the bottom of the head. */
+  readonly tint: string;
+  /** Whether the whole picture is shown instead of the page's content. */
+  readonly isOpen: boolean;
+  setOpen(isOpen: boolean): void;
+}
+
+interface BarContent {
+  /** Shown while the bar is opaque. */
+  title: ReactNode;
+  /** By default, it is the back button. */
+  start?: BarAction;
+  end?: BarAction;
+}
+
 interface CoverPageProps {
-  /** The picture behind the top of the page. */
-  cover: ReactNode;
-  /** The colour into which the cover fades at the bottom of the head. */
-  tint: string;
+  cover: CoverState;
+  picture: ReactNode;
+  /** Shown at the bottom of the page while the cover is open. */
+  panel: ReactNode;
+  bar: BarContent;
   /** Shown on the cover. A tap between its elements opens the cover. */
   head: ReactNode;
   /** In design units, measured from the bottom of the bar. */
   headHeight: number;
-  /** Shown in the bar while the bar is opaque. */
-  title?: ReactNode;
-  /** Replaces the back button. */
-  start?: BarAction;
-  /** Adds a button with three dots. */
-  onMore?: () => void;
-  /** Replaces the button with three dots. */
-  end?: BarAction;
-  /** Whether the page's content is hidden, so that the user sees the whole cover. */
-  isCoverOpen: boolean;
-  onCoverOpenChange: (isOpen: boolean) => void;
-  /** Shown at the bottom of the page while the cover is open. */
-  panel: ReactNode;
+  /** The content below the head. */
   children: ReactNode;
   /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;
   testId?: string;
 }
 
-/** A page with a cover picture. A tap on the cover or pulling the page down shows the whole picture. */
-export function CoverPage(props: CoverPageProps) {
-  const { cover, tint, head, headHeight, panel, children, isCoverOpen, onCoverOpenChange } = props;
+/**
+ * A page with a cover picture. A tap on the cover or pulling the page down shows the whole picture.
+ *
+ * The page has three layers: the cover at the back, the scrolling foreground, which consists of the
+ * transparent head and the content, and the bar on top. When the cover opens, the foreground slides down out of
+ * the screen.
+ */
+export const CoverPage = observer(function CoverPage(props: CoverPageProps) {
+  const { cover, picture, panel, bar, head, headHeight, children } = props;
   const page = useRef<HTMLDivElement>(null);
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
   const { isSolid, updateBar } = useBarOpacity(page, headHeight);
-  useStatusBarTone(isSolid && !isCoverOpen ? 'theme' : 'light');
-  useBackHandler(isCoverOpen ? () => onCoverOpenChange(false) : undefined);
-  usePullToOpen(scroller, content, () => onCoverOpenChange(true));
+  useStatusBarTone(isSolid && !cover.isOpen ? 'theme' : 'light');
+  useBackHandler(cover.isOpen ? () => cover.setOpen(false) : undefined);
+  usePullToOpen(scroller, content, () => cover.setOpen(true));
 
   const openUnlessHandled = ({ target }: MouseEvent) => {
     const isHandled = (target as Element).closest('button, [data-handles-taps]') !== null;
-    if (!isHandled) onCoverOpenChange(true);
+    if (!isHandled) cover.setOpen(true);
   };
   return (
     <div
       ref={page}
       className={styles.page}
-      data-open={isCoverOpen}
+      style={{ '--cover-tint': cover.tint, '--head-overlap': w(HEAD_OVERLAP) } as CSSProperties}
+      data-open={cover.isOpen}
       data-low-head={headHeight < LOW_HEAD_HEIGHT}
       data-testid={props.testId}
     >
@@ -83,34 +96,28 @@ export function CoverPage(props: CoverPageProps) {
         type="button"
         className={styles.cover}
         aria-label={t('profileBackground')}
-        onClick={() => onCoverOpenChange(!isCoverOpen)}
+        onClick={() => cover.setOpen(!cover.isOpen)}
       >
-        {cover}
+        {picture}
       </button>
-      {isCoverOpen && <div className={styles.panel}>{panel}</div>}
-      <div className={styles.layer} inert={isCoverOpen}>
+      {cover.isOpen && <div className={styles.panel}>{panel}</div>}
+
+      <div className={styles.foreground} inert={cover.isOpen}>
         <div ref={scroller} className={styles.scroller} data-scroller onScroll={updateBar}>
-          <div
-            ref={content}
-            className={styles.content}
-            style={{ '--overlap': w(HEAD_OVERLAP) } as CSSProperties}
-          >
+          <div ref={content} className={styles.content}>
             {/* biome-ignore lint/a11y: keyboards and screen readers use the cover, which is a button */}
-            <header
-              className={styles.head}
-              style={{ height: w(headHeight), '--tint': tint } as CSSProperties}
-              onClick={openUnlessHandled}
-            >
+            <header className={styles.head} style={{ height: w(headHeight) }} onClick={openUnlessHandled}>
               {head}
             </header>
             <main className={styles.sheet}>{children}</main>
           </div>
         </div>
       </div>
-      <CoverBar {...props} isSolid={isSolid} />
+
+      <CoverBar {...bar} cover={cover} isSolid={isSolid} />
     </div>
   );
-}
+});
 
 /** Makes the bar opaque while the user scrolls down. */
 function useBarOpacity(page: RefObject<HTMLElement | null>, headHeight: number) {
@@ -125,14 +132,16 @@ function useBarOpacity(page: RefObject<HTMLElement | null>, headHeight: number) 
   return { isSolid, updateBar };
 }
 
-function CoverBar(props: CoverPageProps & { isSolid: boolean }) {
-  const { title, onMore, isSolid, isCoverOpen, onCoverOpenChange } = props;
-  const back = { label: t('back'), ...backIcons, onClick: () => navigator.back() };
-  const more = onMore && { label: t('more'), ...moreIcons, onClick: onMore };
-  const { start = back, end = more } = props;
+interface CoverBarProps extends BarContent {
+  cover: CoverState;
+  isSolid: boolean;
+}
+
+const CoverBar = observer(function CoverBar(props: CoverBarProps) {
+  const { title, start = backAction(), end, cover, isSolid } = props;
   const renderButton = (action: BarAction) => {
     // While the cover is open, the buttons are invisible, and a tap on them only closes the cover.
-    const onClick = isCoverOpen ? () => onCoverOpenChange(false) : action.onClick;
+    const onClick = cover.isOpen ? () => cover.setOpen(false) : action.onClick;
     return <CoverBarButton {...action} isSolid={isSolid} onClick={onClick} />;
   };
   return (
@@ -142,4 +151,4 @@ function CoverBar(props: CoverPageProps & { isSolid: boolean }) {
       {end && renderButton(end)}
     </div>
   );
-}
+});

@@ -11,8 +11,8 @@ export interface AppImageProps {
   /** What `path` is: the name of an asset, a URL, or the path of a file on the phone. */
   source: 'asset' | 'network' | 'file';
   path: string;
-  /** The URL from which to load the image if its file has been deleted from the phone. */
-  origin?: string;
+  /** From where to download the image if `path` is a file that has been deleted from the phone. */
+  webReference?: string;
   /** In design units. By default, the image fills its container. */
   width?: number;
   height?: number;
@@ -56,15 +56,19 @@ function AssetImage(props: ImageProps) {
   return <PlainImage {...props} src={src} onError={() => setFailedSrc(src)} />;
 }
 
+/**
+ * Matches a URL, a file on the phone such as "local:17-ab", and the object path of an upload such as
+ * "quon-audit/ui/1.jpg".
+ */
 const LOADABLE_PATH = /^(https?|local|quon-)/;
 
 /** An image from the web or the phone, with a placeholder while it loads and a fallback if it fails. */
 function LoadedImage(props: ImageProps) {
-  const { path, origin, className, style, alt = '', expiredContent } = props;
+  const { path, webReference, className, style, alt = '', expiredContent } = props;
   const { placeholder, fallback = 'assets/source/image_broken.svg' } = props;
   const isLoadable = LOADABLE_PATH.test(path);
   const picture = usePicture(isLoadable ? path : undefined, {
-    origin,
+    webReference,
     fromCacheOnly: Boolean(expiredContent),
   });
   const { src } = picture;

@@ -16,8 +16,8 @@ export interface Picture {
 }
 
 interface PictureOptions {
-  /** The URL from which to load the picture if its file has been deleted from the phone. */
-  origin?: string;
+  /** From where to download the picture if `url` is a file that has been deleted from the phone. */
+  webReference?: string;
   /** Downloads nothing. The picture fails if the phone has no copy. */
   fromCacheOnly?: boolean;
 }
@@ -25,7 +25,7 @@ interface PictureOptions {
 /** Loads a picture. `url` is a path on the phone, a URL, or a path in the object store. */
 export function usePicture(
   url: string | undefined,
-  { origin, fromCacheOnly = false }: PictureOptions = {},
+  { webReference, fromCacheOnly = false }: PictureOptions = {},
 ): Picture {
   const { device, openMedia } = useServices();
   const [loaded, setLoaded] = useState<{ url?: string; picture: Picture }>({ picture: {} });
@@ -40,9 +40,9 @@ export function usePicture(
       const file = await openMedia(source, { fromCacheOnly });
       return shrinkLargeImage(file).catch(() => file);
     };
-    const openUrlOrOrigin = () => (origin ? open(url).catch(() => open(origin)) : open(url));
+    const openWithFallback = () => (webReference ? open(url).catch(() => open(webReference)) : open(url));
     return loadForView({
-      open: () => device.objectUrls.show(key, openUrlOrOrigin),
+      open: () => device.objectUrls.show(key, openWithFallback),
       onLoaded(src) {
         if (src !== alreadyShownSrc) setLoaded({ url, picture: { src } });
       },
@@ -53,7 +53,7 @@ export function usePicture(
         return canRetry ? retryOnReconnect(retry) : undefined;
       },
     });
-  }, [url, key, origin, fromCacheOnly, device, openMedia]);
+  }, [url, key, webReference, fromCacheOnly, device, openMedia]);
 
   if (loaded.url === url) return loaded.picture;
   return preloadedSrc ? { src: preloadedSrc, isPreloaded: true } : {};

@@ -13,9 +13,9 @@ interface Video {
 
 /**
  * Loads a video. `url` is a path on the phone, a URL, or a path in the object store. If the video isn't on
- * the phone or in the cache, it is streamed from `origin`.
+ * the phone or in the cache, it is streamed from `webReference`.
  */
-export function useVideo(url: string | undefined, origin = url): Video {
+export function useVideo(url: string | undefined, webReference = url): Video {
   const { device, openMedia, streamMedia } = useServices();
   const [opened, setOpened] = useState<{ url?: string; video: Video }>({ video: {} });
 
@@ -25,7 +25,7 @@ export function useVideo(url: string | undefined, origin = url): Video {
     return loadForView({
       open() {
         const cached = device.objectUrls.show(key, () => openMedia(url, { fromCacheOnly: true }));
-        const loaded = cached.loaded.catch(() => streamMedia(origin!));
+        const loaded = cached.loaded.catch(() => streamMedia(webReference!));
         return { loaded, release: cached.release };
       },
       onLoaded: (src) => setOpened({ url, video: { src } }),
@@ -34,7 +34,7 @@ export function useVideo(url: string | undefined, origin = url): Video {
         return error instanceof ConnectError ? retryOnReconnect(retry) : undefined;
       },
     });
-  }, [url, origin, device, openMedia, streamMedia]);
+  }, [url, webReference, device, openMedia, streamMedia]);
 
   return opened.url === url ? opened.video : {};
 }

@@ -22,7 +22,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const { viewer, item, isShown } = props;
   const [playback] = useState(() => new Playback());
   const cover = usePicture(item.cover || undefined);
-  const video = useVideo(isShown ? item.url : undefined, item.origin);
+  const video = useVideo(isShown ? item.url : undefined, item.webReference);
   useEffect(() => {
     if (isShown) viewer.setPlayback(playback);
   }, [viewer, playback, isShown]);

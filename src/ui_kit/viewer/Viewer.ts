@@ -1,12 +1,12 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, when } from 'mobx';
 import { clamp } from '../gestures/clamp';
 import type { Playback } from '../video/Playback';
 
 export interface ViewerItem {
   /** The picture or video: a URL, a path in the object store, or a path on the phone. */
   url: string;
-  /** The URL from which to load the picture or video if its file has been deleted from the phone. */
-  origin?: string;
+  /** From where to load the picture or video if `url` is a file that has been deleted from the phone. */
+  webReference?: string;
   /** The picture in full size. `url` is shown while it loads. */
   fullSizeUrl?: string;
   /** The first frame of a video. */
@@ -16,19 +16,12 @@ export interface ViewerItem {
   fromCacheOnly?: boolean;
 }
 
-/** The animations that the view performs. */
-export interface ViewerMotion {
-  turn(step: 1 | -1): void;
-  close(): Promise<void>;
-}
-
-/** The state of the full-screen viewer for pictures and videos. */
+/**
+ * The state of the full-screen viewer for pictures and videos. `ViewerSlides` performs the animations: it
+ * observes `phase`, and reports when they have started or ended.
+ */
 export class Viewer<Item extends ViewerItem = ViewerItem> {
-  isClosing = false;
-  /** Whether the opening animation has started. */
-  wasOpened = false;
-  /** Set by the view while it is rendered. */
-  motion?: ViewerMotion;
+  phase: 'new' | 'open' | 'closing' | 'closed' = 'new';
   /** Controls the current item if it is a video. */
   playback?: Playback = undefined;
 
@@ -44,6 +37,10 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
     return this.items[this.index]!;
   }
 
+  get isClosing(): boolean {
+    return this.phase === 'closing' || this.phase === 'closed';
+  }
+
   setPlayback(playback: Playback): void {
     this.playback = playback;
   }
@@ -52,11 +49,18 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
     this.index = clamp(index, 0, this.items.length - 1);
   }
 
-  /** Resolves when the closing animation has ended. */
+  /** Starts the closing animation. Resolves when the viewer is closed. */
   async close(): Promise<void> {
-    if (this.isClosing) return;
-    this.isClosing = true;
-    await this.motion?.close();
+    if (!this.isClosing) this.phase = 'closing';
+    await when(() => this.phase === 'closed');
+  }
+
+  onOpeningStarted(): void {
+    this.phase = 'open';
+  }
+
+  onClosingEnded(): void {
+    this.phase = 'closed';
     this.closeLayer();
   }
 }

@@ -1,8 +1,9 @@
+import { when } from 'mobx';
 import { display } from '@/device/display';
 import { addDragListener } from '../gestures/addDragListener';
 import type { Drag } from '../gestures/DragRecognizer';
 import { measureThumbnailZoom, type ThumbnailZoom } from './measureThumbnailZoom';
-import type { Viewer, ViewerMotion } from './Viewer';
+import type { Viewer } from './Viewer';
 
 /** The distance between two slides. It must be the same as in the style sheet. */
 const GAP_PX = 16;
@@ -38,14 +39,14 @@ const SLIDE_OUT_MARGIN_PX = 80;
 export type ThumbnailOf = (index: number) => Element | null | undefined;
 
 /**
- * Moves the viewer's slides with the user's fingers, and zooms a slide out of its thumbnail and back. All of
- * this changes the elements directly, because rendering with React would be too slow.
+ * Moves the viewer's slides with the user's fingers and the arrow keys, and animates how the viewer opens and
+ * closes. All of this changes the elements directly, because rendering with React would be too slow.
  */
-export class ViewerSlides implements ViewerMotion {
+export class ViewerSlides {
   private readonly track: HTMLElement;
   private readonly background: HTMLElement;
   private readonly controls: HTMLElement | null;
-  private readonly removeDragListener: () => void;
+  private readonly disposers: (() => void)[];
   /**
    * What the latest drag does. If the drag closes the viewer, the closing animation continues its movement.
    */
@@ -63,33 +64,56 @@ export class ViewerSlides implements ViewerMotion {
     this.track = find('track')!;
     this.background = find('background')!;
     this.controls = find('controls');
-    this.removeDragListener = addDragListener(box, {
-      onStart: (drag) => this.startDrag(drag),
-      onMove: (drag) => this.moveDrag(drag),
-      onEnd: (drag) => this.endDrag(drag),
-    });
     this.setOffset(0, 0);
     // When a page that covered the viewer closes, a new instance is created. The viewer is already open then.
-    if (!viewer.wasOpened) this.animateOpening();
-    viewer.wasOpened = true;
+    if (viewer.phase === 'new') this.animateOpening();
     this.hideThumbnail();
+    this.disposers = [
+      addDragListener(box, {
+        onStart: (drag) => this.startDrag(drag),
+        onMove: (drag) => this.moveDrag(drag),
+        onEnd: (drag) => this.endDrag(drag),
+      }),
+      this.listenToArrowKeys(),
+      when(
+        () => viewer.phase === 'closing',
+        () => void this.animateClosing(),
+      ),
+    ];
   }
 
   dispose(): void {
-    this.removeDragListener();
+    for (const dispose of this.disposers) dispose();
     this.showThumbnail();
   }
 
-  turn(step: 1 | -1): void {
-    if (!this.viewer.isClosing) this.turnTo(this.viewer.index + step);
+  private listenToArrowKeys(): () => void {
+    const onKeyDown = ({ key }: KeyboardEvent) => {
+      if (this.viewer.isClosing) return;
+      if (key === 'ArrowRight') this.turnTo(this.viewer.index + 1);
+      if (key === 'ArrowLeft') this.turnTo(this.viewer.index - 1);
+    };
+    document.addEventListener('keydown', onKeyDown);
+    return () => document.removeEventListener('keydown', onKeyDown);
   }
 
-  async close(): Promise<void> {
+  private animateOpening(): void {
+    this.viewer.onOpeningStarted();
+    const zoom = this.thumbnailZoom();
+    const options = { duration: zoom ? ZOOM_MS : FADE_IN_MS, easing: ZOOM_EASING };
+    this.background.animate({ opacity: [0, 1] }, options);
+    this.controls?.animate({ opacity: [0, 1] }, options);
+    if (zoom && !display.prefersLessMotion) zoom.slide.animate([zoom.inThumbnail, zoom.fullScreen], options);
+    else this.track.animate({ opacity: [0, 1] }, options);
+  }
+
+  private async animateClosing(): Promise<void> {
     const zoom = this.thumbnailZoom();
     if (display.prefersLessMotion) await this.fadeOut();
     else if (zoom) await this.zoomOut(zoom);
     else if (this.dragAction === 'turn') await this.fadeOut();
     else await this.slideOut();
+    this.viewer.onClosingEnded();
   }
 
   private async fadeOut(): Promise<void> {
@@ -212,15 +236,6 @@ export class ViewerSlides implements ViewerMotion {
       this.dragAction = 'turn';
       this.moveBack();
     }
-  }
-
-  private animateOpening(): void {
-    const zoom = this.thumbnailZoom();
-    const options = { duration: zoom ? ZOOM_MS : FADE_IN_MS, easing: ZOOM_EASING };
-    this.background.animate({ opacity: [0, 1] }, options);
-    this.controls?.animate({ opacity: [0, 1] }, options);
-    if (zoom && !display.prefersLessMotion) zoom.slide.animate([zoom.inThumbnail, zoom.fullScreen], options);
-    else this.track.animate({ opacity: [0, 1] }, options);
   }
 
   /** Hides the thumbnail of the current slide, so that the picture isn't visible twice. */

@@ -50,14 +50,14 @@ const MediaViewer = observer(function MediaViewer<Item extends ViewerItem>(props
   useBackHandler(viewer.close);
   useLayoutEffect(() => {
     const slides = new ViewerSlides(box.current!, viewer, thumbnailOf);
-    viewer.motion = slides;
-    return () => {
-      viewer.motion = undefined;
-      slides.dispose();
-    };
+    return () => slides.dispose();
   }, [viewer, thumbnailOf]);
-  useEffect(() => turnWithArrowKeys(viewer), [viewer]);
-  useEffect(() => autorun(() => isDeleted?.(viewer.item) && void viewer.close()), [viewer, isDeleted]);
+  useEffect(() => {
+    const closeIfDeleted = () => {
+      if (isDeleted?.(viewer.item)) void viewer.close();
+    };
+    return autorun(closeIfDeleted);
+  }, [viewer, isDeleted]);
 
   const renderItem = (item: Item, isShown: boolean) =>
     item.isVideo ? (
@@ -100,16 +100,3 @@ const MediaViewer = observer(function MediaViewer<Item extends ViewerItem>(props
     </div>
   );
 });
-
-function turnWithArrowKeys(viewer: Viewer): () => void {
-  const listeners = new AbortController();
-  document.addEventListener(
-    'keydown',
-    ({ key }) => {
-      if (key === 'ArrowRight') viewer.motion?.turn(1);
-      if (key === 'ArrowLeft') viewer.motion?.turn(-1);
-    },
-    { signal: listeners.signal },
-  );
-  return () => listeners.abort();
-}

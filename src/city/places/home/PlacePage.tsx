@@ -2,13 +2,12 @@ import { observer } from 'mobx-react-lite';
 import { type UIEvent, useRef, useState } from 'react';
 import type { PlaceDetail } from '@/api/client/club';
 import { isUnapproved } from '@/app/addresses';
-import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { backIcons, CoverBarButton, moreIcons } from '@/ui_kit/cover/CoverBarButton';
+import { backAction, CoverBarButton, moreAction } from '@/ui_kit/cover/CoverBarButton';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -92,13 +91,8 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
         </main>
       </div>
       <div className={styles.bar}>
-        <CoverBarButton
-          label={t('back')}
-          {...backIcons}
-          isSolid={isBarSolid}
-          onClick={() => navigator.back()}
-        />
-        <CoverBarButton label={t('more')} {...moreIcons} isSolid={isBarSolid} onClick={place.share} />
+        <CoverBarButton {...backAction()} isSolid={isBarSolid} />
+        <CoverBarButton {...moreAction(place.share)} isSolid={isBarSolid} />
       </div>
       {checkIn && (
         <Pressable
