@@ -129,7 +129,9 @@ describe('PagedList.loadMore', () => {
       // Imitates the list's footer, which loads the next page and retries after a failure.
       const stopFooter = reaction(
         () => isEndInSight.get() && list.loaded && list.more,
-        (more) => (more === 'idle' || more === 'failed') && void list.loadMore(),
+        (more) => {
+          if (more === 'idle' || more === 'failed') void list.loadMore();
+        },
       );
       const answer = (request = requests.shift()) => request?.answer(pages[request.cursor ?? 0]);
       const steps = {
