@@ -65,8 +65,7 @@ interface CoverPageProps {
  * A page with a cover picture. A tap on the cover or pulling the page down shows the whole picture.
  *
  * The page has three layers: the cover at the back, the scrolling foreground, which consists of the
- * transparent head and the content, and the bar on top. When the cover opens, the foreground slides out of the
- * screen.
+ * transparent head and the content, and the bar on top. When the cover opens, the foreground slides away.
  */
 export const CoverPage = observer(function CoverPage(props: CoverPageProps) {
   const { cover, picture, panel, bar, head, headHeight, children } = props;

@@ -21,26 +21,26 @@ describe('DragRecognizer', () => {
   it('reports the distance and speed of a drag', () => {
     const { recognizer, handlers, moveTo } = createRecognizer();
     for (const x of [10, 20, 30]) moveTo(x);
-    recognizer.release(true);
+    recognizer.release();
     expect(handlers.onStart).toHaveBeenCalledOnce();
     expect(handlers.onEnd).toHaveBeenCalledExactlyOnceWith({ x: 30, y: 0, speedX: 1000, speedY: 0 });
   });
 
   it.each([
-    ['the finger rests before it is lifted', { restMs: 100, isLifted: true }],
-    ['the system interrupts the drag', { restMs: 0, isLifted: false }],
-  ])('reports no speed if %s', (_, { restMs, isLifted }) => {
+    ['the finger rests before it is lifted', { restMs: 100, end: 'release' }],
+    ['the system interrupts the drag', { restMs: 0, end: 'cancel' }],
+  ] as const)('reports no speed if %s', (_, { restMs, end }) => {
     const { recognizer, handlers, moveTo } = createRecognizer();
     for (const x of [10, 20, 30]) moveTo(x);
     vi.advanceTimersByTime(restMs);
-    recognizer.release(isLifted);
+    recognizer[end]();
     expect(handlers.onEnd).toHaveBeenCalledExactlyOnceWith({ x: 30, y: 0, speedX: 0, speedY: 0 });
   });
 
   it('treats a movement of a few pixels as a tap', () => {
     const { recognizer, handlers, moveTo } = createRecognizer();
     moveTo(5);
-    expect(recognizer.release(true)).toBe(false);
+    expect(recognizer.release()).toBe(false);
     expect(handlers.onStart).not.toHaveBeenCalled();
   });
 
@@ -57,7 +57,7 @@ describe('DragRecognizer', () => {
     const { recognizer, handlers, moveTo } = createRecognizer({ isAccepted: false });
     moveTo(10);
     moveTo(20);
-    expect(recognizer.release(true)).toBe(false);
+    expect(recognizer.release()).toBe(false);
     expect(handlers.onStart).toHaveBeenCalledOnce();
     expect(handlers.onMove).not.toHaveBeenCalled();
   });

@@ -67,14 +67,18 @@ export class DragRecognizer {
     this.state = isAccepted ? 'dragging' : 'idle';
   }
 
-  /** Ends the press, and returns whether it was a drag. `isLifted` is false if the drag was interrupted. */
-  release(isLifted: boolean): boolean {
+  /** Ends the press because the finger was lifted. Returns whether it was a drag. */
+  release(): boolean {
     const { isDragging } = this;
     this.state = 'idle';
-    if (!isDragging) return false;
-    if (!isLifted) this.speedMeter.reset();
-    this.handlers.onEnd(this.measure());
-    return true;
+    if (isDragging) this.handlers.onEnd(this.measure());
+    return isDragging;
+  }
+
+  /** Ends the press because something has interrupted it. A drag ends without speed. */
+  cancel(): boolean {
+    this.speedMeter.reset();
+    return this.release();
   }
 
   private measure(): Drag {

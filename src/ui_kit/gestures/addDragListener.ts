@@ -7,7 +7,7 @@ export function addDragListener(element: HTMLElement, handlers: DragHandlers): (
   listenToTouch(element, recognizer, listeners.signal);
   listenToMouse(element, recognizer, listeners.signal);
   return () => {
-    recognizer.release(false);
+    recognizer.cancel();
     listeners.abort();
   };
 }
@@ -18,11 +18,12 @@ function listenToTouch(element: HTMLElement, recognizer: DragRecognizer, signal:
     recognizer.move(event, clientX, clientY);
   };
   const onEnd = (event: TouchEvent) => {
-    recognizer.release(event.type === 'touchend');
+    if (event.type === 'touchend') recognizer.release();
+    else recognizer.cancel();
   };
   const onStart = ({ touches, target }: TouchEvent) => {
     if (touches.length === 1) recognizer.press(touches[0]!.clientX, touches[0]!.clientY);
-    else recognizer.release(false);
+    else recognizer.cancel();
     listenToRemovedTarget(target as HTMLElement);
   };
   /** If the touched element is removed from the page during a drag, its touch events no longer bubble up. */
@@ -48,13 +49,13 @@ function listenToMouse(element: HTMLElement, recognizer: DragRecognizer, signal:
   const onMove = (event: PointerEvent) => {
     if (event.pointerType === 'touch') return;
     // Browsers send no `pointerup` if the button is released over a menu or another window.
-    if (event.buttons === 0) recognizer.release(false);
+    if (event.buttons === 0) recognizer.cancel();
     else recognizer.move(event, event.clientX, event.clientY);
     if (recognizer.isDragging) element.setPointerCapture(event.pointerId);
   };
   const onUp = (event: PointerEvent) => {
     if (event.pointerType === 'touch') return;
-    const hasEndedDrag = recognizer.release(event.type === 'pointerup');
+    const hasEndedDrag = event.type === 'pointerup' ? recognizer.release() : recognizer.cancel();
     if (hasEndedDrag) swallowClick(element);
   };
   element.addEventListener('pointerdown', onDown, { signal });

@@ -16,7 +16,7 @@ export function addLongPressListener(element: HTMLElement, handlers: LongPressHa
   listenToPointers(element, press, listeners.signal);
   suppressSideEffects(element, press, listeners.signal);
   return () => {
-    press.end(false);
+    press.cancel();
     listeners.abort();
   };
 }
@@ -42,7 +42,7 @@ class Press {
   begin(event: PointerEvent): void {
     // A second touch, for example by the palm of the hand, doesn't end the long press.
     if (this.isHeld && !event.isPrimary) return;
-    this.end(false);
+    this.cancel();
     this.state = 'idle';
     if (event.button !== 0 || !event.isPrimary) return;
     this.state = 'pressed';
@@ -53,7 +53,7 @@ class Press {
   move({ pointerId, x, y }: PointerEvent): void {
     const { state, down } = this;
     if (state !== 'pressed' || pointerId !== down?.pointerId) return;
-    if (Math.hypot(x - down.x, y - down.y) > TOUCH_SLOP_PX) this.end(false);
+    if (Math.hypot(x - down.x, y - down.y) > TOUCH_SLOP_PX) this.cancel();
   }
 
   release({ pointerId, type }: PointerEvent): void {
@@ -69,7 +69,12 @@ class Press {
     this.state = isAccepted ? 'held' : 'pressed';
   }
 
-  end(isLifted: boolean): void {
+  /** Ends the press because something has interrupted it. */
+  cancel(): void {
+    this.end(false);
+  }
+
+  private end(isLifted: boolean): void {
     clearTimeout(this.timer);
     this.down = undefined;
     if (this.state === 'pressed') this.state = 'idle';
