@@ -12,7 +12,9 @@ it('sends new calls over a new connection while calls on the old one finish', as
   server.on('session', sessions);
   const gateway = new GatewayConnection(await listen(server));
   vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
 
   const first = gateway.startCall({ ':path': '/' });
   await once(server, 'stream');

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Comment, Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { imUidOf } from '../accounts/users';
@@ -220,54 +220,6 @@ describe('a user who is mentioned in a post', () => {
     expect(list.map(({ channelId }) => channelId)).not.toContain(replies);
   });
 });
-
-const removals = [
-  ['a blocked user', (user: TestUser) => block(author, user)],
-  ['a deleted user', (user: TestUser) => server.client(User, user.token).deregister({})],
-] as const;
-
-test.each(removals)(
-  '%s disappears from the likes, the names above replies and the album permissions',
-  async (_, remove) => {
-    const postId = await publish(author);
-    await likePost(fan, postId);
-    const friend = server.createUser();
-    const { commentId } = await comment(friend, postId, 'First');
-    const { commentId: fansReply } = await comment(fan, postId, 'Me too', { replyId: commentId });
-    await comment(friend, postId, 'Welcome', { replyId: fansReply });
-    const album = server.client(AlbumPermission, author.token);
-    await album.addAllowedUser({ allowedUserId: fan.id });
-
-    const seenByAuthor = async () => {
-      const request = { postId, size: 20 };
-      const [thread] = (await server.client(Comment, author.token).getCommentList(request)).list;
-      const { commentCount } = await server.client(Post, author.token).getDetail({ postId });
-      return {
-        likes: (await likesOf(author)).list.map(({ userId }) => userId),
-        albumGuests: (await album.getAllowedUserList({ size: 20 })).list.map(({ userId }) => userId),
-        answeredUser: thread!.subList.at(-1)!.replyUser?.userId,
-        replyCount: thread!.subCount,
-        commentCount,
-      };
-    };
-
-    expect(await seenByAuthor()).toEqual({
-      likes: [fan.id],
-      albumGuests: [fan.id],
-      answeredUser: fan.id,
-      replyCount: 2,
-      commentCount: 3,
-    });
-    await remove(fan);
-    expect(await seenByAuthor()).toEqual({
-      likes: [],
-      albumGuests: [],
-      answeredUser: undefined,
-      replyCount: 1,
-      commentCount: 2,
-    });
-  },
-);
 
 describe('a name or comment that looks like markup', () => {
   const linksIn = (text: string) =>

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Blacklist, Like, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { imUidOf } from '../accounts/users';
 import { TestBackend, type TestUser } from '../testBackend';
 
@@ -53,4 +54,65 @@ test('a deleted user is marked as invalid in the lists of followed users', async
   await server.client(Relation, anna.token).follow({ sourceId: ben.id });
   await server.client(User, ben.token).deregister({});
   expect(await usersFollowedByAnna()).toEqual([expect.objectContaining({ userId: ben.id, isInvalid: true })]);
+});
+
+const waysToLeave: [string, () => Promise<unknown>][] = [
+  ['blocked', () => server.client(Blacklist, anna.token).add({ sourceId: ben.id })],
+  ['deleted', () => server.client(User, ben.token).deregister({})],
+];
+
+describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
+  let postId: number;
+  beforeEach(async () => {
+    ({ postId } = await server.client(Post, anna.token).publish({ content: 'Hi' }));
+    server.approve('post', postId);
+  });
+
+  test('disappears from the list of received likes', async () => {
+    const likers = async () => {
+      const { list } = await server.client(Like, anna.token).getLikedList({ size: 20 });
+      return list.map(({ userId }) => userId);
+    };
+    await server.client(Post, ben.token).likePost({ postId });
+    expect(await likers()).toEqual([ben.id]);
+    await removeBen();
+    expect(await likers()).toEqual([]);
+  });
+
+  test('disappears from the list of users who may see the private album', async () => {
+    const album = server.client(AlbumPermission, anna.token);
+    const guests = async () =>
+      (await album.getAllowedUserList({ size: 20 })).list.map(({ userId }) => userId);
+    await album.addAllowedUser({ allowedUserId: ben.id });
+    expect(await guests()).toEqual([ben.id]);
+    await removeBen();
+    expect(await guests()).toEqual([]);
+  });
+
+  test('disappears from the comments, also as the user whom a reply answers', async () => {
+    const friend = server.createUser();
+    const publishComment = async ({ token }: TestUser, content: string, replyId = 0) =>
+      (await server.client(Comment, token).publish({ postId, content, replyId })).commentId;
+    const readComments = async () => {
+      const { list } = await server.client(Comment, anna.token).getCommentList({ postId, size: 20 });
+      const { commentCount } = await server.client(Post, anna.token).getDetail({ postId });
+      const replies = list[0]!.subList.map(({ content, replyUser }) => ({ content, to: replyUser?.userId }));
+      return { replies, commentCount };
+    };
+    const first = await publishComment(friend, 'First');
+    const bensReply = await publishComment(ben, 'Me too', first);
+    await publishComment(friend, 'Welcome', bensReply);
+    expect(await readComments()).toEqual({
+      replies: [
+        { content: 'Me too', to: friend.id },
+        { content: 'Welcome', to: ben.id },
+      ],
+      commentCount: 3,
+    });
+    await removeBen();
+    expect(await readComments()).toEqual({
+      replies: [{ content: 'Welcome', to: undefined }],
+      commentCount: 2,
+    });
+  });
 });

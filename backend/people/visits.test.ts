@@ -106,11 +106,14 @@ describe('an incognito visit', () => {
     });
     for (const guest of guests) await visit(guest);
 
-    /** The statistics count visitors within 50 km. Only some guests are that close to the second place. */
-    const invented = [shanghai.lat, shanghai.lat - 47 / KM_PER_DEGREE, 50];
+    /**
+     * The statistics count visitors within 50 km. Only some of the guests are that close to the second
+     * latitude.
+     */
+    const falseLatitudes = [shanghai.lat, shanghai.lat - 47 / KM_PER_DEGREE, 50];
     const readFromAllPlaces = () =>
       Promise.all(
-        invented.map(async (lat) => {
+        falseLatitudes.map(async (lat) => {
           const headers = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
           const statistics = await server.client(Visit, host.token, headers).getStatistics({});
           const avatars = (await visitorsOf(host, headers)).map(({ avatar }) => avatar);
@@ -119,7 +122,7 @@ describe('an incognito visit', () => {
       );
 
     const before = await readFromAllPlaces();
-    expect(before).toEqual(invented.map(() => ({ avatars: expect.any(Array), total: 3, nearby: 0 })));
+    expect(before).toEqual(falseLatitudes.map(() => ({ avatars: expect.any(Array), total: 3, nearby: 0 })));
     const blacklist = server.client(Blacklist, host.token);
     for (const guest of guests) {
       await blacklist.add({ sourceId: guest.id });

@@ -1,3 +1,4 @@
+import type { Client } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
@@ -28,7 +29,7 @@ test.each([
 
 describe('a place that a user has created', () => {
   const form = { name: 'Bar', placeCategory: PlaceCategory.BAR, lat: shanghai.lat, lng: shanghai.lng };
-  let ownersClient: ReturnType<typeof clientFor>;
+  let ownersClient: Client<typeof Club>;
   let guest: TestUser;
   let clubId: number;
   beforeEach(async () => {
@@ -39,7 +40,7 @@ describe('a place that a user has created', () => {
   });
 
   const clientFor = ({ token }: { token: string }) => server.client(Club, token);
-  const detailFor = (client: ReturnType<typeof clientFor>) => client.getClubDetail({ clubId });
+  const detailFor = (client: Client<typeof Club>) => client.getClubDetail({ clubId });
   const placesFoundByGuest = async () => {
     const request = { adminCode: shanghai.adminCode, page: 1, pageSize: 5 };
     const { list } = await server.client(Search, guest.token).queryClubByCodeAndGeo(request);
@@ -86,16 +87,16 @@ describe('a place that a user has created', () => {
     expect(await placesFoundByGuest()).toEqual(['New name']);
   });
 
-  test.each(['its owner', 'another user'])(
-    'isn’t reviewed again if %s submits the form without changes',
-    async (user) => {
-      server.approve('place', clubId);
-      const client = user === 'its owner' ? ownersClient : clientFor(guest);
-      await client.updateClub({ ...form, clubId });
-      expect(server.backend.reviews.list()).toEqual([]);
-      expect(await detailFor(client)).toMatchObject({ status: ClubStatus.NORMAL });
-    },
-  );
+  test.each<[string, () => Client<typeof Club>]>([
+    ['its owner', () => ownersClient],
+    ['another user', () => clientFor(guest)],
+  ])('isn’t reviewed again if %s submits the form without changes', async (_, getClient) => {
+    server.approve('place', clubId);
+    const client = getClient();
+    await client.updateClub({ ...form, clubId });
+    expect(server.backend.reviews.list()).toEqual([]);
+    expect(await detailFor(client)).toMatchObject({ status: ClubStatus.NORMAL });
+  });
 
   async function suggestCorrection(): Promise<void> {
     server.approve('place', clubId);
