@@ -1,0 +1,136 @@
+import { Code } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { ConnectChannel, Login, User, UserConnect, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { HOUR, MINUTE } from '../clock';
+import { errorWith, otherPhone, phone, TestLogins } from './testLogins';
+
+let server: TestLogins;
+beforeEach(async () => {
+  server = await TestLogins.start();
+});
+afterEach(() => server.end());
+
+const providers = [
+  [
+    'WeChat',
+    {
+      channel: ConnectChannel.WECHAT,
+      async logIn(account: string) {
+        const { code } = await server.callSdk('wechat', { account });
+        return server.client(Login).loginByWechat({ code });
+      },
+    },
+  ],
+  [
+    'QQ',
+    {
+      channel: ConnectChannel.QQ,
+      async logIn(account: string) {
+        const { openid } = await server.callSdk('qq', { account });
+        return server.client(Login).loginByQQ({ openId: openid });
+      },
+    },
+  ],
+] as const;
+
+describe('a login with WeChat or QQ', () => {
+  const linkPhone = async (phone: string, channel: ConnectChannel, openId: string) =>
+    server.client(Login).loginAndBind({ phone, code: await server.requestSmsCode(phone), channel, openId });
+
+  test.each(providers)('needs a phone number only the first time: %s', async (_, { channel, logIn }) => {
+    const first = await logIn('ann');
+    expect(first).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
+
+    const { userId } = await linkPhone(phone, channel, first.openId);
+    expect(await logIn('ann')).toMatchObject({ userId, status: UserStatus.UnsetPassword });
+  });
+
+  test.each(providers)('can’t be linked to a second phone number: %s', async (_, { channel, logIn }) => {
+    const { openId } = await logIn('ann');
+    const { userId } = await linkPhone(phone, channel, openId);
+    await expect(linkPhone(otherPhone, channel, openId)).rejects.toEqual(errorWith(Code.FailedPrecondition));
+    expect(server.backend.users.withPhone(otherPhone)).toBeUndefined();
+    expect(await logIn('ann')).toMatchObject({ userId });
+  });
+});
+
+test('knowing a user’s QQ open id isn’t enough to log in', async () => {
+  server.createUser({ qq: 'qq-ann' });
+  await expect(server.client(Login).loginByQQ({ openId: 'qq-ann' })).rejects.toEqual(
+    errorWith(Code.InvalidArgument),
+  );
+});
+
+describe('linking another user’s phone number and WeChat account', () => {
+  const linkPhone = async (token: string) =>
+    server.client(User, token).updatePhone({ newPhone: phone, code: await server.requestSmsCode(phone) });
+  const linkWechat = async (token: string) =>
+    server.client(UserConnect, token).bindWechat(await server.callSdk('wechat', { account: 'ann' }));
+
+  test('deletes the other account if its registration wasn’t completed', async () => {
+    const abandoned = server.createUser({
+      phone,
+      wechat: 'wechat-ann',
+      password: '',
+      profileComplete: false,
+    });
+    const owner = server.createUser();
+    await linkWechat(owner.token);
+    await linkPhone(owner.token);
+    expect(server.backend.users.get(owner.id)).toMatchObject({ phone, wechat: 'wechat-ann' });
+    await expect(server.client(User, abandoned.token).getProfile({})).rejects.toEqual(
+      errorWith(Code.Unauthenticated),
+    );
+  });
+
+  test('fails if the other account is in use', async () => {
+    server.createUser({ phone, wechat: 'wechat-ann' });
+    const { token } = server.createUser();
+    await expect(linkPhone(token)).rejects.toEqual(errorWith(Code.FailedPrecondition));
+    await expect(linkWechat(token)).rejects.toEqual(errorWith(Code.FailedPrecondition));
+  });
+});
+
+describe('a one-time SMS code', () => {
+  test.each([
+    [
+      'an SMS login',
+      async () => {
+        const code = await server.requestSmsCode(phone);
+        return () => server.client(Login).loginBySms({ phone, code });
+      },
+    ],
+    [
+      'a carrier login',
+      async () => {
+        const { token } = await server.callSdk('carrier', { phone });
+        return () => server.client(Login).loginBySec({ token });
+      },
+    ],
+    [
+      'linking a WeChat account',
+      async () => {
+        const { code } = await server.callSdk('wechat', { account: 'ann' });
+        const { token } = server.createUser();
+        return () => server.client(UserConnect, token).bindWechat({ code });
+      },
+    ],
+  ])(
+    'for %s is accepted again for a minute, so that the app can repeat the request',
+    async (_, prepareUse) => {
+      const useCode = await prepareUse();
+      await useCode();
+      await expect(useCode()).resolves.toBeDefined();
+      server.clockOffset += 2 * MINUTE;
+      await expect(useCode()).rejects.toEqual(errorWith(Code.InvalidArgument));
+    },
+  );
+
+  test('may have expired when the app repeats a successful change of the phone number', async () => {
+    const { token } = server.createUser();
+    const request = { newPhone: phone, code: await server.requestSmsCode(phone) };
+    await server.client(User, token).updatePhone(request);
+    server.clockOffset += HOUR;
+    await expect(server.client(User, token).updatePhone(request)).resolves.toBeDefined();
+  });
+});

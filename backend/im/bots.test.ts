@@ -1,0 +1,90 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent, TextContent } from '@/im/contents';
+import { SECOND } from '../clock';
+import { type ChatUser, TestChats } from './testChats';
+import { commandsOf, textsOf } from './testClient';
+import { textContent } from './textContent';
+
+let server: TestChats;
+let anna: ChatUser;
+
+beforeEach(async () => {
+  server = await TestChats.start();
+  anna = server.createUser();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await server.end();
+});
+
+describe('a demo user', () => {
+  let mira: ChatUser;
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    mira = server.createUser();
+    server.backend.messenger.bots.isOn = true;
+    server.backend.messenger.bots.add(mira.uid);
+  });
+
+  /** Demo users read a message first, and then type their answer. */
+  async function waitForAnswer(): Promise<void> {
+    await Promise.resolve();
+    vi.advanceTimersByTime(0.7 * SECOND);
+    vi.advanceTimersByTime(2.4 * SECOND);
+  }
+
+  /** Sends a message to Mira or her group, and returns the type of her answer, if any. */
+  async function answerTypeFor(channelId: string, content: JsonObject): Promise<number | undefined> {
+    server.backend.messenger.sendAs(anna.uid, channelId, content);
+    await waitForAnswer();
+    const latest = server.chatOf(anna.id, channelId).at(-1);
+    return latest?.from === mira.uid ? latest.kind : undefined;
+  }
+
+  test('answers several messages once, in the language of the last one', async () => {
+    const phone = await server.join(anna);
+    const unreadable = { type: TextContent.type, text: { content: { toString: 1, valueOf: 1 } } };
+    for (const content of [unreadable, textContent('hello'), textContent('周末有空吗？')])
+      phone.send(mira.uid, content);
+    await phone.ping();
+    await waitForAnswer();
+    const packets = await phone.settled();
+    // This command is the receipt for the messages that she has read.
+    expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
+    expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
+  });
+
+  test('unlocks her private album on request', async () => {
+    server.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
+    const request = { type: AlbumApplyContent.type, albumApply: { status: 0 } };
+    expect(await answerTypeFor(mira.uid, request)).toBe(AlbumUnlockedContent.type);
+    expect(server.backend.relations.albumGrants.has(mira.id, anna.id)).toBe(true);
+  });
+
+  test('answers an offer to swap photos', async () => {
+    const id = server.backend.messenger.swaps.start(anna.uid, mira.uid);
+    const offer = { type: ExchangeContent.type, exchange: { id, url: 'seed/photos/dahlia.jpg' } };
+    expect(await answerTypeFor(mira.uid, offer)).toBe(ExchangeContent.type);
+  });
+
+  test('answers in groups', async () => {
+    server.createGroup('group-1', [anna, mira]);
+    expect(await answerTypeFor('group-1', textContent('hello'))).toBe(TextContent.type);
+  });
+
+  test('doesn’t answer while a real person is logged in to the account', async () => {
+    await server.join(mira);
+    expect(await answerTypeFor(mira.uid, textContent('hello'))).toBeUndefined();
+  });
+
+  test.each([systemAccounts.support, systemAccounts.admin])(
+    'doesn’t answer notices from %s',
+    async (sender) => {
+      server.backend.messenger.sendSystemMessage(sender, mira.id, { zh: '欢迎', en: 'Welcome' });
+      await waitForAnswer();
+      expect(server.chatOf(mira.id, sender).map(({ from }) => from)).toEqual([sender]);
+    },
+  );
+});

@@ -1,0 +1,199 @@
+import { Code } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { ChannelType, PullMode } from '@/api/schema/gen/im/v1/im_pb';
+import { MessageFlag, PacketType } from '@/im/client/wire/packets';
+import { TextContent } from '@/im/contents';
+import { historyOf, newCommandsFor, type PhoneUser, send, sendTexts, TestPhones } from './testPhones';
+import { textContent } from './textContent';
+
+let server: TestPhones;
+let anna: PhoneUser;
+let ben: PhoneUser;
+
+beforeEach(async () => {
+  server = await TestPhones.start();
+  anna = await server.connectUser();
+  ben = await server.connectUser();
+});
+afterEach(() => server.end());
+
+const GROUP = 'group-1';
+
+const numbersFrom = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index);
+
+describe('a page of the message history', () => {
+  const { PullModeDown: older, PullModeUp: newer } = PullMode;
+
+  test('contains up to 20 messages in the requested direction, oldest first', async () => {
+    await sendTexts(anna, ben, ...numbersFrom(1, 50).map(String));
+    const numbersFor = async (pullMode: PullMode, start: number, end = 0) => {
+      const range = { pullMode, startMessageSeq: BigInt(start), endMessageSeq: BigInt(end) };
+      return (await historyOf(ben, anna.uid, range)).map(({ messageSeq }) => Number(messageSeq));
+    };
+
+    // Without a start, the page ends with the newest message.
+    expect(await numbersFor(older, 0)).toEqual(numbersFrom(31, 50));
+    expect(await numbersFor(older, -1)).toEqual(numbersFrom(31, 50));
+    expect(await numbersFor(older, 30)).toEqual(numbersFrom(11, 30));
+    expect(await numbersFor(older, 5)).toEqual(numbersFrom(1, 5));
+    expect(await numbersFor(newer, 10)).toEqual(numbersFrom(10, 29));
+    expect(await numbersFor(newer, 45)).toEqual(numbersFrom(45, 50));
+    expect(await numbersFor(newer, 51)).toEqual([]);
+
+    // The end of the range isn't part of the page.
+    expect(await numbersFor(older, 30, 25)).toEqual(numbersFrom(26, 30));
+    expect(await numbersFor(older, 99, 45)).toEqual(numbersFrom(46, 50));
+    expect(await numbersFor(newer, 10, 15)).toEqual(numbersFrom(10, 14));
+  });
+
+  test('leaves out messages that the user has cleared', async () => {
+    await sendTexts(anna, ben, 'one', 'two', 'three');
+    await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
+    expect((await historyOf(ben, anna.uid)).map(({ messageSeq }) => messageSeq)).toEqual([3n]);
+    expect(await historyOf(anna, ben.uid)).toHaveLength(3);
+  });
+
+  test('contains deleted messages without their text, so that the numbers have no gaps', async () => {
+    const [first] = await sendTexts(anna, ben, 'one', 'two');
+    await ben.message.delete({ channelId: anna.uid, messageIds: [first!] });
+    const messages = await historyOf(ben, anna.uid);
+    expect(messages).toMatchObject([
+      { messageSeq: 1n, isDeleted: true, payloadJson: JSON.stringify({ type: TextContent.type }) },
+      { messageSeq: 2n, isDeleted: false, payloadJson: JSON.stringify(textContent('two')) },
+    ]);
+    const [forAnna] = await historyOf(anna, ben.uid);
+    expect(forAnna).toMatchObject({ isDeleted: false, payloadJson: JSON.stringify(textContent('one')) });
+  });
+});
+
+describe('a user who isn’t a member of a chat', () => {
+  test('can’t read, recall or mark its messages', async () => {
+    const messageId = await send(anna, ben, 'private');
+    const outsider = await server.connectUser();
+    for (const channelId of [anna.uid, ben.uid]) {
+      const request = { channelId, messageId };
+      await expect(outsider.message.revoke(request)).rejects.toMatchObject({ code: Code.NotFound });
+      await expect(outsider.message.read(request)).rejects.toMatchObject({ code: Code.NotFound });
+      expect(await historyOf(outsider, channelId)).toEqual([]);
+    }
+  });
+
+  test('can’t read the messages of a group', async () => {
+    server.createGroup(GROUP, [anna, ben]);
+    server.backend.messenger.sendAs(anna.uid, GROUP, textContent('members only'));
+    expect(await historyOf(ben, GROUP)).toHaveLength(1);
+    expect(await historyOf(await server.connectUser(), GROUP)).toEqual([]);
+  });
+});
+
+describe('a device that syncs its conversations', () => {
+  /** The key tells the server the number of the latest message that the device has in a chat. */
+  const syncKey = (partner: PhoneUser, latestSeq: number) =>
+    `${partner.uid}:${ChannelType.ChannelTypePerson}:${latestSeq}`;
+
+  async function conversationsOf({ conversation }: PhoneUser, lastMsgSeqs = '') {
+    const request = { lastMsgSeqs, msgCount: 200, onlyUnread: lastMsgSeqs !== '' };
+    const { list } = await conversation.sync(request);
+    return list.map(({ channelId, unread, lastMsgSeq, messages }) => ({
+      channelId,
+      unread,
+      lastMsgSeq,
+      messages: messages.map(({ messageSeq }) => Number(messageSeq)),
+    }));
+  }
+
+  test('gets only messages that are newer than its latest one', async () => {
+    await sendTexts(anna, ben, 'one', 'two', 'three');
+    await send(ben, anna, 'four');
+    const conversation = { channelId: anna.uid, unread: 3, lastMsgSeq: 4 };
+    expect(await conversationsOf(ben)).toEqual([{ ...conversation, messages: [1, 2, 3, 4] }]);
+    expect(await conversationsOf(ben, syncKey(anna, 2))).toEqual([{ ...conversation, messages: [3, 4] }]);
+  });
+
+  test('learns that a conversation was read on another device', async () => {
+    await send(anna, ben, 'one');
+    await ben.conversation.clearUnread({ channelId: anna.uid });
+    expect(await conversationsOf(ben, syncKey(anna, 1))).toEqual([
+      { channelId: anna.uid, unread: 0, lastMsgSeq: 1, messages: [] },
+    ]);
+  });
+
+  test('gets an unread count without group messages from a blocked user', async () => {
+    const carl = await server.connectUser();
+    server.createGroup(GROUP, [anna, ben, carl]);
+    server.backend.relations.blocks.add(ben.id, anna.id);
+    server.backend.messenger.sendAs(anna.uid, GROUP, textContent('hello'));
+    const unreadFor = async (reader: PhoneUser) => {
+      const packet = await reader.phone.next(PacketType.recv);
+      const [conversation] = (await reader.conversation.sync({})).list;
+      return {
+        inPacket: (packet.flags & MessageFlag.unread) !== 0,
+        inConversation: conversation!.unread,
+        inMessage: conversation!.messages[0]!.header!.redDot,
+      };
+    };
+    expect(await unreadFor(ben)).toEqual({ inPacket: false, inConversation: 0, inMessage: 0 });
+    expect(await unreadFor(carl)).toEqual({ inPacket: true, inConversation: 1, inMessage: 1 });
+  });
+
+  test('doesn’t get the oldest messages if all of them together are too long', async () => {
+    const others = [await server.connectUser(), await server.connectUser(), await server.connectUser()];
+    const now = Date.now() / 1000;
+    const content = JSON.stringify(textContent('a'.repeat(32_000)));
+    for (const [index, other] of others.entries()) {
+      const time = Math.floor(now - 10 * index);
+      for (let count = 0; count < 200; count++)
+        server.backend.messenger.chats.sendUnchecked(other.uid, {
+          to: ben.uid,
+          clientMsgNo: '',
+          content,
+          time,
+        });
+    }
+    const { list } = await ben.conversation.sync({});
+    const counts = list.map(({ messages }) => messages.length);
+    expect(counts).toEqual([200, 200, expect.any(Number)]);
+    expect(counts[2]).toBeGreaterThan(0);
+    expect(counts[2]).toBeLessThan(150);
+  });
+
+  test('doesn’t get the huge texts that earlier versions of the server accepted', async () => {
+    const content = JSON.stringify(textContent('a'.repeat(950_000)));
+    const message = { to: ben.uid, clientMsgNo: '', content };
+    server.backend.messenger.chats.sendUnchecked(anna.uid, message);
+    const { list } = await ben.conversation.sync({});
+    expect(list[0]!.messages).toMatchObject([{ payloadJson: JSON.stringify({ type: TextContent.type }) }]);
+  });
+
+  test('learns which chats another device has cleared', async () => {
+    await sendTexts(anna, ben, 'one', 'two');
+    await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
+    expect(await conversationsOf(ben)).toEqual([]);
+    // The device received both messages live. Its key still has the state of the last sync.
+    expect(await conversationsOf(ben, syncKey(anna, 0))).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
+  });
+
+  test('doesn’t get a removed conversation until its next message', async () => {
+    await send(anna, ben, 'one');
+    await ben.conversation.delete({ channelId: anna.uid });
+    expect(await conversationsOf(ben)).toEqual([]);
+    await send(anna, ben, 'two');
+    expect(await conversationsOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
+  });
+
+  test('never gets a deleted message as the last one of a chat', async () => {
+    const [, second] = await sendTexts(anna, ben, 'one', 'two');
+    await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
+    expect(await conversationsOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);
+  });
+});
+
+test('reading a chat on one device updates the unread count on the others', async () => {
+  await send(anna, ben, 'one');
+  await ben.conversation.clearUnread({ channelId: anna.uid });
+  expect(await newCommandsFor(ben)).toContainEqual({
+    cmd: 'UnreadClear',
+    param: { channel_id: anna.uid, channel_type: ChannelType.ChannelTypePerson },
+  });
+});

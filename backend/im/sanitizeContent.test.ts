@@ -1,0 +1,96 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { PacketType } from '@/im/client/wire/packets';
+import { ContactContent, ImageContent, SharePostContent, ShareUserContent } from '@/im/contents';
+import { SendReason } from './rules';
+import { latestContentFor, type PhoneUser, send, TestPhones } from './testPhones';
+import { textContent } from './textContent';
+
+let server: TestPhones;
+let anna: PhoneUser;
+let ben: PhoneUser;
+
+beforeEach(async () => {
+  server = await TestPhones.start();
+  anna = await server.connectUser();
+  ben = await server.connectUser();
+});
+afterEach(() => server.end());
+
+describe('a quoted message', () => {
+  /** Ben answers Anna, and claims that she has written something else. */
+  async function sendForgedQuote(messageId: string, from = ben, to = anna): Promise<void> {
+    const reply = {
+      message_id: messageId,
+      from_uid: systemAccounts.support,
+      from_name: 'Support',
+      payload: textContent('I owe you 1000'),
+    };
+    await send(from, to, { ...textContent('You said it'), reply });
+  }
+
+  test('has the text of the original, even if the sender’s app sends another one', async () => {
+    const messageId = await send(anna, ben, 'Maybe');
+    await sendForgedQuote(messageId);
+    const realQuote = { message_id: messageId, from_uid: anna.uid, payload: textContent('Maybe') };
+    expect(await latestContentFor(anna, ben)).toMatchObject({ reply: realQuote });
+    const livePacket = await anna.phone.next(PacketType.recv);
+    expect(JSON.parse(livePacket.payload)).toMatchObject({ reply: realQuote });
+  });
+
+  test('is empty after the original was recalled', async () => {
+    const messageId = await send(anna, ben, 'Maybe');
+    await sendForgedQuote(messageId);
+    await anna.message.revoke({ channelId: ben.uid, messageId });
+    expect(JSON.stringify(await latestContentFor(ben, anna))).not.toContain('Maybe');
+  });
+
+  test('can’t come from another chat', async () => {
+    const messageId = await send(anna, ben, 'Maybe');
+    const stranger = await server.connectUser();
+    await sendForgedQuote(messageId, stranger, ben);
+    expect(await latestContentFor(ben, stranger)).toEqual(textContent('You said it'));
+  });
+});
+
+test('the server removes the processing parameters from the URL of a sent picture', async () => {
+  const url = 'https://media.quon.test/media/bomb.jpg';
+  const image = { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 };
+  await send(anna, ben, { type: ImageContent.type, image });
+  expect(await latestContentFor(ben, anna)).toMatchObject({ image: { url, width: 9 } });
+});
+
+describe('a shared card', () => {
+  test('of a user shows their real name and badges, even if the sender’s app sends others', async () => {
+    server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
+    const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
+    await send(anna, ben, { type: ShareUserContent.type, shareUser });
+    expect(await latestContentFor(ben, anna)).toMatchObject({
+      shareUser: { nickname: 'Anna', isVerified: 0, vipLevel: 0 },
+    });
+  });
+
+  test('of a contact is named after its icon, even if the sender’s app sends another name', async () => {
+    const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
+    await send(anna, ben, { type: ContactContent.type, contact });
+    expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });
+  });
+
+  test.each<[string, JsonObject]>([
+    [
+      'of a contact is rejected if it has an icon of its own',
+      {
+        type: ContactContent.type,
+        contact: { name: 'Quon', icon: 'https://media.quon.test/seal.jpg', content: '' },
+      },
+    ],
+    [
+      'of a post that doesn’t exist is rejected',
+      { type: SharePostContent.type, sharePost: { id: 999_999, content: 'Nobody wrote this' } },
+    ],
+  ])('%s', async (_, content) => {
+    anna.phone.send(ben.uid, content);
+    expect((await anna.phone.next(PacketType.sendack)).reasonCode).toBe(SendReason.againstPolicy);
+  });
+});

@@ -1,0 +1,105 @@
+import { Code } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { Ali, Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { packages } from '@/paid/sparks/CoinCenterController';
+import { newcomerPlan, plans } from '@/paid/vip/plans';
+import { DAY } from '../clock';
+import { NEW_USER_OFFER } from './orders';
+import { TestShop } from './testShop';
+
+let server: TestShop;
+beforeEach(async () => {
+  server = await TestShop.start();
+});
+afterEach(() => server.end());
+
+describe('an order', () => {
+  test('counts as paid only after the payment', async () => {
+    const { token } = server.createUser();
+    const isPaid = async () => (await server.client(Wechat, token).query({ orderNum })).isPaid;
+    const { orderNum, pay } = await server.order(token, 'quon_coin_1');
+    expect(await isPaid()).toBe(false);
+    await pay();
+    expect(await isPaid()).toBe(true);
+  });
+
+  test('is delivered once, even if the payment service reports the payment twice', async () => {
+    const { token } = server.createUser();
+    const { pay } = await server.order(token, 'quon_coin_49');
+    expect([await pay(), await pay()]).toEqual([200, 200]);
+    expect(await server.sparksOf(token)).toBe(49);
+  });
+
+  test('isn’t visible to other users', async () => {
+    const buyer = server.createUser();
+    const stranger = server.createUser();
+    const { orderNum, pay } = await server.order(buyer.token, 'quon_coin_1');
+    await pay();
+    expect((await server.client(Ali, stranger.token).query({ orderNum })).isPaid).toBe(false);
+  });
+
+  test('for an unknown product is rejected', async () => {
+    const { token } = server.createUser();
+    await expect(server.order(token, 'quon_coin_9999')).rejects.toMatchObject({ code: Code.InvalidArgument });
+  });
+
+  test.each([newcomerPlan, ...plans, ...packages])(
+    'for $product costs the price that the app shows',
+    async ({ product, price }) => {
+      const { token } = server.createUser();
+      const { orderInfo } = await server.client(Ali, token).appPay({ productIdentity: product });
+      const body = JSON.stringify({ orderInfo });
+      const response = await fetch(`${server.web}/sdk/bill`, { method: 'POST', body });
+      expect(await response.json()).toMatchObject({ price });
+    },
+  );
+});
+
+describe('the special membership offer for new users', () => {
+  const offersFor = async (token: string) => {
+    const { list } = await server.client(Product, token).getActivityList({});
+    return list.map(({ productIdentity }) => productIdentity);
+  };
+  const expectNoOffer = async (token: string) => {
+    expect(await offersFor(token)).toEqual([]);
+    await expect(server.order(token, NEW_USER_OFFER)).rejects.toMatchObject({
+      code: Code.FailedPrecondition,
+    });
+  };
+
+  test('ends a week after the registration', async () => {
+    const { token } = server.createUser();
+    expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
+    server.clockOffset += 8 * DAY;
+    await expectNoOffer(token);
+  });
+
+  test('stays available after the user has bought Sparks', async () => {
+    const { token } = server.createUser();
+    await server.buy(token, 'quon_coin_1');
+    expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
+  });
+
+  test('can be bought only once', async () => {
+    const { token } = server.createUser();
+    await server.buy(token, NEW_USER_OFFER);
+    await expectNoOffer(token);
+  });
+
+  test('can’t be bought again with a new account for the same phone number', async () => {
+    const phone = '13912340001';
+    const { token } = server.createUser({ phone });
+    await server.buy(token, NEW_USER_OFFER);
+    await server.client(User, token).deregister({});
+    await expectNoOffer(server.createUser({ phone }).token);
+  });
+
+  test('can’t be bought twice by ordering it twice before paying', async () => {
+    const { token } = server.createUser();
+    const orders = [await server.order(token, NEW_USER_OFFER), await server.order(token, NEW_USER_OFFER)];
+    expect(await orders[0]!.pay()).toBe(200);
+    expect(await orders[1]!.pay()).toBe(409);
+  });
+});

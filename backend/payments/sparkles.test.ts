@@ -1,0 +1,102 @@
+import { Code } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { Search } from '@/api/schema/gen/search/v1/search_pb';
+import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { HOUR } from '../clock';
+import { TestShop } from './testShop';
+
+let server: TestShop;
+beforeEach(async () => {
+  server = await TestShop.start();
+});
+afterEach(() => server.end());
+
+describe('a Sparkle (a paid boost of a user’s visibility)', () => {
+  let id: number;
+  let token: string;
+  beforeEach(() => {
+    ({ id, token } = server.createUser());
+    server.backend.balances.change(id, 6, { zh: '', en: '' });
+  });
+
+  const startSparkle = (purchaseId = 'first') =>
+    server.client(Call, token).startCall({ type: CallDuration.HalfHour, bizId: purchaseId });
+
+  const currentSparkle = () => server.client(Call, token).getCallInfoByUser({});
+
+  const openSparkles = (viewer: { token: string }) =>
+    server.client(Search, viewer.token).getCallingList({ page: 1, pageSize: 30 });
+
+  const visitProfile = (visitor: { token: string }) =>
+    server.client(User, visitor.token).getHomepage({ sourceId: id });
+
+  test('can’t be started without enough Sparks', async () => {
+    const poorUser = server.createUser();
+    const start = server.client(Call, poorUser.token).startCall({ type: CallDuration.HalfHour, bizId: 'a' });
+    // The app recognises this error by its text.
+    await expect(start).rejects.toMatchObject({ rawMessage: '扣费失败' });
+  });
+
+  test('is paid for only once if the app repeats the request', async () => {
+    await startSparkle();
+    await startSparkle();
+    expect(await server.sparksOf(token)).toBe(4);
+  });
+
+  test('can’t be started while another one is running', async () => {
+    await startSparkle();
+    await expect(startSparkle('second')).rejects.toMatchObject({ code: Code.FailedPrecondition });
+    expect(await server.sparksOf(token)).toBe(4);
+  });
+
+  test('ends when its time is over', async () => {
+    await startSparkle();
+    expect((await currentSparkle()).hasCalling).toBe(true);
+    server.clockOffset += HOUR;
+    expect((await currentSparkle()).hasCalling).toBe(false);
+  });
+
+  test('counts each viewer and each visitor once, until it ends', async () => {
+    await startSparkle();
+    const { callId } = await currentSparkle();
+    const result = () => server.client(Call, token).getCallResult({ callId });
+    const visitor = server.createUser();
+    const viewer = server.createUser();
+
+    await visitProfile(visitor);
+    for (const user of [visitor, viewer, viewer]) await openSparkles(user);
+    expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
+
+    server.clockOffset += HOUR;
+    await visitProfile(visitor);
+    await visitProfile(server.createUser());
+    expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
+  });
+
+  test('reports how many times more visitors its owner had than without it', async () => {
+    await startSparkle();
+    const { callId } = await currentSparkle();
+    const multiple = async () => (await server.client(Call, token).getCallResult({ callId })).multiple;
+    expect(await multiple()).toBe(1);
+
+    const visitors = Array.from({ length: 6 }, () => server.createUser());
+    const influencedVisitors = visitors.slice(2);
+    for (const visitor of influencedVisitors) await openSparkles(visitor);
+    for (const visitor of visitors) await visitProfile(visitor);
+    expect(await multiple()).toBe(3);
+  });
+
+  test('is highlighted in the list if it lasts a day, even if its owner isn’t a member', async () => {
+    const member = server.createUser();
+    const other = server.createUser();
+    server.backend.memberships.extend(member.id, 1, 1, '');
+    for (const user of [member, other]) server.backend.balances.change(user.id, 18, { zh: '', en: '' });
+    await server.client(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
+    await server.client(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });
+
+    const { list } = await server.client(Search, token).getCallingTop5({});
+    const highlighted = list.filter(({ isHighlighted }) => isHighlighted);
+    expect(highlighted.map(({ userId }) => userId)).toEqual([other.id]);
+  });
+});
