@@ -48,7 +48,7 @@ export const mediaHosts = {
 
 export const isSigned = (url: string) => url.includes('x-oss-signature');
 
-/** Whether a picture is waiting for approval by a moderator. Other users must not see it yet. */
+/** Whether a moderator hasn't approved the picture yet, or has refused it. Other users must not see it. */
 export const isUnderReview = (url: string) => url.startsWith(mediaHosts.underReview);
 
 /** Whether the user can't see a picture because it is under review. Only its uploader gets a signed URL. */

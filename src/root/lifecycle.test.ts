@@ -56,7 +56,7 @@ describe('when the user returns to the app', () => {
   });
 });
 
-it('after a logout in the background, the next account is connected to the chat server', async () => {
+it('after a logout in the background, the next login connects to the chat server', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   const world = await AppWorld.start();
   onTestFinished(() => world.end());

@@ -7,8 +7,8 @@ const conversation = schema.Conversation.method;
 const channel = schema.Channel.method;
 
 /**
- * The server identifies channels by id and ignores their type. It expects this type even for groups, except
- * where a function has a type parameter.
+ * The server identifies channels by id, and expects this type even for groups, except where a function has a
+ * type parameter.
  */
 const channelType = schema.ChannelType.ChannelTypePerson;
 

@@ -90,7 +90,7 @@ interface StoredKeys {
   near_feed_grid_style: 'bool';
   /** Drafts, pending changes and other unsent data, as JSON. */
   [unsent: UnsentKey]: 'string';
-  /** The reports that this account has already sent, as JSON. */
+  /** The latest reports that this account has sent, each as JSON. */
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 

@@ -78,7 +78,8 @@ const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: B
   const isMine = chat.authors.isMine(message);
   const sender = chat.authors.of(message);
   const refusal = refusalOf(chat, message);
-  // Messages from customer service aren't checked, because they may be about verification codes.
+  // Only chats with a person are checked. Customer service itself writes about verification codes, and a
+  // group has no partner to report.
   const isScam =
     chat.kind.hasPartner && !isMine && body.type === TextContent.type && soundsLikeScam(body.text);
   return (

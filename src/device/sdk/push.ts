@@ -1,4 +1,4 @@
-/** The app's keys for the push services of phone makers. Huawei's service needs none. */
+/** The app's keys for the push services of phone makers. Huawei's service finds its keys itself. */
 export type PushKeys = Record<'xiaomi' | 'meizu' | 'oppo', { appId: string; appKey: string }>;
 
 /** One interface for the push services of all phone makers. */
