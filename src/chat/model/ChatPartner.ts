@@ -55,7 +55,7 @@ export class ChatPartner {
     return (this.user?.onlyAcceptVerifiedUserMsg ?? false) && !profile.isVerified && !isSupport;
   }
 
-  /** Whether the partner sends no read receipts to people they don't follow. */
+  /** Whether the partner, who doesn't follow the user, hides their read receipts. True until loaded. */
   get hidesReadReceipts(): boolean {
     return this.user?.disableReadReceiptForStranger ?? true;
   }
