@@ -8,5 +8,5 @@ export const cityTab: RootTab = {
   load: () => import('./main/CityTabPage'),
   preload: async (services) => (await loadController()).cityOf(services).restore(),
   onSelected: async (services) => (await loadController()).cityOf(services).refresh(),
-  scrollToTop: async (services) => (await loadController()).cityOf(services).scrollToTop?.(),
+  scrollToTop: async (services) => (await loadController()).cityOf(services).scrollToTop(),
 };

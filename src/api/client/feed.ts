@@ -87,7 +87,7 @@ export const FeedPost = {
 };
 
 export const FeedComment = {
-  getCommentList: (postId: number, last: number, silent = false) =>
+  getCommentList: (postId: number, last: number, { silent = false } = {}) =>
     callApi(
       comment.getCommentList,
       { last, size: 20, postId },

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { createRef } from 'react';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
@@ -15,8 +16,7 @@ export class CityTabController implements PageController {
   readonly userRegion: UserRegion;
   /** The content of the shown region. Undefined until there is a region to show. */
   content?: RegionContent;
-  /** Set by the view. */
-  scrollToTop?: () => void;
+  readonly scroller = createRef<HTMLDivElement>();
   /** False once the user has selected a region other than their own. */
   private followsUser = true;
   private restoring?: Promise<void>;
@@ -42,6 +42,10 @@ export class CityTabController implements PageController {
   restore(): Promise<void> {
     this.restoring ??= this.restoreFromCache();
     return this.restoring;
+  }
+
+  scrollToTop(): void {
+    this.scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
   }
 
   /** Updates the region and its content. Called whenever the user opens the tab. */

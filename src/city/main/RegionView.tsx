@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type RefObject, useEffect, useRef } from 'react';
+import type { RefObject } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { Waterfall } from '@/feed/waterfall/Waterfall';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
@@ -19,11 +19,7 @@ interface ContentProps {
 /** The places, people and posts of a region. */
 export const RegionView = observer(function RegionView({ content }: ContentProps) {
   const { posts, refresh } = content;
-  const scroller = useRef<HTMLDivElement>(null);
-  const city = useCity();
-  useEffect(() => {
-    city.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
-  }, [city]);
+  const { scroller } = useCity();
   const { loaded, failed, empty, more, loadMore, prependNew } = posts;
   const hasPosts = loaded && !empty;
   const openFeed = () => openNamedRoute('/nearby_nearby_feed', { adminCode: content.region.adminCode });

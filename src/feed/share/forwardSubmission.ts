@@ -5,12 +5,15 @@ import type { SubmissionKind } from '@/app/sync/SubmissionKind';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
+/** How many of the user's latest posts are searched for a forward whose response got lost. */
+const SEARCHED_POSTS = 20;
+
 /** Forwards a post to the user's own profile. Takes the id of the post and returns the id of the forward. */
 export const forwardSubmission: SubmissionKind<number, number> = {
   name: 'forward',
   send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,
   async findExisting(_, sourceId, since) {
-    const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
+    const { list } = requireReply(await FeedPost.getListBySelf(SEARCHED_POSTS, 0));
     const forward = list.find(
       (post) => post.forwardUser && post.sourceId === sourceId && canBeAfter(post.releaseTime, since),
     );

@@ -79,22 +79,22 @@ export class Pins {
 
   /** Puts a pin on the map and turns it on. Resolves to false if the server refuses. */
   place(pin: Pin, { latitude, longitude }: Position): Promise<boolean> {
-    return this.moveTo(pin, { latitude, longitude }, true);
+    return this.moveTo(pin, { latitude, longitude }, { isOn: true });
   }
 
   /** Removes a pin from the map. The user can place it again. */
   remove(pin: Pin): Promise<boolean> {
-    return this.moveTo(pin, NOT_ON_MAP, false);
+    return this.moveTo(pin, NOT_ON_MAP, { isOn: false });
   }
 
   /** Moves a pin and switches it on or off. Resolves to false if the server refuses the place. */
   private moveTo(
-    { number, position = NOT_ON_MAP, isOn }: Pin,
+    { number, position = NOT_ON_MAP, isOn: wasOn }: Pin,
     newPosition: Position,
-    shouldBeOn: boolean,
+    { isOn }: Pick<Pin, 'isOn'>,
   ): Promise<boolean> {
     const isAccepted = this.mutationQueue.mutate('pinPlace', number, { from: position, to: newPosition });
-    void this.mutationQueue.mutate('pinPower', number, { from: isOn, to: shouldBeOn });
+    void this.mutationQueue.mutate('pinPower', number, { from: wasOn, to: isOn });
     return isAccepted;
   }
 

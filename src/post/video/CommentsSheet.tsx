@@ -53,7 +53,12 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
  * Moves the sheet until the given share of it is visible, from 0 to 1, and the video into the space above it.
  * While the user drags the sheet, it moves without a transition.
  */
-function moveSheet(sheet: HTMLElement, stage: HTMLElement, openShare: number, isDragged = false): void {
+function moveSheet(
+  sheet: HTMLElement,
+  stage: HTMLElement,
+  openShare: number,
+  { isDragged = false } = {},
+): void {
   const transition = isDragged ? 'none' : '';
   sheet.style.transition = transition;
   stage.style.transition = transition;
@@ -81,7 +86,7 @@ function statusBarHeight(sheet: HTMLElement): number {
 function closeOnDrag(sheet: HTMLElement, stage: HTMLElement, page: VideoPostController): () => void {
   return addDragListener(sheet, {
     onStart: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
-    onMove: ({ y }) => moveSheet(sheet, stage, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
+    onMove: ({ y }) => moveSheet(sheet, stage, 1 - Math.max(y, 0) / sheet.offsetHeight, { isDragged: true }),
     onEnd: ({ y, speedY }) => {
       const openShare = 1 - y / sheet.offsetHeight;
       if (speedY >= CLOSING_SPEED || openShare < MIN_OPEN_SHARE) page.closeComments();

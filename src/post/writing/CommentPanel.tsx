@@ -13,13 +13,15 @@ import { useTallAttribute } from './useTallAttribute';
 
 /** The panel shows how many characters are left once there are no more than this. */
 const COUNTDOWN_START = 20;
+/** The height of the panel with a single line of text, in design units. */
+const ROW_HEIGHT = 33;
 
 /** The panel for writing a comment. It is at the bottom of the page, right above the keyboard. */
 export const CommentPanel = observer(function CommentPanel({ panel }: { panel: CommentPanelController }) {
   const { draft } = panel;
   const { input, image } = draft;
   const foot = useRef<HTMLElement>(null);
-  const box = useTallAttribute(33);
+  const box = useTallAttribute(ROW_HEIGHT);
   const sendText = () => {
     if (input.text !== '') void panel.send();
   };
@@ -116,6 +118,6 @@ function addOutsideTapListener(panel: HTMLElement, listener: () => void): () => 
     event.stopPropagation();
     listener();
   };
-  page.addEventListener('click', onClick, true);
-  return () => page.removeEventListener('click', onClick, true);
+  page.addEventListener('click', onClick, { capture: true });
+  return () => page.removeEventListener('click', onClick, { capture: true });
 }

@@ -20,7 +20,7 @@ interface PlaceProps {
  * Opens the sheet that shares, reports or edits a place. Resolves to true if the user has edited the place.
  */
 export const openPlaceShare = async (placeId: number, place: PlaceDetail): Promise<boolean> =>
-  (await showRoundedBottomSheet<boolean>(<PlaceShareSheet placeId={placeId} place={place} />)) === true;
+  (await showRoundedBottomSheet<'edited'>(<PlaceShareSheet placeId={placeId} place={place} />)) === 'edited';
 
 const PlaceShareSheet = observer(function PlaceShareSheet({ placeId, place }: PlaceProps) {
   const share = usePageController(
@@ -45,7 +45,7 @@ const PlaceShareSheet = observer(function PlaceShareSheet({ placeId, place }: Pl
 });
 
 const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) {
-  const close = useClose<boolean>();
+  const close = useClose<'edited'>();
   const report = () => {
     close();
     void openNamedRoute('/nearby_club_feedback', { clubId: placeId, clubName: place.name });
@@ -53,7 +53,7 @@ const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) 
   const edit = async () => {
     if (place.status !== PlaceStatus.NORMAL) return explainStatus(place.status);
     const result = await openNamedRoute('/nearby_club_update', { clubInfo: place });
-    if (result?.edit) close(true);
+    if (result?.edit) close('edited');
   };
   return (
     <ShareRow>
