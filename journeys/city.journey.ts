@@ -139,13 +139,14 @@ it('the City tab shows the selected region until the app restarts, then the user
   const regionButton = (name: string) => city.getByRole('button', { name, exact: true });
   await regionButton('浙江').tap();
   const switcher = page.getByTestId('change_city');
-  await switcher.getByRole('textbox').fill('bj');
-  await switcher.getByRole('button', { name: '北京' }).tap();
-  await regionButton('北京').waitFor();
+  await switcher.getByRole('textbox').fill('sh');
+  await switcher.getByRole('button', { name: '上海' }).tap();
+  await regionButton('上海').waitFor();
+  // Enough demo users live in Shanghai that somebody is always online there.
   await city.getByTestId('user_list').getByRole('button').first().waitFor(longTimeout);
   await page.getByTestId('tab_post').tap();
   await page.getByTestId('tab_near').tap();
-  await regionButton('北京').waitFor();
+  await regionButton('上海').waitFor();
   await restart();
   await openCity(page);
   await regionButton('浙江').waitFor();
