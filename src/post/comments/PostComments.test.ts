@@ -255,7 +255,7 @@ describe('a deletion', () => {
     const comment = commentAt(1);
     await list.refresh();
     await comments.remove(comment);
-    expect(commentIds().slice(0, 2)).toEqual([145, 143]);
+    expect(commentIds().slice(0, 2)).toEqual([NEWEST_COMMENT_ID, NEWEST_COMMENT_ID - 2]);
     expect(commentCount()).toBe(COMMENT_COUNT - 1);
   });
 });
@@ -279,13 +279,14 @@ describe('a like on a comment', () => {
   });
 
   it('is still there if the user immediately closes the page and opens it again', async () => {
-    const { comments, page, services, commentAt, repliesToFirst } = await openLoadedPost({ commentId: 201 });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(201));
+    const commentId = replyInfos.at(-1)!.subCommentId;
+    const { comments, page, services, commentAt, repliesToFirst } = await openLoadedPost({ commentId });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));
     comments.like(commentAt(0));
     comments.like(repliesToFirst()[0]!);
     page.close();
     const { comments: reopened } = new PostDetailController(services, { postId: POST_ID });
-    await reopened.start(201);
+    await reopened.start(commentId);
     const thread = reopened.list.items[0]!;
     expect(reopened.comment(thread)).toMatchObject(liked);
     expect(reopened.repliesOf(thread)[0]).toMatchObject(liked);
@@ -297,6 +298,7 @@ describe('a comment that was deleted on the server', () => {
     throw new ConnectError('该评论已删除', Code.NotFound);
   };
 
+  /** Opens a post from a notice about comment 143, which is therefore at the top. Then a comment is deleted. */
   async function openPostWithDeletedComment(deletedId: number) {
     let infos = commentInfos.slice(0, 5);
     const opened = await openLoadedPost({
