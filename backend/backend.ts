@@ -9,7 +9,7 @@ import { Support } from './system/support';
 
 /** All stored data, and everything that notifies users of changes. */
 export class Backend extends Stores implements WithMessenger {
-  /** Also works if its server wasn't started: it then only stores messages and commands. */
+  /** Stores messages and commands even if its TCP server isn't running. */
   readonly messenger = new ImServer(this);
   readonly newLoginMethods = new NewLoginMethods(this);
   readonly visits = new Visits(this);

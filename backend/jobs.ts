@@ -6,7 +6,10 @@ import { MINUTE, SECOND } from './clock';
 import type { Language } from './formatting';
 import type { Sparkle } from './payments/sparkles';
 
-/** Approves pending reviews, reports the results of ended Sparkles, and resends deleted security notices. */
+/**
+ * Approves pending reviews, reports the results of ended Sparkles (paid boosts), and resends deleted security
+ * notices.
+ */
 export function startJobs(backend: Backend): void {
   setInterval(() => {
     backend.reviews.approveDue();

@@ -19,7 +19,7 @@ import { Releases } from './system/releases';
 import { IdentityProviders } from './vendors/identityProviders';
 import { SmsCodes } from './vendors/smsCodes';
 
-/** All data of the back end. Changing it sends nothing to users. */
+/** All data of the back end. Changes to it don't notify users. */
 export class Stores {
   readonly store: Store;
   readonly users: Users;
@@ -64,7 +64,7 @@ export class Stores {
   }
 }
 
-/** For code that also sends messages or commands to users. */
+/** The parameter type of functions that send messages or commands to users. */
 export interface WithMessenger extends Stores {
   readonly messenger: Messenger;
 }

@@ -8,7 +8,7 @@ import { timeUntilShown } from './timeUntilShown';
 const ROUNDS = 10;
 const CPU_SLOWDOWN = 4;
 
-/** A row of the settings page, and a selector for the root element once this choice is visible. */
+/** A choice on the settings page: its row, and a selector that matches the root element after the choice. */
 interface Choice {
   row: number;
   root: string;

@@ -39,8 +39,8 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /**
- * Opens a page with empty caches. Returns when React has rendered
- * something, and which scripts were requested until then.
+ * Opens a page with empty caches. Returns how long it took until React rendered something, and which scripts
+ * were requested in this time.
  */
 async function openFirstScreen(
   address: string,

@@ -1,7 +1,10 @@
 import type { IncomingHttpHeaders } from 'node:http2';
 import { gunzipSync } from 'node:zlib';
 
-/** Each message is sent as [flags, length in 4 bytes, content]. In gRPC-Web, so are the trailers. */
+/**
+ * Each message has a header: one byte of flags and four bytes for the length. In gRPC-Web, trailers have the
+ * same header.
+ */
 const HEADER_BYTES = 5;
 const COMPRESSED = 0x01;
 const TRAILERS = 0x80;

@@ -33,12 +33,12 @@ export async function proxyFetch(
     return;
   }
   const outgoing = startRequest(url, query, request);
-  // This also happens when the page cancels the request.
+  // Stops the upstream request if the page cancels its own.
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
   try {
     const upstreamResponse = await waitForResponse(outgoing);
-    // The player of a paused video may stop reading for a long time.
+    // No timeout, because the player of a paused video may stop reading for a long time.
     if (destination === 'video' || destination === 'audio') outgoing.setTimeout(0);
     await forwardResponse(upstreamResponse, response, isCacheable(url, request));
   } catch (error) {

@@ -35,8 +35,8 @@ export function tunnelConnection(page: WebSocket, server: Upstream): void {
       sentBytes += bytes.length;
       reportSent();
     });
-    // Closes the connection instead of pausing the WebSocket, because a paused one doesn't report that the
-    // page has closed it.
+    // Closes the connection instead of pausing the WebSocket, because a paused WebSocket doesn't report that
+    // the page has closed it.
     if (connection.writableLength > MAX_BUFFERED_BYTES)
       page.close(CONNECTION_FAILED, 'The page sends faster than the server reads');
   });

@@ -1,8 +1,8 @@
 import { authority, type Settings } from './settings';
 
 /**
- * Returns the URL from which the host loads one of the product's URLs: it belongs
- * to the simulated server, if there is one. Returns undefined for all other URLs.
+ * Translates one of the product's URLs to the one that the host requests. If there is a simulated server,
+ * that is a URL on this server. Returns undefined if the URL isn't in the product's domains.
  */
 export function upstreamUrl(text: string, { domains, store }: Settings): URL | undefined {
   const address = URL.canParse(text) ? new URL(text) : undefined;

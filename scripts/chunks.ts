@@ -67,7 +67,7 @@ function findPages(getModuleInfo: GetModuleInfo): Record<string, string[]> {
   return pages;
 }
 
-/** Returns a function that tells the bundler a module's file. */
+/** Returns a function that names the file for each module, for the bundler. */
 export function nameChunks(): (id: string, context: { getModuleInfo: GetModuleInfo }) => string | null {
   let chunks: Map<string, string> | undefined;
   return (id, context) => {

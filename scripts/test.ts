@@ -51,10 +51,7 @@ interface TestFile {
   assertionResults: { status: string; fullName: string; failureMessages: string[] }[];
 }
 
-/**
- * Prints the errors of tests that have passed only after a retry.
- * Nothing else shows them, and each has a cause.
- */
+/** Prints the errors of tests that have passed only after a retry. No other report shows these errors. */
 function reportRetries(files: TestFile[]): void {
   for (const { status, fullName, failureMessages } of files.flatMap((file) => file.assertionResults))
     if (status === 'passed' && failureMessages.length > 0)

@@ -11,7 +11,7 @@ import { linkLoginMethod } from './linkLoginMethod';
 import { badPhone, isPhone, wrongCode } from './loginService';
 import { passwordMethods } from './passwordMethods';
 
-/** The methods of the user service for the account itself, as opposed to the profile that others see. */
+/** Methods of the user service for the account itself, such as changing the phone number and logging out. */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, sessions, smsCodes, bans, media, reviews, messenger, now } = backend;
 
@@ -77,7 +77,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       if (!media.isOwn(media.pathOf(photo), userId)) {
         throw invalidArgument('未收到照片，请重试', 'Photo not received. Try again');
       }
-      // The simulated reviewers don't look at the photo.
+      // Submits only the user's id, because the simulated reviewers don't look at the photo.
       reviews.submit('face', userId);
       const faceStatus = FaceAuthStatus.FaceAuthStatus_Pending;
       users.patch(userId, { faceStatus, checkedAvatar: users.getExisting(userId).profile.avatar });

@@ -61,7 +61,7 @@ export class AttemptLimiter {
     return isSuccessful;
   }
 
-  /** The limits that apply to an attempt, each with the key under which it counts there. */
+  /** The limits that apply to an attempt, each with the key of its counter. */
   private countersFor(
     account: string,
     { address, trustedDevice }: AttemptSource,

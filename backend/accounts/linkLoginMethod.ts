@@ -7,9 +7,9 @@ export const linkedToOtherUser = () =>
 const phoneInUse = () => failedPrecondition('该手机号已被使用', 'This number is already in use');
 
 /**
- * Lets a user log in with this phone number, or with this WeChat or QQ account. If it belongs to another
- * account that has neither a password nor a profile yet, that account is deleted: users create one by mistake
- * when they log in with a new method. Throws an error if the other account is in use.
+ * Links a phone number, WeChat account or QQ account, with which the user can then log in. Throws an error if
+ * another account already uses it. If that other account has neither a password nor a profile, it is deleted
+ * instead: users create such accounts by mistake when they log in with a new method.
  */
 export function linkLoginMethod(backend: Backend, userId: number, method: LoginMethod, value: string): void {
   const { users, sessions, newLoginMethods, now } = backend;

@@ -57,8 +57,8 @@ export class NewLoginMethods {
   }
 
   /**
-   * Sends notices again that were deleted or have reached the age for a reminder, except for those about a
-   * login method that the user has removed.
+   * Resends notices that were deleted, or that are due for a reminder. Skips login methods that the user has
+   * removed since.
    */
   resendNotices(): void {
     const { users, messenger, now } = this.backend;

@@ -55,7 +55,7 @@ export async function verifyPassword(password: string, stored: string): Promise<
   return timingSafeEqual(await derive(password, salt, hash.length), hash);
 }
 
-/** PKCS #1 v1.5 puts this before the message: 00 02, at least eight non-zero bytes, and 00. */
+/** Removes the PKCS #1 v1.5 padding: the bytes 00 02, at least eight non-zero bytes, and 00. */
 function withoutPadding(block: Buffer): Buffer | undefined {
   const end = block.indexOf(0, 2);
   return block[0] === 0 && block[1] === 2 && end >= 10 ? block.subarray(end + 1) : undefined;

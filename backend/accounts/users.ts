@@ -84,7 +84,10 @@ export class Users {
     return this.all.get(id);
   }
 
-  /** For ids from stored data and sessions. They stay valid, because deleted users keep an empty record. */
+  /**
+   * Like `get`, for ids from stored data and sessions. These users always exist, because deleted ones keep an
+   * empty record.
+   */
   getExisting(id: number): User {
     return this.all.getExisting(id);
   }

@@ -137,7 +137,7 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
       return;
     }
     memberships.end(userId);
-    // Makes the app reload the membership. There is no separate command for its end.
+    // This command makes the app reload the membership, whether it has started or ended.
     messenger.command(userId, CmdType.PayMember);
   },
 

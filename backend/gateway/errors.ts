@@ -32,7 +32,7 @@ export const sessionExpired = () =>
     en: 'Login expired. Please log in again',
   });
 
-/** The app logs out if an error with this code contains 禁止使用, so both languages have the same text. */
+/** Both languages have the same Chinese text, because the app logs out when an error contains 禁止使用. */
 export function accountBanned(reason: string): ApiError {
   const text = reason ? `由于${reason}，该账号已被禁止使用` : '该账号由于违反用户条款，已被禁止使用';
   return new ApiError(Code.Unknown, { zh: text, en: text });

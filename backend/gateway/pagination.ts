@@ -20,7 +20,7 @@ export function pageOf<T>(
   return { list, last: end && end !== items.at(-1) ? positionOf(end) : 0 };
 }
 
-/** If fewer posts would remain for the last page of a feed, they are added to the page before it. */
+/** Minimum length of a feed's last page. If fewer posts remain, they are added to the page before it. */
 const MIN_FEED_PAGE = 15;
 
 /**

@@ -13,8 +13,8 @@ import type { Message } from './messageLog';
 const REVOKE_PERIOD_MS = 2 * MINUTE;
 
 /**
- * What users do with sent messages and conversations. All affected devices are notified. A snap is a
- * picture that can be seen once: messages call it a flame.
+ * What users do with sent messages and conversations. All affected devices are notified. A snap (a picture
+ * that can be seen once) is called a flame in the protocol.
  */
 export class Actions {
   /** The token of the session in which each snap was opened, by message id. */
@@ -53,9 +53,9 @@ export class Actions {
   }
 
   /**
-   * Withdraws messages, however old they are. The app shows a note in place of a user's message, and nothing
-   * in place of a system message. Each chat's devices get a single command, because they reload all changes
-   * of the chat after each one.
+   * Recalls messages of any age. The app shows a note in place of a user's message, and nothing in place of a
+   * system message. Sends only one command for each chat, because each command makes the devices reload all
+   * changes of the chat.
    */
   withdrawAll(messages: readonly Message[]): void {
     const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);

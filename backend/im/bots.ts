@@ -71,7 +71,7 @@ export class Bots {
     return idle.length > 0 ? idle[message.seq % idle.length] : undefined;
   }
 
-  /** Schedules an answer. If another message follows before that, only the later one is answered. */
+  /** Schedules an answer. If another message arrives first, only the later message is answered. */
   private answer(message: Message, bot: string): void {
     const { from, room } = message;
     const isGroup = message.channelType === ChannelType.ChannelTypeGroup;

@@ -15,8 +15,8 @@ const POST_PICTURE_WIDTH = 400;
 type CardBuilder = (stores: Stores, id: number) => JsonObject | undefined;
 
 /**
- * Create the cards that show a shared post, user or place in a chat, by the type of the message's content.
- * They return undefined if the post, user or place isn't public.
+ * Functions that create the card for a shared post, user or place in a chat, by content type. They return
+ * undefined if the post, user or place isn't public.
  */
 const cardBuilders: Record<number, CardBuilder> = {
   [SharePostContent.type](stores, id) {

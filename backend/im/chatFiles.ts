@@ -58,7 +58,10 @@ export class ChatFiles {
     }
   }
 
-  /** Ignores files that the sender may not share. Nobody gets access to a file by sending its name. */
+  /**
+   * Lets the users in a chat open the files of a message. Ignores files that the sender may not share:
+   * otherwise, users could get access to any file by sending its name.
+   */
   private add(message: Message): void {
     const { from } = message;
     for (const path of pathsIn(message)) {

@@ -82,11 +82,11 @@ export class Chats {
   }
 
   /**
-   * Returns the id of the room behind a user's channel, which is the other person or a group. Ignores the
+   * Returns the id of the room for a user's channel. The channel id is the other user or a group. Ignores the
    * channel type, because clients also send the type "person" for groups.
    */
   roomOf(uid: string, channelId: string): string {
-    // For users outside the group, this is a room without messages.
+    // Users outside the group get the id of an empty room.
     return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');
   }
 
@@ -100,7 +100,10 @@ export class Chats {
     return stringify({ ...parseJsonMap(storedContent(message)), reply: this.quoteOf(quoted) });
   }
 
-  /** A user's own messages don't count as unread, nor do group messages from users whom they block. */
+  /**
+   * Returns a message's flags for one user. Their own messages aren't marked as unread, and neither are group
+   * messages from users whom they block.
+   */
   flagsFor(uid: string, { from, flags }: Pick<Message, 'from' | 'flags'>): number {
     const { blocks } = this.backend.relations;
     const countsAsUnread = uid !== from && !blocks.has(userIdOf(uid) ?? 0, userIdOf(from) ?? 0);
@@ -169,7 +172,8 @@ export class Chats {
       const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
-    // The sender must get the message's id first, because listeners may send something that refers to it.
+    // Notifies the listeners later: they may send something that refers to the message, and the sender must
+    // get the message's id first.
     queueMicrotask(() => {
       for (const listener of this.listeners) listener(message);
     });

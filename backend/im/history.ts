@@ -90,10 +90,10 @@ export class History {
   private conversation(viewer: string, channelId: string, lastKnownSeq: number | undefined, limit: number) {
     const room = this.chats.log.messagesIn(this.chats.roomOf(viewer, channelId));
     const view = this.chats.views.of(viewer, channelId);
-    // The app deletes a conversation if its last message is marked as deleted.
+    // Skips hidden messages, because the app deletes a conversation if its last message is marked as deleted.
     const last = room.findLast((message) => !this.isHidden(viewer, message));
     if (!last) return undefined;
-    // This device still has the messages of a chat that was cleared on another device.
+    // If the chat was cleared on another device, this device still needs the update to delete its messages.
     const wasClearedElsewhere = lastKnownSeq !== undefined && last.seq <= view.clearedTo;
     if (!wasClearedElsewhere && last.seq <= Math.max(view.clearedTo, view.removedAt)) return undefined;
     const first = Math.max(lastKnownSeq ?? 0, view.clearedTo, last.seq - limit);
@@ -139,8 +139,7 @@ const messagesFromTo = (room: readonly Message[], first: number, last: number): 
   room.slice(first - 1, Math.max(last, first - 1));
 
 /**
- * Leaves out the oldest messages if all together are too long. The
- * newest one is always included, because the list of chats shows it.
+ * Drops the oldest messages until the rest fits. Keeps at least the newest, which the list of chats shows.
  */
 function newestWithin<T extends { payloadJson: string }>(maxCharacters: number, messages: T[]): T[] {
   let characters = 0;

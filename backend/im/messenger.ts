@@ -10,8 +10,8 @@ export interface Messenger {
   /** Removes pending notifications about visitors, because the user has seen them. */
   clearVisitors(userId: number): void;
   /**
-   * Sends a message from the product to a user. The app shows it in its current language. A string is sent as
-   * plain text. `at` is the time of the message, by default now. Returns the message's id.
+   * Sends a system message to a user. The app shows it in its current language. A string is sent as plain
+   * text. `at` is the time of the message, by default now. Returns the message's id.
    */
   sendSystemMessage(
     from: SystemAccount,

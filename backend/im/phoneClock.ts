@@ -5,10 +5,7 @@ const TICK_MS = 2;
 /** How far a tick moves the clock while the phone only waits. */
 const IDLE_TICK_MS = 60;
 
-/**
- * A pending timer. Callers get it as a `Timer`, the platform's type, and only pass it back to
- * `clearTimeout`.
- */
+/** A pending timer. Callers only see it as an opaque `Timer`, which they can pass to `clearTimeout`. */
 interface PhoneTimer {
   at: number;
   callback: () => void;

@@ -22,7 +22,7 @@ interface Swap {
   answer?: number;
 }
 
-/** Whether the offer of a photo can still be answered. An offer that was recalled is also missing. */
+/** The state of an offered photo. A recalled offer counts as missing. */
 export type OfferState = 'open' | 'answered' | 'expired' | 'missing';
 
 /**
@@ -86,7 +86,8 @@ export class PhotoSwaps {
   private onAnswer(id: string, swap: Swap, answer: Message): void {
     const offer = this.findOffer(swap);
     if (!offer || this.offerState(id) !== 'open') {
-      // For example, the offer was recalled in the meantime. The sender would get no photo in return.
+      // Recalls the answer, because its sender would get no photo in return: the offer has expired, or it was
+      // already answered or recalled.
       this.actions.withdrawAll([answer]);
       return;
     }

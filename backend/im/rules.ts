@@ -18,7 +18,7 @@ export const SendReason = {
   strangerLimitReached: 11,
 } as const;
 
-/** Only the product may send these: operation cards, system texts and commands. */
+/** Users can't send these: operation cards, system texts and commands. */
 const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type, CmdContent.type]);
 
 /** Longer than anything that the app lets a user write. */

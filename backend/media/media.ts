@@ -26,8 +26,8 @@ export const seedBucket = 'seed';
 export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4|m4a)$/.test(path);
 
 /**
- * Widths in pixels for phones with the highest resolution: of icons in lists and on the map, of small
- * previews, and of pictures that are as wide as the screen.
+ * Widths in pixels, for phones with the highest resolution: `icon` for lists and the map, `preview` for small
+ * previews, and `screen` for pictures that are as wide as the screen.
  */
 export const pictureWidths = { icon: 150, preview: 300, screen: 750 };
 
@@ -47,8 +47,9 @@ export class Media {
   }
 
   /**
-   * Returns the URL of an object for this viewer, or an empty text if `path` is empty. If the viewer may not
-   * open the object yet, the URL has no signature. Pictures are scaled down to `width`, if it is given.
+   * Returns the URL of an object for this viewer, or an empty string if `path` is empty. If the viewer may
+   * not open the object yet, the URL has no signature. If `width` is given, the URL returns a smaller version
+   * of the picture.
    */
   urlOf(path: string, viewer: number, width = 0): string {
     if (!path) return '';

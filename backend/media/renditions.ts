@@ -12,11 +12,11 @@ const MAX_WIDTH = 4000;
 /** A picture as it was uploaded, blurred, or scaled down to a width in pixels. */
 export type Version = 'original' | 'blurred' | { width: number };
 
-/** Reads the instruction of a URL that the object store should scale a picture down. */
+/** Parses the `x-oss-process` parameter of a URL, which asks the object store to scale a picture down. */
 export function readScaling(instruction: string | null): Version {
   if (!instruction) return 'original';
   const width = Number(instruction.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0);
-  // The original isn't sent instead, because it may be too large for the phone.
+  // Doesn't fall back to the original, because it may be too large for the phone.
   if (width === 0) throw new HttpError(400, 'Pictures can only be resized to a smaller width');
   return { width: Math.min(width, MAX_WIDTH) };
 }

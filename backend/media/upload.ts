@@ -16,7 +16,10 @@ const MAX_UPLOAD_BYTES = 500 * 1024 * 1024;
 const MAX_PIXELS = 64_000_000;
 const MAX_CLOCK_DIFFERENCE_MS = 15 * MINUTE;
 
-/** Matches photos for face checks and screenshots in reports. Only the users who sent them may open them. */
+/**
+ * Matches the keys of photos for face checks and of screenshots in reports. Only the users who sent them may
+ * open them.
+ */
 const evidenceKeys = /^[ir]i\//;
 
 /** Keys consist of letters, digits, "_", ".", "@", "-" and slashes. No part of the path begins with a dot. */
@@ -90,7 +93,9 @@ async function checkDimensions(file: string): Promise<void> {
   if (width * height > MAX_PIXELS) throw new HttpError(413, 'This picture has too many pixels');
 }
 
-/** Returns the user whose credential signed the request. The signed text has the format of object stores. */
+/**
+ * Returns the user whose credential signed the request. The signed text follows the object store's protocol.
+ */
 function checkSignature(media: Media, headers: IncomingHttpHeaders, path: string, now: number): number {
   const [, keyId = '', signature = ''] = headers.authorization?.match(/^OSS ([^:]+):(.+)$/) ?? [];
   const credential = media.credentials.check(keyId, String(headers['x-oss-security-token'] ?? ''));

@@ -210,7 +210,10 @@ export class Reviews {
   }
 }
 
-/** The message to a place's owner after a review. For a place on the map, the review was about a change. */
+/**
+ * The message to a place's owner after a review. If the place was already on the map, the review was about a
+ * change.
+ */
 export function placeReviewNotice(club: Club, approved: boolean): Record<Language, string> {
   const { id } = club;
   const name = escapeMarkup(club.name);

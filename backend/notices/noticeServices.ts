@@ -10,7 +10,7 @@ import { maySee, seesActivityOf } from '../posts/permissions';
 import { mentionsIn } from '../posts/postCard';
 import { type Comment, coverOf, isAvailable, type Post, typeOf } from '../posts/posts';
 
-/** Something that a user did with a post, or with a comment on it. */
+/** A like, comment or mention by another user. */
 interface Activity {
   from: number;
   at: number;

@@ -29,7 +29,7 @@ interface Notice {
 /** Notifies users of what others did with them and their posts. */
 export class Notices {
   private readonly sent: Collection<{ messageId?: number }>;
-  /** When each user last opened the list of each kind. */
+  /** When each user last opened each list of notices. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
   /** The previous values of `readTimes`, which the later pages of a list still need. */
   private readonly previousReadTimes: Collection<Partial<Record<NoticeKind, number>>>;
@@ -108,7 +108,7 @@ const matches = (notice: Notice, { kind, from, to, about }: Partial<Notice>): bo
   (to === undefined || notice.to === to) &&
   (about === undefined || notice.about === String(about));
 
-/** For code that also sends notices. */
+/** The parameter type of functions that send notices. */
 export interface WithNotices extends WithMessenger {
   readonly notices: Notices;
 }

@@ -33,8 +33,8 @@ export class Memberships {
   }
 
   /**
-   * Extends the current membership, or starts a new one. It
-   * lasts until the end of the day that the app shows.
+   * Extends the current membership, or starts a new one. It lasts until the end of its last day, because the
+   * app shows the expiration as a date.
    */
   extend(userId: number, months: number, level: number, product: string): Membership {
     const current = this.current(userId);

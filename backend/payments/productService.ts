@@ -10,7 +10,7 @@ import { NEW_USER_OFFER } from './orders';
 
 const unknownPin = () => notFound('Quon线索不存在', 'Quon Pin not found');
 
-/** What a user has bought, and current offers. */
+/** Returns what the caller has bought, and current offers. */
 export function productService(backend: Backend): Partial<ServiceImpl<typeof Product>> {
   const { memberships, balances, pins, orders } = backend;
   return {

@@ -13,9 +13,8 @@ import { nearestVisible } from './visiblePosition';
 const AVATAR_WIDTH = 480;
 
 /**
- * The data about a user that the caller may see. All lists of users consist of these cards. The response
- * messages have different fields, but use the same names for the same data, so each message takes the fields
- * that it has.
+ * The data about a user that the caller may see. All responses that list users are created from it: each
+ * takes the fields that its message type has.
  */
 export function personCard(backend: Stores, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;

@@ -26,8 +26,8 @@ export function visiblePosition(stores: Stores, user: User): Point | undefined {
 }
 
 /**
- * The approximate position where a post was written, which is where its author was, even if the post names
- * another place. Undefined if the post or its author is hidden on the map.
+ * The approximate position of the author when they wrote the post, even if the post names another place.
+ * Undefined if the post or its author is hidden on the map.
  */
 export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
   const author = stores.users.getExisting(post.author);

@@ -107,8 +107,8 @@ describe('an incognito visit', () => {
     for (const guest of guests) await visit(guest);
 
     /**
-     * The statistics count visitors within 50 km. Only some of the guests are that close to the second
-     * latitude.
+     * Latitudes from which the host requests the statistics, which count visitors within 50 km. Only some of
+     * the guests are that close to the second one.
      */
     const falseLatitudes = [shanghai.lat, shanghai.lat - 47 / KM_PER_DEGREE, 50];
     const readFromAllPlaces = () =>

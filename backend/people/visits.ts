@@ -16,7 +16,7 @@ export interface Visit {
   byPin: boolean;
   /** A random text that identifies an incognito visit without revealing the visitor. */
   alias?: string;
-  /** Ids of the host's Sparkles during which the visitor came earlier. */
+  /** Ids of the host's Sparkles (paid boosts) that were running during the visitor's earlier visits. */
   sparkles?: number[];
 }
 

@@ -30,7 +30,6 @@ export const ALL_REGIONS = '0';
 /** The codes of China's provinces have six digits, and those of other countries three. */
 export const isInChina = (adminCode: string): boolean => adminCode.length === 6;
 
-/** An unknown position. */
 export const unknownPosition = { lat: 0, lng: 0 };
 
 /** Whether these are valid coordinates. 0, 0 stands for an unknown position. */

@@ -9,10 +9,7 @@ export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
-/**
- * Whether a user may see a post. The app doesn't check this itself, so the server must leave out all
- * others.
- */
+/** Whether a user may see a post. The app doesn't check this itself, so the server must filter all posts. */
 export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);
@@ -20,7 +17,7 @@ export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   if (post.sourceId) {
     const source = sourceOf(backend, post);
     if (!source || !maySee(backend, viewer, source)) return false;
-    // A user can't show the posts of somebody whom they block, or who blocks them.
+    // A forward is hidden if one of the two authors has blocked the other.
     if (relations.eitherBlocks(post.author, source.author)) return false;
   }
   if (post.author === viewer) return true;

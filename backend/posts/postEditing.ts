@@ -115,7 +115,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     deletePost({ postId }, context) {
       const post = findOwn(postId, context);
       posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_AUTHOR });
-      // Other users may have stored the URLs of the files. These must stop working.
+      // Invalidates the URLs of the files, which other users may have stored.
       media.restrict(filesOf(post));
       // Followers and mentioned users got notices that link to the post.
       notices.withdraw({ kind: 'post', from: post.author, about: post.id });

@@ -47,7 +47,7 @@ export interface Comment {
   replyId: number;
 }
 
-/** A public post without content. New posts only need the fields in which they differ. */
+/** Default values for a new post. */
 export const emptyPost: Omit<Post, 'id' | 'at' | 'author'> = {
   content: '',
   mentions: {},
@@ -74,7 +74,7 @@ export const forwardOf = (source: Post, author: number): Omit<Post, 'id' | 'at'>
   freeDownload: false,
 });
 
-/** A comment on the post itself, without content. */
+/** Default values for a new comment. */
 export const emptyComment: Omit<Comment, 'id' | 'at' | 'author' | 'postId'> = {
   content: '',
   image: '',

@@ -14,7 +14,7 @@ type Criteria = Omit<
 /** Criteria that all searches for users share. 0, false and empty lists match everybody. */
 export type PersonFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 
-/** The number of each kind of relationship in profiles, by its number in searches. */
+/** Converts the relationship numbers in searches to those in profiles. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
 /** Tests a user for each of the criteria. */

@@ -38,7 +38,7 @@ const mouths = [
   'happy16',
 ] as const;
 
-/** Chooses one of several variants. It depends on the person's number, so that neighbours look different. */
+/** Chooses one of several variants by the person's number, so that neighbours look different. */
 type Choose = <T>(variants: readonly T[], step: number) => T;
 
 async function drawPortrait(person: SeedPerson, number: number): Promise<void> {

@@ -8,7 +8,7 @@ import { Random } from './random';
 const ACTIVITY_INTERVAL_MS = 4 * MINUTE;
 const VISIT_INTERVAL_MS = 20 * SECOND;
 const RUNNING_SPARKLES = 26;
-/** How many of the running Sparkles last a whole day, and are therefore highlighted. */
+/** How many of the running Sparkles (paid boosts) last a whole day. The app highlights these. */
 const LONG_SPARKLES = 6;
 
 /** Simulates what the demo users do: they are online, buy Sparkles, and visit and write to others. */

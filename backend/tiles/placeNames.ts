@@ -31,7 +31,7 @@ export const placeNames = {
   quarters: parseNames(`
     东湖 East Lake, 南门 South Gate, 老码头 Old Pier, 西桥 West Bridge, 北苑 North Court, 钟楼 Bell Tower,
     新街口 New Cross, 柳岸 Willow Bank, 三里亭 Three Mile, 茶山 Tea Hill, 渔村 Fishing Village, 大树下 Great Tree`),
-  // There are enough of these that a phone's screen shows none twice.
+  // Enough names that no park's name appears twice on a phone's screen.
   parks: [
     ...themes.map(({ zh, en }) => ({ zh: `${zh}林公园`, en: `${en} Park` })),
     ...themes.map(({ zh, en }) => ({ zh: `${zh}园`, en: `${en} Green` })).reverse(),

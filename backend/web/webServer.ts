@@ -61,12 +61,12 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
   await site({ backend, request, response, path: decode(path), query });
 }
 
-/** Throws an error if a site that is only for this machine is requested by others. */
+/** Allows requests to the simulated SDKs and the controls only from this machine. */
 function checkAccess(site: Site, request: IncomingMessage): void {
   if (site !== sdk && site !== control) return;
   if (!isLocal(request)) throw new HttpError(403, 'Only for this machine');
-  // The host adds a Via header to the app's requests. Otherwise, somebody could send a picture whose URL
-  // is that of a control, and the receiver's app would request it.
+  // Rejects requests from the app, which the host marks with a Via header. Otherwise, a user could send a
+  // picture whose URL is that of a control, and the receiver's app would request it.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
 }
 

@@ -28,10 +28,10 @@ const colours = {
 
 /** The backgrounds of icons. */
 const backgrounds = {
-  /** A dark disc, on photographs. */
+  /** A dark disc, for icons on photographs. */
   disc: (icon, width) =>
     `<circle cx="${width / 2}" cy="${width / 2}" r="16" fill="#000" fill-opacity=".32"/>${icon}`,
-  /** A soft shadow, on pictures and videos. */
+  /** A soft shadow, for icons on pictures and videos. */
   lift: (icon) =>
     `<filter id="s" x="-30%" y="-30%" width="160%" height="160%"><feDropShadow dx="0" dy=".8" stdDeviation="1.1" flood-opacity=".38"/></filter><g filter="url(#s)">${icon}</g>`,
 };

@@ -51,7 +51,10 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
       };
     },
 
-    /** With an exchange id, returns whether the user can answer the offer. Otherwise, starts an exchange. */
+    /**
+     * Given the id of a photo swap, returns whether the user can still answer it. Without an id, starts a new
+     * swap.
+     */
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);
       if (exchangeId) {

@@ -35,7 +35,7 @@ export type Content = string | JsonObject | ((backend: Backend) => JsonObject);
 
 const file = (path: string) => `${webOrigins.approved}/${seedBucket}/${path}`;
 
-/** A message from the product, in both languages. */
+/** A system message in both languages. */
 export const inBoth = (zh: JsonObject, english: JsonObject): JsonObject => ({ ...zh, english });
 
 export const sticker = (index: number, data: string): JsonObject => ({

@@ -11,7 +11,10 @@ import { sparkleOffers, titlesOf } from '../../payments/sparkles';
 import { randomPositionIn } from '../createPerson';
 import type { Random } from '../random';
 
-/** Creates what a demo account owns: Sparks, finished Sparkles, pins, and a rejected place. */
+/**
+ * Creates what a demo account owns: Sparks (the app's currency), finished Sparkles (paid boosts), pins (extra
+ * positions on the map), and a rejected place.
+ */
 export function seedBelongings(backend: Backend, { id }: User, pinCities: string[], random: Random): void {
   spendSparks(backend, id);
   createSparkles(backend, id, random);
