@@ -10,7 +10,7 @@ preloadPictures(smallLogo);
 export interface AccountFormProps {
   title: string;
   subtitle: string;
-  /** Shown at the right end of the bar. */
+  /** Shown at the right end of the title bar. */
   end?: ReactNode;
   /** If not set, the bar shows the logo instead of a back button. */
   hasBackButton?: boolean;

@@ -11,7 +11,7 @@ import { findVendorApps } from './vendorSdks';
 /** WeChat sends this in place of a code after an internal error. */
 const WECHAT_ERROR_CODE = '500';
 
-/** Called when the user has authorized their account. A page can then log in with it or link it. */
+/** Called after the user has authorized the app. The page then logs in with the account or links it. */
 interface AuthorizationHandlers {
   onWeChatAuthorized(code: string): Promise<unknown>;
   onQqAuthorized(openId: string): Promise<unknown>;

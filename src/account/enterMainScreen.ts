@@ -8,7 +8,7 @@ export const showLoginPage = () => navigator.replaceAll('/login_login_main');
 
 export const enterMainScreen = (services: SessionServices) => openWithProfile(services, () => '/');
 
-/** If the server hasn't answered after this time, the app opens with the cached profile, if there is one. */
+/** After this time, the app opens with the cached profile instead of waiting for the server. */
 const PROFILE_TIMEOUT_MS = 2000;
 
 /** Refreshes the user's profile and then opens a page, unless the server ends the session instead. */

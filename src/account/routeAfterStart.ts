@@ -4,7 +4,7 @@ import type { RouteName } from '@/app/navigation/routeTable';
 import { enterMainScreen, openWithProfile, showLoginPage } from './enterMainScreen';
 import { type LoginServices, routeByUserStatus } from './routeByUserStatus';
 
-/** The next page if this phone still expects the user to set a password, but they have set it elsewhere. */
+/** The next page, by account status, for users who have already set their password on another device. */
 const pageAfterPassword: { [Status in UserStatus]?: RouteName } = {
   [UserStatus.UnsetRequiredProfile]: '/login_init_profile',
   [UserStatus.NormalUser]: '/',

@@ -12,7 +12,10 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { enterMainScreen, showLoginPage } from './enterMainScreen';
 
-/** A login attempt: what the user has entered, and the server's reply, unless the login failed. */
+/**
+ * A login attempt: what the user has entered, and the server's reply. The reply is missing if the login
+ * failed.
+ */
 export type Login = UserLogin | { kind: 'startupRelogin'; reply?: LoginReply };
 
 type UserLogin =
@@ -70,7 +73,7 @@ async function continueSession(services: LoginServices, reply: LoginReply | unde
 
 const isSuccessful = (login: UserLogin): login is SuccessfulLogin => login.reply !== undefined;
 
-/** Missing values stay as they are on the phone. */
+/** The values of a login to store on the phone. Missing ones keep their stored value. */
 interface StoredLogin {
   userId?: number;
   token?: string;

@@ -25,7 +25,7 @@ export class PaidOrderDialogs {
     private readonly orders: OpenOrders,
   ) {}
 
-  /** The first paid order of which the user doesn't know yet. */
+  /** The first paid order whose dialog the user hasn't seen yet. */
   get next(): StoredOrder | undefined {
     return this.orders.all.find(({ paidBy, number }) => paidBy === 'server' && number !== this.shownNumber);
   }

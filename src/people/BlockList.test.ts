@@ -128,7 +128,7 @@ describe('the block list', () => {
 
     await im.ensureStarted();
     await eventually(() => expect(isSyncAnswered).toBe(true));
-    // While this request runs, the app would store the messages if it didn't wait for the block list.
+    // Gives the app time to store the messages. It must not do that before it knows the block list.
     await ImUser.getConnInfoNew();
     sendBlockList();
     await eventually(() => expect(areHidden).toEqual([true]));

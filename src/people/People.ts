@@ -18,12 +18,12 @@ import {
 /** The user id, or the IM uid while the user id is unknown. */
 type Key = number | string;
 
-/** The value of each of these mutations is already an object with the changed fields. */
+/** For mutations whose value is already an object with the changed fields. */
 const toChanges = (value: PersonEntity) => value;
 
 /**
- * The mutations that change a person, in the order in which they are applied. `block` is the last one,
- * because it also ends following if a `follow` is still pending.
+ * The mutations that change a person, in the order in which they are applied. `block` comes last, so that it
+ * overrides a pending `follow`.
  */
 const optimisticUpdates = {
   follow: toChanges,
@@ -34,8 +34,8 @@ const optimisticUpdates = {
 type RelationMutation = keyof typeof optimisticUpdates;
 
 /**
- * Cached replies can be outdated, so they never decide who is hidden, who may open an album and who is
- * online.
+ * These fields are ignored in cached replies, because they may be outdated. They decide who is hidden, who
+ * may open an album and who is online.
  */
 const uncachedFields = [
   'isBlocking',
@@ -131,7 +131,7 @@ export class People {
     const { profile } = this.currentUser;
     if (profile && key === profile.userId) entity = { ...entity, showVip: profile.showVip };
 
-    // If a reply contains only `isOnline`, a label such as "3 hr ago" from an earlier reply may be wrong now.
+    // Clears a label such as "3 hr ago" from an earlier reply if this reply contains only `isOnline`.
     const wasOnline = this.entities.get(key)?.isOnline;
     if (entity.isOnline !== undefined && entity.isOnline !== wasOnline)
       entity = { ...entity, onlineTime: reply.onlineTime ?? '' };
@@ -197,7 +197,7 @@ export class People {
   ): Promise<boolean> {
     const person = this.get(userId);
     const previousValues = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
-    // A later run of the app may send the mutation before it knows the person's IM uid.
+    // Includes the IM uid, because a later run of the app may send the mutation before it knows the IM uid.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
     return this.mutationQueue.mutate(name, userId, { from: Object.fromEntries(previousValues), to: value });
   }

@@ -8,8 +8,8 @@ import { findFace } from './findFace';
  */
 const MIN_NOD = 0.06;
 /**
- * The share of positions to ignore at either end of the
- * range, because the model sometimes misplaces the nose.
+ * The model sometimes misplaces the nose, so this share of the lowest and of the highest positions is
+ * ignored.
  */
 const OUTLIERS = 0.05;
 /** Fewer frames can't show a nod. A slow phone continues after `end` until it has processed this many. */

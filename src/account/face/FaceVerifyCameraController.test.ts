@@ -4,7 +4,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
 
 /**
- * Each frame of this fake camera is the stream itself. It shows a nodding face while the stream is active.
+ * A fake camera whose stream also serves as its frames. They show a nodding face while the stream is active.
  */
 vi.mock('@/device/camera', () => ({
   camera: {

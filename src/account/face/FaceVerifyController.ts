@@ -21,8 +21,8 @@ export class FaceVerifyController implements PageController {
   hasFailed = false;
   consentGiven = false;
   /**
-   * Whether the server knows of a face in the avatar. False isn't final, because the phone may report a face
-   * later.
+   * Whether the server knows that the avatar shows a face. Can change from false to true, because the phone
+   * may report a face later.
    */
   private avatarShowsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {

@@ -4,8 +4,8 @@ import { findFace } from './findFace';
 const TIMEOUT_MS = 1500;
 
 /**
- * The search for a face in a new avatar. It starts when the user picks the picture, and can end after they
- * have saved it.
+ * The face detection in a new avatar. It starts when the user picks the picture, and may still be running
+ * when they save it.
  */
 export interface FaceCheck {
   /**

@@ -8,7 +8,7 @@ import { OneTapLogin } from './OneTapLogin';
 const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
 const carrierProof: CarrierProof = { token: 't', opToken: 'o', operator: 'CMCC' };
 
-/** The SDK's tag of the button for another phone number. */
+/** The SDK reports this tag when the user taps the button for using another phone number. */
 const OTHER_NUMBER_TAG = 103;
 const UNKNOWN_TAG = 104;
 

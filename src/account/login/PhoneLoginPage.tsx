@@ -27,7 +27,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
       end={
         <Pressable
           className={styles.switch}
-          // Keep the keyboard open: the field for the password only changes to one for the code, and back.
+          // Keeps the keyboard open while the password field changes to the code field, or back.
           keepsFocus
           onClick={() => login.switchMode()}
         >

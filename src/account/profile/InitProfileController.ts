@@ -37,7 +37,8 @@ export class InitProfileController implements PageController {
   nickname = '';
   birthday?: Date;
   /**
-   * The date that the birthday sheet shows. If the user cancels the sheet, it shows this date again later.
+   * The date that is selected in the birthday sheet. It stays selected if the user cancels the sheet and
+   * opens it again.
    */
   pickedBirthday: Date;
   private readonly action: BlockingAction;

@@ -60,7 +60,7 @@ export class SmsCode {
   constructor(
     private readonly services: Pick<Services, 'device' | 'store' | 'reportError'>,
     private readonly purpose: SmsCodePurpose,
-    /** Called when the user taps the code that is suggested from the new SMS. */
+    /** Called when the user taps the code that the phone suggests from a new SMS. */
     private readonly onCode: (code: string) => void,
   ) {
     this.countdown = new SmsCodeCountdown(services.store);

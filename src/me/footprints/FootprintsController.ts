@@ -8,7 +8,7 @@ import { restoreVisitedPeople, withoutHidden } from './VisitedPeople';
 
 /**
  * The users, posts and places that the user has opened recently. Each list is undefined until it has been
- * read.
+ * read from the phone.
  */
 export class FootprintsController implements PageController {
   tab = 0;

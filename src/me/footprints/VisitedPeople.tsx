@@ -15,8 +15,8 @@ import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 type VisitedUser = Footprint<'user'>;
 
 /**
- * Reads the users whose pages the user has opened, and merges their stored names and pictures into `People`.
- * Also starts to remove blocked people and deleted accounts from the phone.
+ * Reads the stored list of users whose pages the user has opened, and merges their names and pictures into
+ * `People`. Removes blocked people and deleted accounts from the stored list in the background.
  */
 export async function restoreVisitedPeople(services: Services): Promise<VisitedUser[]> {
   const visited = await readFootprints(services, 'user');

@@ -1,2 +1,2 @@
-/** The tabs of the page with followed people and followers, as the route's `pageIndex` numbers them. */
+/** The route's `pageIndex` for each tab of the page with followed people and followers. */
 export const friendsTabs = { following: 0, followers: 1 } as const;

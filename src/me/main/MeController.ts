@@ -11,7 +11,7 @@ import { peopleOf } from '@/people/People';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 
 const ACTIVE_STATUS = 1;
-/** After a reconnect, many follows may be reported at once. They cause only one request. */
+/** After a reconnect, many follows may be reported at once. This delay combines them into one request. */
 const FOLLOWER_COUNT_DELAY_MS = 500;
 
 /**

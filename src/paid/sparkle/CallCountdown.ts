@@ -65,7 +65,7 @@ export class CallCountdown implements SessionScoped {
     return info;
   }
 
-  /** Starts the countdown without waiting for the server. Call this when a Sparkle was paid. */
+  /** Starts the countdown without waiting for the server. Call this after the user has paid for a Sparkle. */
   start(duration: CallDuration): void {
     const endTime = timestampFromMs(serverNow() + durationMinutes[duration] * 60_000);
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));

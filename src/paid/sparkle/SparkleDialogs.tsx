@@ -8,7 +8,10 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { useCallCountdown } from './CallCountdown';
 import styles from './SparkleDialogs.module.css';
 
-/** Shows the results of the running Sparkle so far. Closes automatically when the Sparkle ends. */
+/**
+ * Shows the results so far of the user's running Sparkle, a paid promotion of their profile. Closes
+ * automatically when the Sparkle ends.
+ */
 export const SparkleStatusDialog = observer(function SparkleStatusDialog() {
   const { callInfo } = useCallCountdown();
   return (

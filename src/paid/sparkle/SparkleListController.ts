@@ -11,7 +11,7 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 import { callCountdownOf } from './CallCountdown';
 import { openSparkleSheet } from './openSparkleSheet';
 
-/** Lists all users whose Sparkle is running. */
+/** Lists all users whose Sparkle (a paid promotion of their profile) is running. */
 export class SparkleListController implements PageController {
   /** If empty, users of all roles are shown. */
   selectedRoles: readonly UserRole[] = [];
@@ -34,7 +34,7 @@ export class SparkleListController implements PageController {
   }
 
   ready(): Disposer[] {
-    // If the previous page has passed the status, it was loaded just now.
+    // If the previous page has passed the status, it is still up to date.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
     return [this.services.device.lifecycle.refreshWhenOutdated(this.callingUsers.refetchLoaded)];

@@ -21,7 +21,7 @@ import { openSparkleSheet } from './openSparkleSheet';
 import { VisitorFaces } from './SparkleDialogs';
 import styles from './SparkleResultPage.module.css';
 
-/** Loads the results of a Sparkle that has ended. */
+/** Loads the results of a Sparkle (a paid promotion of the user's profile) that has ended. */
 class SparkleResultController implements PageController {
   readonly query = new CachedQuery((onMissing) => SnsCall.getCallResult(this.callId, onMissing));
 

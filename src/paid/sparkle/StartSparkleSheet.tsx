@@ -13,7 +13,7 @@ interface SparkleOption {
   duration: CallDuration;
   count: number;
   unit: TextKey;
-  /** In Sparks. The sheet only displays it: the server charges its own price. */
+  /** In Sparks, the app's currency. The sheet only displays the price: the server charges its own. */
   price: number;
   isHighlighted?: boolean;
 }
@@ -24,7 +24,10 @@ const options: SparkleOption[] = [
   { duration: CallDuration.TwentyFourHours, count: 24, unit: 'hours', price: 18, isHighlighted: true },
 ];
 
-/** Offers Sparkles of different lengths. Closes with the result `true` when the user has paid for one. */
+/**
+ * Sells Sparkles (paid promotions of the user's profile) of different lengths. Closes with the result `true`
+ * when the user has paid for one.
+ */
 export const StartSparkleSheet = observer(function StartSparkleSheet() {
   const close = useClose<boolean>();
   return (

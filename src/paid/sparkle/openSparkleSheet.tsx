@@ -12,7 +12,10 @@ const ACTIVATED_DIALOG_DELAY_MS = 1000;
 /** Prevents a second tap from opening a second sheet while the status is loading. */
 const blockingActionOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
-/** Shows the results of the user's running Sparkle, or offers to start one if none is running. */
+/**
+ * Shows the results of the user's running Sparkle (a paid promotion of their profile), or offers to start one
+ * if none is running.
+ */
 export async function openSparkleSheet(services: Services): Promise<void> {
   const countdown = callCountdownOf(services);
   if (!countdown.callInfo) await blockingActionOf(services).run(countdown.load);

@@ -14,7 +14,8 @@ import { callCountdownOf } from './CallCountdown';
 const blockingActionOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
 /**
- * Pays for a Sparkle and starts it. Resolves to false if nothing was charged. The user then sees the reason.
+ * Pays for a Sparkle (a promotion of the user's profile) and starts it. Resolves to false if nothing was
+ * charged. The user then sees the reason.
  */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {
   const countdown = callCountdownOf(services);

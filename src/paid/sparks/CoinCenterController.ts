@@ -22,7 +22,7 @@ export const packages: readonly SparkPackage[] = [
   { product: 'quon_coin_222', price: 198, bonus: 24 },
 ];
 
-/** Shows the user's balance of Sparks, and sells more. */
+/** Shows the user's balance of Sparks (the app's currency), and sells more. */
 export class CoinCenterController implements PageController {
   readonly checkout: Checkout;
   selected = packages[0]!;

@@ -12,7 +12,7 @@ import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import styles from './CoinHistoryPage.module.css';
 
-/** Lists all changes to the user's balance of Sparks. */
+/** Lists all changes to the user's balance of Sparks, the app's currency. */
 class CoinHistoryController implements PageController {
   readonly changes = new PagedList(
     pagedListOptions(

@@ -74,7 +74,7 @@ const MemberCard = observer(function MemberCard() {
   );
 });
 
-/** Returns an empty text while the expiry date of the membership is unknown. */
+/** Returns an empty string while the expiry date of the membership is unknown. */
 function membershipStatus({ isVip, membership }: Services['currentUser']): string {
   if (!isVip) return t('vipEnded');
   const { expireTime } = membership;

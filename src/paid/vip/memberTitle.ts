@@ -1,7 +1,7 @@
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 
-/** Returns the title with which the app addresses the user. For members, it includes a level above 1. */
+/** Returns how the app addresses the user. For members, the text includes their level if it is above 1. */
 export function memberTitle({ isVip, profile }: Services['currentUser']): string {
   if (!isVip) return t('dearUser');
   const { vipLevel } = profile;

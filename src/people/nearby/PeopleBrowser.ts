@@ -30,7 +30,7 @@ export class PeopleBrowser implements PageController {
         () => filter.queryKey,
         () => void users.reset(),
       ),
-      // Also runs when the phone finds its first position: until then, the list is empty.
+      // Also loads the list when the phone's first position is known. Without a position, the list is empty.
       onUserTravel(this.services.location, users.refetchLoaded),
       this.services.device.lifecycle.refreshWhenOutdated(users.refetchLoaded),
     ];

@@ -8,9 +8,8 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 import { peopleOf } from '../People';
 
 /**
- * The people who have visited the user's page, the latest first. For users without a membership, the pages
- * with this list load only its first page. When that arrives, the badge that counts new visitors is cleared,
- * unless the page (`signal`) was closed.
+ * Creates the list of people who have visited the user's page, the latest first. Loading the first page
+ * clears the badge that counts new visitors, unless `signal` was aborted.
  */
 export function makeVisitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {
   const pages = peopleListOptions(

@@ -33,7 +33,8 @@ export class AlbumSettingsController implements PageController {
   ready(): Disposer[] {
     void this.allowedPeople.start();
     return [
-      // The user may give access in a chat that they open from a notification on this page.
+      // Adds people to whom the user gives access in a chat, which can be opened from a notification on this
+      // page.
       this.mutationQueue.onSettled(
         'albumAccess',
         (_, isAllowed) => isAllowed && this.allowedPeople.prependNew(),
@@ -42,7 +43,7 @@ export class AlbumSettingsController implements PageController {
     ];
   }
 
-  /** Removes people whose access the user has just ended on their page. */
+  /** Removes people whose access the user has ended on another page. */
   onVisible(): undefined {
     const revoked = this.allowedPeople.items.filter((userId) => !this.isAllowed(userId));
     for (const userId of revoked) this.allowedPeople.remove(userId);

@@ -5,8 +5,8 @@ import { photoKey } from '@/app/sync/photoKey';
 const MAX_ORIGINS = 30;
 
 /**
- * Stores which file on this phone each photo of the private album was uploaded from, so that the user can't
- * add the same file twice.
+ * Maps each photo in the private album to its original on this phone, so that the user can't add the same
+ * file twice.
  */
 export class PhotoOrigins {
   constructor(private readonly services: Pick<Services, 'store' | 'currentUser'>) {}
@@ -29,7 +29,10 @@ export class PhotoOrigins {
   }
 }
 
-/** Leaves out the prefix of the local path, because the app never deletes files whose full path is stored. */
+/**
+ * Leaves out the prefix of the local path. The app keeps all files whose full path is stored, but this file
+ * may be deleted.
+ */
 function originOf(serverPath: string, localPath: string): string {
   const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);
   return `${photoKey(serverPath)} ${pathWithoutPrefix}`;

@@ -28,7 +28,7 @@ interface ProfilePicturesOptions
   extends Pick<ProfilePicture, 'fullSizeUrl' | 'userId' | 'canSave' | 'isPublic'> {
   pictures: readonly string[];
   start?: number;
-  /** Returns the picture's element on the page below. The viewer opens with a zoom from there. */
+  /** Returns the picture's thumbnail on the page below, from which the viewer zooms in. */
   thumbnailOf?: (index: number) => Element | null | undefined;
   /** The viewer closes when this observable function returns true. */
   isAccessLost?: () => boolean;

@@ -157,7 +157,10 @@ export class ProfileEditController {
     await this.action.run(() => this.submitChanges());
   }
 
-  /** Closes the editor if the server accepts the changes, or if they can only be sent later. */
+  /**
+   * Closes the editor if the server accepts the changes. Also if it can't be reached: the changes are then
+   * sent later.
+   */
   private async submitChanges(): Promise<void> {
     if (!(await this.uploadPictures())) return;
     const { mutationQueue, userId, serverProfile, edits } = this;

@@ -6,7 +6,7 @@ type ProfileField = keyof ProfileChanges;
 
 /** Unsaved changes that the phone stores until the user's next visit to the editor. */
 export interface StoredDraft extends ProfileChanges {
-  /** The server's values of the edited fields from when the draft was written. */
+  /** The values that the server had for the edited fields when the draft was written. */
   before?: ProfileChanges;
 }
 

@@ -124,7 +124,7 @@ function measurementField({ name, min, max, unit }: MeasurementOptions): Field {
   };
 }
 
-/** The page with all countries opens before its data has loaded, so that a second tap has no effect. */
+/** Opens the page with all countries before its data has loaded, so that a second tap can't open it twice. */
 function pickRegion(title: string): Promise<Area | undefined> {
   const options: RegionPageOptions = { title, areas: [], isWorld: true };
   const load = async () => {

@@ -54,7 +54,7 @@ export class HomeAlbum {
     return this.profile.isOwn || this.isPublic || this.profile.person.albumPermission;
   }
 
-  /** Checks the visitor's access when the owner sends the message that opens the album to them. */
+  /** Checks the visitor's access when the owner sends a message that opens the album to the visitor. */
   ready(): Disposer {
     const isUnlocking = ({ body, fromUid }: MessageRecord) =>
       body.type === AlbumUnlockedContent.type && fromUid === this.profile.person.imUid;
@@ -66,9 +66,9 @@ export class HomeAlbum {
   }
 
   /**
-   * Checks the visitor's access when they return from another page, such as a chat with the owner, unless a
-   * visit is already running. Closing a photo must not count as another visit. The returned function must run
-   * when the page is covered.
+   * Checks the visitor's access when they return from another page, such as a chat with the owner. Does
+   * nothing if the profile is already being fetched, or if the visitor has only closed a photo, because the
+   * owner sees each check as a visit. The returned function must be called when the page is covered.
    */
   onPageVisible({ isVisiting }: { isVisiting: boolean }): Disposer {
     if (this.coveredBy === 'page' && !isVisiting) this.checkAccess();

@@ -18,7 +18,7 @@ import { HomeCover } from './HomeCover';
 import { toggleFollow } from './toggleFollow';
 import { UserProfile } from './UserProfile';
 
-/** Mutations that change how many people follow each other. */
+/** Mutations that change the numbers of followers and followed people. */
 const relationMutations = ['follow', 'removeFollower', 'block'] as const;
 
 /**
@@ -86,7 +86,7 @@ export class UserHomeController implements PageController {
           if (!isBlocking) void this.loadUnblocked();
         },
       ),
-      // The user may have edited their own profile.
+      // Updates the page when the user has edited their own profile.
       reaction(
         () => this.profile.isOwn && this.services.currentUser.profile,
         () => void (this.hasFailed ? this.load() : this.profile.visit()),

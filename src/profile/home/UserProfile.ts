@@ -63,7 +63,10 @@ export class UserProfile {
     return this.person.isDeleted || this.person.isUnavailable;
   }
 
-  /** Prefers the distance from the previous page, because the map measures it to the user's pin. */
+  /**
+   * Prefers the distance that the previous page has shown. If the visitor has tapped one of the user's pins
+   * (extra positions on the map), it is the distance to that pin.
+   */
   get distance(): string {
     return this.hidesDistance ? '' : this.page.distance || this.person.distance;
   }
@@ -139,7 +142,8 @@ export class UserProfile {
       this.detailsStore.merge(this.userId, reply, requestedAt);
       this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
       if (this.isOwn) ownAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
-      // The statuses above `NormalUser` are `FrozenUser`, which may end, and those of deleted accounts.
+      // The statuses above `NormalUser` are `FrozenUser`, a temporary suspension, and those of deleted
+      // accounts.
       const isUnavailable = reply.status > UserStatus.NormalUser;
       const isDeleted = reply.status > UserStatus.FrozenUser;
       this.people.merge({ ...this.details, isUnavailable, isDeleted }, requestedAt);

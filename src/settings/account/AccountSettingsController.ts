@@ -64,7 +64,7 @@ export class AccountSettingsController implements PageController {
   async toggle(account: LinkedAccount, name: string): Promise<void> {
     if (this.isLinked(account) === undefined) await this.blockingLoad.run(this.load);
     const isLinked = this.isLinked(account);
-    // Either the request failed and the user has seen the error, or this is a second tap while it is pending.
+    // The request for the linked accounts has failed or is still pending.
     if (isLinked === undefined) return;
     if (isLinked) await this.unlink(account, name);
     else if (account === 'bindWechat') await this.vendorAccounts.authorizeWeChat();

@@ -14,7 +14,10 @@ export async function checkAppVersionAtStart({ store, deviceInfo }: UpdateServic
   if (reply && shouldOfferUpdate(reply, store.getString('latest_version'))) showAppUpdateDialog(reply, store);
 }
 
-/** For the button in the settings: also offers a declined version, and says so if the app is up to date. */
+/**
+ * Runs when the user taps the button in the settings. Also offers a version that they have declined, and
+ * shows a message if the app is up to date.
+ */
 export async function checkAppVersionNow({ store, deviceInfo }: UpdateServices): Promise<void> {
   const reply = await System.checkAppVersion(deviceInfo.appVersion);
   if (!reply) return;

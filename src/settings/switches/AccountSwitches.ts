@@ -37,8 +37,8 @@ export class AccountSwitches {
 
   /** Waits until the cache or the server has answered. */
   async untilLoaded(name: SwitchName): Promise<boolean | undefined> {
-    // `when` counts as a view that shows the switch, so it would refresh all switches even if this one is
-    // known.
+    // Don't call `when` if the value is known: it observes the switch like a view, which refreshes all
+    // switches.
     if (this.isOn(name) === undefined) await when(() => this.isOn(name) !== undefined);
     return this.isOn(name);
   }

@@ -27,8 +27,8 @@ const MAX_BLOCKED_PEOPLE = { member: 200, nonMember: 50 };
 export default observer(function PrivacySettingsPage() {
   const services = useServices();
   const { store, currentUser } = services;
-  // Updates the count that is stored under `countKey`, also when the user returns from the block list. Changes
-  // to the list are sent first, so that the server's count includes them.
+  // Updates the number of blocked people, which is stored under `countKey`. Also runs when the user returns
+  // from the block list. Pending blocks are sent first, so that the server's number includes them.
   useEffect(() => {
     void mutationQueueOf(services).flush('block').then(SnsBlacklist.getCount);
   }, [services]);

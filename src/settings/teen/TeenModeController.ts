@@ -12,7 +12,9 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { hashPin, matchesPinHash } from './pin';
 
 export const PIN_LENGTH = 4;
-/** Each further wrong PIN causes a pause before the next attempt: 1 minute, then 2, 4 and so on. */
+/**
+ * The number of wrong PINs without a penalty. Each further one causes a pause: 1 minute, then 2, 4 and so on.
+ */
 const FREE_ATTEMPTS = 4;
 const MINUTE_MS = 60_000;
 const MAX_PAUSE_MINUTES = 64;
@@ -81,7 +83,7 @@ export class TeenModeController {
     await this.action.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
-      // The server has no method that only checks a password, so this changes it to itself.
+      // The server has no method that only checks a password, so this replaces the password by the same one.
       if (await User.updatePassword(encrypted, encrypted, () => password.markInvalid()))
         await this.setTeenMode(false);
       else await forgetRsaPublicKey(services.store);
@@ -137,7 +139,7 @@ export class TeenModeController {
     await store.setInt('teenage_pause_end', serverNow() + pauseMinutes * MINUTE_MS);
   }
 
-  /** Returns to the first tab, since the open pages may be locked now. */
+  /** Turns teen mode on or off. Returns to the first tab, because the open pages may be locked now. */
   private async setTeenMode(isOn: boolean): Promise<void> {
     await this.services.store.setBool('teenage_mode', isOn);
     this.services.root?.showTab('map');

@@ -32,15 +32,15 @@ function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
 export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
   findRegionPaths(areas, name)[0] ?? [];
 
-/** Returns the path to the region in which the app has last located the phone. */
+/** Returns the path to the phone's last known region. */
 export async function cachedRegion(): Promise<Area[]> {
   const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
   return region ? findRegionPath(await worldRegions(), region.name) : [];
 }
 
 /**
- * Returns the path to the phone's current region. Doesn't ask for the location permission, because it's only
- * a shortcut.
+ * Returns the path to the phone's current region. Doesn't ask for the location permission, because the user
+ * can also pick the region from the list.
  */
 export async function locateRegion({ location }: Pick<Services, 'location'>): Promise<Area[]> {
   if (!location.position && (await location.checkPermission({ mayAsk: false }))) await location.locate();
