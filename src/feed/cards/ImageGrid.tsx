@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { w } from '@/ui_kit/layout/units';
-import type { ThumbnailOf } from '@/ui_kit/viewer/ViewerSlides';
+import type { ThumbnailOf } from '@/ui_kit/viewer/ViewerStage';
 import styles from './ImageGrid.module.css';
 import { gridWidth, singlePhotoSize, squareSides } from './photoLayout';
 

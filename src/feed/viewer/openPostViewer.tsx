@@ -1,5 +1,5 @@
 import { openViewer } from '@/ui_kit/viewer/openViewer';
-import type { ThumbnailOf } from '@/ui_kit/viewer/ViewerSlides';
+import type { ThumbnailOf } from '@/ui_kit/viewer/ViewerStage';
 import { PostViewerBars } from './PostViewerBars';
 import type { PostMediaItem } from './postMedia';
 

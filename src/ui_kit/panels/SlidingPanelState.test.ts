@@ -34,7 +34,7 @@ describe('SlidingPanelState.toggle', () => {
   ])('%s', (_, { position, isOpen }) => {
     const drawer = new SlidingPanelState();
     drawer.isOpen = isOpen;
-    drawer.getPosition = () => position;
+    drawer.connect(() => position);
     drawer.toggle();
     expect(drawer.isOpen).toBe(isOpen);
   });

@@ -6,8 +6,7 @@ export const DRAWER_WIDTH = 299;
 /** The state of the drawer beside the main content. */
 export class SlidingPanelState {
   isOpen = false;
-  /** Set by the view. Returns the drawer's position, even during an animation: 0 is open, 1 is closed. */
-  getPosition?: () => number;
+  private measurePosition?: () => number = undefined;
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -21,8 +20,19 @@ export class SlidingPanelState {
     this.isOpen = false;
   }
 
+  /**
+   * Lets `toggle` reverse a running animation. `measurePosition` returns where the drawer is right now: 0 is
+   * open, 1 is closed. Returns a disposer.
+   */
+  connect(measurePosition: () => number): () => void {
+    this.measurePosition = measurePosition;
+    return () => {
+      this.measurePosition = undefined;
+    };
+  }
+
   toggle() {
-    const position = this.getPosition?.() ?? (this.isOpen ? 0 : 1);
+    const position = this.measurePosition?.() ?? (this.isOpen ? 0 : 1);
     this.isOpen = position >= 0.5;
   }
 

@@ -31,7 +31,9 @@ export function addDrawerDrag(panel: HTMLElement, state: SlidingPanelState): () 
     }
   };
 
-  state.getPosition = () => -new DOMMatrixReadOnly(getComputedStyle(drawer).transform).m41 / drawerWidth();
+  const measurePosition = () =>
+    -new DOMMatrixReadOnly(getComputedStyle(drawer).transform).m41 / drawerWidth();
+  const disconnect = state.connect(measurePosition);
   const removeDragListener = addDragListener(panel, {
     onStart: ({ x, y }) => state.isOpen && Math.abs(x) > Math.abs(y),
     onMove: ({ x }) => {
@@ -45,6 +47,6 @@ export function addDrawerDrag(panel: HTMLElement, state: SlidingPanelState): () 
   });
   return () => {
     removeDragListener();
-    state.getPosition = undefined;
+    disconnect();
   };
 }

@@ -17,7 +17,7 @@ export interface ViewerItem {
 }
 
 /**
- * The state of the full-screen viewer for pictures and videos. `ViewerSlides` performs the animations: it
+ * The state of the full-screen viewer for pictures and videos. `ViewerStage` performs the animations: it
  * observes `phase`, and reports when they have started or ended.
  */
 export class Viewer<Item extends ViewerItem = ViewerItem> {

@@ -8,7 +8,8 @@ import styles from './openViewer.module.css';
 import { PhotoSlide } from './PhotoSlide';
 import { VideoSlide } from './VideoSlide';
 import { Viewer, type ViewerItem } from './Viewer';
-import { type ThumbnailOf, ViewerSlides } from './ViewerSlides';
+import { ViewerGestures } from './ViewerGestures';
+import { type ThumbnailOf, ViewerStage } from './ViewerStage';
 
 interface ViewerOptions<Item extends ViewerItem> {
   items: readonly Item[];
@@ -49,8 +50,12 @@ const MediaViewer = observer(function MediaViewer<Item extends ViewerItem>(props
   useStatusBarTone('light');
   useBackHandler(viewer.close);
   useLayoutEffect(() => {
-    const slides = new ViewerSlides(box.current!, viewer, thumbnailOf);
-    return () => slides.dispose();
+    const stage = new ViewerStage(box.current!, viewer, thumbnailOf);
+    const gestures = new ViewerGestures(box.current!, viewer, stage);
+    return () => {
+      gestures.dispose();
+      stage.dispose();
+    };
   }, [viewer, thumbnailOf]);
   useEffect(() => {
     const closeIfDeleted = () => {
