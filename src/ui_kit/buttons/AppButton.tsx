@@ -14,7 +14,7 @@ interface AppButtonProps {
   width?: number;
   height?: number;
   radius?: number;
-  /** By default, it depends on the height. */
+  /** By default, the font size depends on the button's height. */
   labelSize?: number;
   labelColor?: string;
   background?: string;
@@ -30,7 +30,7 @@ export function AppButton(props: AppButtonProps) {
   const hasBackground = kind === 'primary' || kind === 'secondary';
   const isSmall = height !== undefined && height < MIN_TOUCH_SIZE;
   const labelSize = props.labelSize ?? (hasBackground ? defaultLabelSize(height) : undefined);
-  // `border-radius` applies to the outer edge of the border, which is transparent on small buttons.
+  // Small buttons have a transparent border of `TOUCH_MARGIN`, and `border-radius` applies to its outer edge.
   const outerRadius = radius !== undefined && isSmall ? radius + TOUCH_MARGIN : radius;
   return (
     <LoadingButton

@@ -8,7 +8,7 @@ interface GradientActionButtonProps {
   height?: number;
   labelSize?: number;
   radius?: number;
-  /** If false, the button is pale but clickable, so that the page can say what is missing in the form. */
+  /** If false, the button is pale but still clickable, so that a click can show which input is missing. */
   enabled?: boolean;
   busy?: boolean;
   onClick?: () => void;

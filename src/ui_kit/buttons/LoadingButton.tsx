@@ -6,11 +6,11 @@ import { Pressable, type PressableProps } from './Pressable';
 import { Spinner } from './Spinner';
 
 interface LoadingButtonProps extends PressableProps {
-  /** Shows the spinner without blocking the app. */
+  /** Shows the spinner. Unlike a `BlockingAction`, it doesn't block the app. */
   busy?: boolean;
 }
 
-/** A button that shows a spinner until the `BlockingAction` that it has started ends. */
+/** A button that shows a spinner while a `BlockingAction` that its click has started is running. */
 export const LoadingButton = observer(function LoadingButton(props: LoadingButtonProps) {
   const { busy = false, onClick, children, ...rest } = props;
   const id = useId();

@@ -5,7 +5,7 @@ import { Icon } from '../images/Icon';
 import { Pressable } from './Pressable';
 
 interface NavBackButtonProps {
-  /** By default it goes back to the previous page. */
+  /** By default, a click goes back to the previous page. */
   onClick?: () => void;
   color?: string;
   /** Shows a cross instead of the arrow. */

@@ -3,7 +3,7 @@ import styles from './Pressable.module.css';
 
 /** In design units. */
 export const MIN_TOUCH_SIZE = 24;
-/** In design units. The width of a small button's transparent border, as in the style sheet. */
+/** The width of a small button's transparent border, in design units. Must match the style sheet. */
 export const TOUCH_MARGIN = 5;
 
 export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> {

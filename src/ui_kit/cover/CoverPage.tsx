@@ -16,9 +16,7 @@ import { type BarAction, backAction, CoverBarButton } from './CoverBarButton';
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
-/**
- * In design units. The bar is opaque once the page has scrolled this far, or past the head if that is lower.
- */
+/** In design units. The bar becomes opaque after scrolling this far, or past the head if that is shorter. */
 const BAR_FADE_DISTANCE = 140;
 /** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { addPullListener } from '../gestures/addPullListener';
 
 const OPEN_DISTANCE_PX = 137;
-/** The content moves by this fraction of the finger's distance. */
+/** While the user pulls, the content moves by this fraction of the finger's distance. */
 const RESISTANCE = 0.55;
 
 /** Calls `onOpen` when the user pulls a scroller's content down far enough beyond its top. */

@@ -1,6 +1,6 @@
-/** Users paste numbers with brackets and several kinds of dashes. The match can contain several numbers. */
+/** Matches phone numbers with brackets and any kind of dash. A match can contain several numbers. */
 const NUMBERS = /[+\d][\d ().,;\u2010-\u2014-]*/;
-/** After seven digits in a row, a separator and seven more digits start another number. */
+/** Matches all text after the first number if another number follows. Numbers have at least seven digits. */
 const SECOND_NUMBER = /(?<=\d{7})[ ,;]+(?=[+\d-]{7}).*/;
 /** The "(0)" in "+49 (0)30" is dialled only within the country. */
 const TRUNK_PREFIX = /(?<=^(?:\+|00)[\d ]+)\(0\)/;

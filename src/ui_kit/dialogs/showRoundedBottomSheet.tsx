@@ -54,7 +54,7 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
 
 /** Whether a drag down on an element scrolls the content instead of pulling the sheet down. */
 function scrollsContent(touched: Element, sheet: Element): boolean {
-  // Elements such as the wheels of a date picker handle all drags, even at their first row.
+  // Some elements, such as the wheels of a date picker, always handle drags themselves.
   if (touched.closest('[data-handles-drags]')) return true;
   for (let element: Element | null = touched; element; element = element.parentElement) {
     if (element.scrollTop > 0) return true;

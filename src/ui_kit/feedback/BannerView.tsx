@@ -6,7 +6,7 @@ import styles from './BannerView.module.css';
 import { type Banner, banners } from './banners';
 
 export const BannerView = observer(function BannerView() {
-  // A tap on a banner would lead away from a dialog that the user has to answer first.
+  // Hide banners while the user must answer a dialog, because a tap on a banner would leave the dialog.
   const { isBlocked } = navigator;
   const { fresher, message }: Partial<typeof banners> = isBlocked ? {} : banners;
   return (

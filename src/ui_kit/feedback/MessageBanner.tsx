@@ -10,7 +10,7 @@ interface MessageBannerProps {
   avatar: string;
   /** The message on one line. Stickers in it are images. */
   preview: ReactNode;
-  /** Whether the message comes from the system, so that there is no sender to reply to. */
+  /** Whether this is a system message, which has no sender to reply to. */
   isNotice?: boolean;
   onTap: () => void;
 }

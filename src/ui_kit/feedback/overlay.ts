@@ -25,7 +25,7 @@ class Overlay {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Whether the user can't use the page. A toast blocks it while an action is running. */
+  /** Whether taps on the page are blocked, by a running action or a modal toast. */
   get isBlocking(): boolean {
     if (!this.toast) return this.loading.isVisible;
     return this.loading.isRunning || this.toast.modal === true;
@@ -62,8 +62,8 @@ class Overlay {
   }
 
   /**
-   * A toast that appears while the app is hidden, such as "The upload has failed", stays until the user has
-   * returned and read it.
+   * Call this when the app is hidden or shown. A toast that appears while the app is hidden, such as "The
+   * upload has failed", stays until the user has returned and read it.
    */
   setAppVisible(isVisible: boolean): void {
     this.isAppVisible = isVisible;

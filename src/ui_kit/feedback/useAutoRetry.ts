@@ -7,7 +7,7 @@ export function useAutoRetry(hasFailed: boolean, retry: () => unknown): void {
   latestRetry.current = retry;
   const hadFailed = useRef(false);
   useEffect(() => {
-    // React also runs this effect when the user returns from another page, without a change of `hasFailed`.
+    // React also runs this effect when a hidden page is shown again. Retry a failed request then.
     if (hasFailed && hadFailed.current) void latestRetry.current();
     hadFailed.current = hasFailed;
     return hasFailed ? retryOnReconnect(() => void latestRetry.current()) : undefined;

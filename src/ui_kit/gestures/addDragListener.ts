@@ -26,7 +26,7 @@ function listenToTouch(element: HTMLElement, recognizer: DragRecognizer, signal:
     else recognizer.cancel();
     listenToRemovedTarget(target as HTMLElement);
   };
-  /** If the touched element is removed from the page during a drag, its touch events no longer bubble up. */
+  /** Listens on the touched element, whose events no longer bubble up if it is removed from the page. */
   const listenToRemovedTarget = (target: HTMLElement) => {
     const ifRemoved = (listener: (event: TouchEvent) => void) => (event: TouchEvent) => {
       if (!element.contains(target)) listener(event);

@@ -108,7 +108,7 @@ function suppressSideEffects(element: HTMLElement, press: Press, signal: AbortSi
     // While a press is being reported, the event comes from `openMenuOnLongPress`.
     if (!press.isLong) return;
     swallow(event);
-    // The browser has selected the word under the finger.
+    // Undo the browser's selection of the word under the finger.
     getSelection()?.empty();
   };
   // After a long press, lifting the finger must not move the focus, because that would close the keyboard.

@@ -23,7 +23,7 @@ const WHEEL_END_MS = 120;
 
 /**
  * Like `addPullListener`, but for a mouse wheel or a trackpad. A gesture pulls the content only if it started
- * at the top. Otherwise, it stops at the top.
+ * at the top. Otherwise, it only scrolls to the top.
  */
 export function addWheelPullListener(scroller: HTMLElement, handlers: PullHandlers): () => void {
   const { canPull = () => true, onPull, onRelease } = handlers;

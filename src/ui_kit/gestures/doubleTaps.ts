@@ -54,7 +54,7 @@ function onPointerDown(event: PointerEvent): void {
   const { x, y, target } = event;
   currentTap = { x, y, target: findControl(target as Element) };
   currentKind = classify(currentTap, event.timeStamp);
-  // The touch events still arrive, because they may start a drag.
+  // Stop only the pointer event. The touch events must still arrive, because they may start a drag.
   if (currentKind === 'stray') event.stopPropagation();
 }
 
@@ -74,7 +74,7 @@ function suppressIfStray(event: MouseEvent): void {
   event.preventDefault();
 }
 
-/** A repeated click would confirm a dialog that the first one has opened. */
+/** Browsers repeat the click while Enter is held down, which could confirm a dialog that has just opened. */
 function ignoreRepeatedEnter(event: KeyboardEvent): void {
   const isOnButton = (event.target as Element).closest('button, a') !== null;
   if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();

@@ -9,7 +9,7 @@ export interface Zoom {
 
 export const UNZOOMED: Zoom = { scale: 1, x: 0, y: 0 };
 
-/** The limit after a gesture, relative to an image that is as wide as its box. */
+/** The maximum scale after a gesture, relative to the scale at which the image is as wide as its box. */
 const MAX_SCALE = 3;
 /** During a pinch, the scale can go slightly beyond the final limits. */
 const PINCH_LIMITS = { min: 0.5, max: 3.5 };

@@ -11,7 +11,7 @@ export interface AppImageProps {
   /** What `path` is: the name of an asset, a URL, or the path of a file on the phone. */
   source: 'asset' | 'network' | 'file';
   path: string;
-  /** From where to download the image if `path` is a file that has been deleted from the phone. */
+  /** The image's location on the server, used if `path` is a file that was deleted from the phone. */
   webReference?: string;
   /** In design units. By default, the image fills its container. */
   width?: number;

@@ -15,8 +15,7 @@ interface IconProps {
 
 /** An icon in a single colour. Only the shape comes from the asset. */
 export function Icon({ name, width, height = width, color, className = '' }: IconProps) {
-  // This also retries an icon that failed to load when the phone is back online. Browsers don't do that for
-  // masks.
+  // Browsers don't retry a failed mask. Preloading the icon reloads it when the phone is back online.
   preloadIcons(name);
   return (
     <span

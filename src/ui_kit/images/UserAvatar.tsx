@@ -23,7 +23,7 @@ interface UserAvatarProps {
   name?: string;
   /** Shows the verified badge in this size. */
   verifiedBadgeHeight?: number;
-  /** Passed to the user's page when a tap opens it. */
+  /** The pin (an extra position on the map) where the user was found. It is passed to the user's page. */
   pinNumber?: number;
   distance?: string;
   className?: string;

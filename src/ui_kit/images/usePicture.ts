@@ -16,7 +16,7 @@ export interface Picture {
 }
 
 interface PictureOptions {
-  /** From where to download the picture if `url` is a file that has been deleted from the phone. */
+  /** The picture's location on the server, used if `url` is a file that was deleted from the phone. */
   webReference?: string;
   /** Downloads nothing. The picture fails if the phone has no copy. */
   fromCacheOnly?: boolean;
@@ -30,7 +30,7 @@ export function usePicture(
   const { device, openMedia } = useServices();
   const [loaded, setLoaded] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   const key = url && imageCacheKeyFromUrl(url);
-  // Available during the first render, so that a list of avatars doesn't have to render twice.
+  // If the picture is already loaded, show it in the first render, so that lists render only once.
   const preloadedSrc = key ? device.objectUrls.urlOf(key) : undefined;
 
   useLayoutEffect(() => {

@@ -17,8 +17,8 @@ export const DateWheels = observer(function DateWheels({ value, range, onChange 
   const year = value.getFullYear();
   const month = value.getMonth() + 1;
   const day = value.getDate();
-  // The date that the user has picked may not exist. If they go from 31 January to February and on to March,
-  // the wheels show 28 February and then 31 March.
+  // Remembers the picked day even if the month is too short for it. If the user goes from 31 January to
+  // February and on to March, the wheels show 28 February and then 31 March.
   const picked = useRef({ year, month, day });
   const pick = (part: Partial<typeof picked.current>) => {
     picked.current = { ...picked.current, ...part };

@@ -16,9 +16,7 @@ interface RangeSliderProps {
   label: string;
 }
 
-/**
- * A movement is a drag after this distance. If it scrolls the page, the browser takes over the touch earlier.
- */
+/** A longer movement counts as a drag instead of a tap. */
 const DRAG_THRESHOLD_PX = 8;
 
 type Handle = 'low' | 'high';
@@ -71,7 +69,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
       if (type === 'pointercancel') press.current = undefined;
     },
   });
-  /** Handles taps on `click`, which browsers don't send for a touch that only stops a scrolling page. */
+  /** Taps are handled on `click`, because a touch that only stops a scrolling page causes no click. */
   const onClick = (event: MouseEvent) => {
     const isTap = press.current?.isDragging === false;
     if (isTap) moveHandle(press.current!.handle, numberAt(event));

@@ -2,7 +2,7 @@ import { addDragListener } from '../gestures/addDragListener';
 import { clamp } from '../gestures/clamp';
 import { findHorizontalScroller } from './findHorizontalScroller';
 
-/** After a swipe, momentum moves the content as far as it would move in this time at the same speed. */
+/** After a swipe, the content scrolls on by the distance that the swipe would cover in this time. */
 const MOMENTUM_SECONDS = 0.2;
 
 /** Lets a mouse scroll horizontal lists by dragging them, as browsers do for touch. Returns a disposer. */
@@ -14,7 +14,7 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
   return addDragListener(phone, {
     onStart: ({ x, y }, target, isMouse) => {
       if (!isMouse || Math.abs(x) <= Math.abs(y)) return false;
-      // A list that is already at its end doesn't move, but the drag must not click anything in it either.
+      // Also handle drags on a list at its end. Otherwise, releasing the mouse would click an item.
       const found = findHorizontalScroller(target, x, phone) ?? findHorizontalScroller(target, -x, phone);
       if (!found) return false;
       scroller = found;

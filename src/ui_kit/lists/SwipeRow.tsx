@@ -17,9 +17,9 @@ interface SwipeRowProps {
 }
 
 /**
- * Deletes or hides the row. It is called while the row is still sliding out, so that the request isn't lost
- * if the user closes the app. `hasLeft` resolves when the row is out of view: remove it from the list only
- * then. If the row isn't removed, it reappears.
+ * Deletes or hides the row. It is called when the row starts to slide out: send the request immediately,
+ * because the user may close the app. Remove the row from the list when `hasLeft` resolves, which is at the
+ * end of the animation. If the row isn't removed, it reappears.
  */
 type RowAction = (hasLeft: Promise<unknown>) => Promise<void>;
 
@@ -57,7 +57,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   };
   const askOrDelete = () => {
     if (state !== 'asking') setState('asking');
-    // A double tap must not confirm the question that it has just opened.
+    // The first tap shows the question. If it was a double tap, its second tap must not confirm the deletion.
     else if (!isSecondTap()) void slideOutAnd(onDelete);
   };
   return (

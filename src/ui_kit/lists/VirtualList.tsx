@@ -26,8 +26,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const showsNewRows = isAtTop && !holdsAtTop;
   const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
   /**
-   * Whether the virtualizer can keep the visible rows in place itself. It can do so only if rows are added
-   * above.
+   * Whether the virtualizer itself keeps the visible rows in place. It does if rows were added above them.
    */
   const isShifted = movedRow?.isPushedDown ?? false;
 

@@ -13,7 +13,7 @@ export interface RowPosition {
 }
 
 interface MovedRow extends RowPosition {
-  /** Whether the row has moved down by exactly the number of added rows, so that all of them are above it. */
+  /** Whether the row has moved down by the number of added rows, which means that they are all above it. */
   isPushedDown: boolean;
 }
 

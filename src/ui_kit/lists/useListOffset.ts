@@ -5,7 +5,7 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
   const [offset, setOffset] = useState(0);
   useLayoutEffect(() => {
     const element = list.current;
-    // When a hidden page is shown again, this effect runs before the page's ref to its scroller is set.
+    // Find the scroller in the DOM. When a hidden page is shown again, the page's ref to it isn't set yet.
     const scroller = element?.closest('[data-scroller]');
     if (!isEnabled || !element || !scroller) return;
     const measure = () => {

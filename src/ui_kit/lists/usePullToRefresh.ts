@@ -92,7 +92,7 @@ class PullToRefresh {
       }
     } finally {
       this.isRefreshing = false;
-      // Added rows have their own entrance animation.
+      // If rows were added, hide the header without an animation, because the rows have their own.
       const hasNewRows = this.content.scrollHeight !== contentHeight;
       this.hideHeader({ isAnimated: !hasNewRows });
     }

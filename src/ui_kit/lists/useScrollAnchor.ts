@@ -19,7 +19,7 @@ export function useScrollAnchor(
     const view = scroller.current;
     if (!view) return;
     const savePosition = () => {
-      // After a resize, the browser itself may scroll. Keep the old position, which the observer restores.
+      // After a resize, the browser may scroll. Ignore that, because the observer restores the old position.
       const isResized = view.clientWidth !== last.current.width;
       if (!isResized) last.current.scrollTop = view.scrollTop;
     };

@@ -49,7 +49,7 @@ export class MapGestures {
   private grip?: Grip;
   /** The user is dragging or zooming, not just touching the map. */
   private isActive = false;
-  /** The current touch is the second one of a double tap. It zooms in by one level, or by dragging. */
+  /** The touch is the second one of a double tap. A tap zooms in by one level, and a drag zooms freely. */
   private isSecondTap = false;
   /** The map glides on after a fast drag. */
   private isGliding = false;
@@ -173,8 +173,8 @@ export class MapGestures {
   }
 
   /**
-   * Starts the drag `TOUCH_SLOP_PX` from where the touch began, so that the map doesn't jump. The finger may
-   * already be much further away.
+   * Moves the grip to where the finger left the slop, so that the map doesn't jump by `TOUCH_SLOP_PX` when
+   * the drag starts.
    */
   private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
     const share = TOUCH_SLOP_PX / Math.hypot(x - grip.x, y - grip.y);

@@ -7,11 +7,11 @@ export type LoadTile = (z: number, x: number, y: number) => Promise<Blob>;
 /** Browsers open at most six connections to a host. Two stay free for the app's other requests. */
 const MAX_PARALLEL_REQUESTS = 4;
 const RETRY_DELAY_MS = 5000;
-/** How many images are kept for tiles that come back into view. */
+/** The number of images that stay cached for tiles that come back into view. */
 const CACHE_SIZE = 64;
 /**
- * Below the sharp tiles lies an overview that is this many zoom levels coarser and three times as wide and
- * high as the view. It shows while the user moves faster than tiles load, and needs only two to six tiles.
+ * Below the sharp tiles lies a coarse overview, which is visible where sharp tiles are still loading. It is
+ * `OVERVIEW_LEVELS` zoom levels coarser, and `OVERVIEW_SCALE` times as wide and high as the view.
  */
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;

@@ -61,7 +61,7 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
   );
 }
 
-/** Tells the camera how large the map is. Returns a disposer. */
+/** Reports the map's size to the camera. Returns a disposer. */
 function trackSize(map: HTMLElement, camera: MapCamera): () => void {
   const measure = () => {
     const isHidden = map.clientWidth === 0;

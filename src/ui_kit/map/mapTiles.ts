@@ -20,7 +20,8 @@ function createTileLoader(style: string, language: Language): LoadTile {
       if (!response.ok || !isImage) throw new Error(`HTTP ${response.status} for a map tile`);
       return file;
     };
-    // The browser's cache works offline, but may contain an error or the login page of a public Wi-Fi.
+    // Prefer the browser's cache, because it works offline. If it contains an error or the login page of a
+    // public Wi-Fi instead of the tile, download the tile again.
     return load('force-cache').catch(() => load('reload'));
   };
 }

@@ -55,7 +55,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
   const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));
   const hasToggle = !(expanded && toggle === 'once');
   const onToggleClick = (event: MouseEvent<HTMLElement>) => {
-    // The card around the text reacts to taps too.
+    // Stop the tap here, because the card around the text also reacts to taps.
     event.stopPropagation();
     if (props.onExpand) return props.onExpand();
     keepScrollPosition(event.currentTarget.parentElement!, expanded);

@@ -17,7 +17,7 @@ export function TextLink({ className = '', onOpen, children }: TextLinkProps) {
       tabIndex={0}
       className={`${styles.link} ${className}`}
       onClick={(event) => {
-        // The bubble or card around the text reacts to taps too.
+        // Stop the tap here, because the bubble or card around the text also reacts to taps.
         event.stopPropagation();
         onOpen();
       }}

@@ -195,7 +195,7 @@ export class Playback {
     this.stallTimer = setTimeout(this.reloadIfStalled, STALL_TIMEOUT_MS);
   }
 
-  /** If the server can't be reached, the browser retries by itself and keeps what it has loaded. */
+  /** Reloads a stalled video if the server can be reached. If not, the browser itself retries. */
   private async reloadIfStalled(): Promise<void> {
     const { player } = this;
     const isStalled = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;

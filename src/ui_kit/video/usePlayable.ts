@@ -11,7 +11,7 @@ import { loadForView } from '../images/loadForView';
 /** A video that the browser couldn't play. */
 interface RejectedVideo {
   src: string;
-  /** Whether the format may be fine after all. If so, try the downloaded file before converting it. */
+  /** Whether the cause may be the connection. If so, try the downloaded file before converting it. */
   mayBePlayable: boolean;
 }
 

@@ -5,7 +5,7 @@ import type { Playback } from '../video/Playback';
 export interface ViewerItem {
   /** The picture or video: a URL, a path in the object store, or a path on the phone. */
   url: string;
-  /** From where to load the picture or video if `url` is a file that has been deleted from the phone. */
+  /** The item's location on the server, used if `url` is a file that was deleted from the phone. */
   webReference?: string;
   /** The picture in full size. `url` is shown while it loads. */
   fullSizeUrl?: string;

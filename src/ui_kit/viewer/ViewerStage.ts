@@ -40,7 +40,8 @@ export class ViewerStage {
     this.background = find('background')!;
     this.controls = find('controls');
     this.setOffset(0, 0);
-    // When a page that covered the viewer closes, a new instance is created. The viewer is already open then.
+    // Skip the opening animation if the viewer is already open. This happens when a page that covered it
+    // closes, because that creates a new instance.
     if (viewer.phase === 'new') this.animateOpening();
     this.disposers = [
       reaction(
