@@ -14,7 +14,7 @@ export class CallSocket {
   private connection: CallConnection | undefined;
 
   constructor(private readonly url: string) {
-    // When the network is lost, a WebSocket can stay open for minutes.
+    // Without this, the WebSocket could stay open for minutes after the network is lost.
     globalThis.addEventListener?.('offline', () => this.connection?.close());
   }
 
@@ -63,7 +63,7 @@ class CallConnection {
   }
 
   get isIdle(): boolean {
-    // Pending calls may only be slow, as long as none has timed out.
+    // While calls are pending, silence may only mean that the server is slow, unless a call has timed out.
     const mayBeSlow = this.pending.size > 0 && !this.check;
     return !mayBeSlow && Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
   }
@@ -133,8 +133,8 @@ class CallConnection {
 
 /**
  * Closes a silent connection unless the host responds soon. The host confirms cancelled calls, so silence
- * means that the connection is dead. This includes sockets that are still connecting: without a signal,
- * phones retry at ever longer intervals, and a new socket connects sooner.
+ * means that the connection is dead. A socket that is still connecting is closed, too. Phones without a
+ * signal retry at ever longer intervals, so a new socket connects sooner.
  */
 class ConnectionCheck {
   readonly finished: Promise<void>;

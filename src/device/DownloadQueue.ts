@@ -4,7 +4,7 @@ import type { HttpRequest } from './http';
 const RETRIES = 3;
 const RETRY_PAUSE_MS = 100;
 /**
- * Connections can die unnoticed, for example while the phone sleeps. A dead download must not block the
+ * Downloads that receive no data for this long are aborted, so that a dead connection doesn't block the
  * queue.
  */
 const IDLE_TIMEOUT_MS = 15_000;

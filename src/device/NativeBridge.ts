@@ -1,8 +1,8 @@
 import type { TextStorage } from './storage/TextStorage';
 
 /**
- * The functions that the app's native part has on a phone, as a browser can provide them: an id for this
- * installation, and the size of the memory.
+ * The browser's version of the app's native functions: an id for this installation, and the size of the
+ * memory.
  */
 export class NativeBridge {
   private androidId: Promise<string> | undefined;

@@ -23,7 +23,7 @@ export class AppLinkSource {
   }
 }
 
-/** Returns the link in the app's URL. Removes it there, so that a reload doesn't open it again. */
+/** Returns the link in the app's URL, and removes it from the URL, so that a reload doesn't open it again. */
 function takeLink(): string | undefined {
   const link = location.hash.slice(1);
   if (!/^\/|:\/\//.test(link)) return undefined;

@@ -1,8 +1,8 @@
 const BOTTOM = 'bottom';
 const TOP = 'top';
 /**
- * Users press the button repeatedly while the page is busy. Spare history entries prevent this from leaving
- * the app.
+ * Each press goes back by one history entry. With several entries, users don't leave the app when they press
+ * repeatedly while the page is busy.
  */
 const SPARE_ENTRIES = 5;
 
@@ -31,12 +31,13 @@ export class BackButton {
   async leave(): Promise<void> {
     window.removeEventListener('popstate', this.onPopState);
     window.close();
-    // Firefox before 147 and Safari before 26.2 can't tell where the app's history begins.
+    // Firefox before 147 and Safari before 26.2 have no Navigation API, which finds the app's first history
+    // entry.
     if (!('navigation' in window)) return location.replace('about:blank');
     const first = navigation.entries().find((entry) => entry.sameDocument)!;
     await navigation.traverseTo(first.key).finished;
-    // Adding an entry removes all later ones. Three or more entries then mean that another page was open
-    // before the app.
+    // Adding an entry removes all later ones. Only the app's first entry and the new one remain, unless
+    // another page was open before the app.
     history.pushState(null, '');
     if (history.length > 2) history.go(-2);
     else location.replace('about:blank');
@@ -52,10 +53,13 @@ export class BackButton {
 
 const overlayHandlers: (() => void)[] = [];
 
-/** Returns what the back button and Escape do while a screen covers the whole app. */
+/** Returns the handler of the back button and the Escape key while a screen covers the whole app. */
 export const overlayBackHandler = (): (() => void) | undefined => overlayHandlers.at(-1);
 
-/** Handles the back button while a screen covers the whole app, such as an SDK's. Returns a disposer. */
+/**
+ * Handles the back button while a screen covers the whole app, such as the login page of an SDK. Returns a
+ * disposer.
+ */
 export function onBackButton(onPress: () => void): () => void {
   overlayHandlers.push(onPress);
   return () => overlayHandlers.splice(overlayHandlers.lastIndexOf(onPress), 1);

@@ -34,7 +34,10 @@ interface CameraSettings {
   pointsOfInterest?: { x: number; y: number }[];
 }
 
-/** The modes of ImageCapture for each flash setting. The others need none: the torch is already on. */
+/**
+ * The `fillLightMode` of a photo for each flash setting. "off" needs none, and neither does "torch", because
+ * the light is already on.
+ */
 const fillLightModes: Partial<Record<Flash, FillLightMode>> = { always: 'flash', auto: 'auto' };
 
 /** The phone's cameras. Callers must `stop` the streams that they `open`. */

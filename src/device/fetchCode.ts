@@ -7,8 +7,8 @@ const fetched = new Map<string, Promise<void>>();
 let isEnabled = false;
 
 /**
- * Until this is called, `fetchCode` does nothing. This makes the start faster, and users can reload an app
- * that fails to start.
+ * Call this once the app has started. Before that, `fetchCode` does nothing, because it would delay the
+ * start.
  */
 export const enableFetchCode = (): void => {
   isEnabled = true;

@@ -33,8 +33,8 @@ class IdleTimer {
 }
 
 /**
- * The app's own files may have to wait for other downloads, so progress of any download restarts their
- * timers.
+ * The timers of the app's own files. Progress of any download restarts them, because these files may have to
+ * wait for other downloads.
  */
 const appFileTimers = new Set<IdleTimer>();
 

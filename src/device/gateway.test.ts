@@ -21,7 +21,7 @@ vi.stubGlobal(
   'WebSocket',
   class extends WebSocket {
     constructor(url: string) {
-      // Older versions of Chrome do the same.
+      // Reject relative URLs, as older versions of Chrome do.
       if (!/^wss?:/.test(url)) throw new SyntaxError(`The URL '${url}' is invalid.`);
       super(silentServer || url);
       sockets.push(this);
@@ -134,7 +134,8 @@ describe('CallSocket', () => {
     await client.getPublicKey({});
     loseNetwork();
     const pendingCall = client.getPublicKey({}, { timeoutMs: 10_000 });
-    // The caller can retry on the new connection.
+    // When the dead connection is closed, its other pending calls fail at once, so that their callers can
+    // retry.
     const pendingFailure = expect(pendingCall).rejects.toThrow('Error connecting to the host');
     await expect(client.getPublicKey({}, { timeoutMs: 300 })).rejects.toThrow('Deadline exceeded');
     expect(await client.getPublicKey({}, { timeoutMs: 10_000 })).toMatchObject({ value: 'here' });

@@ -59,7 +59,7 @@ export class MediaCache {
     return cached?.blob();
   }
 
-  /** Removes a picture in all its sizes, whose keys start with `key`. */
+  /** Removes all files whose keys start with `key`: one picture in all its sizes. */
   async remove(key: string): Promise<void> {
     this.abandonPending(key);
     await this.forEachCache(async (cache) => {

@@ -1,7 +1,7 @@
 /**
  * Keeps the app working when the browser translates the page. Browsers replace text nodes with `<font>`
  * elements, but React still updates and removes the original nodes, which would leave old texts on the screen
- * or throw errors. Here these changes are applied to the replacements.
+ * or throw errors. This function applies React's changes to the `<font>` elements instead.
  */
 export function supportPageTranslation(): void {
   const translations = new WeakMap<Node, ChildNode>();
@@ -14,7 +14,7 @@ export function supportPageTranslation(): void {
 
   const { insertBefore, removeChild } = Node.prototype;
   const nodeValue = Object.getOwnPropertyDescriptor(Node.prototype, 'nodeValue')!;
-  /** The node or its translation, whichever is in `parent`. */
+  /** Returns the node or, if the browser has replaced it in `parent`, its translation. */
   const findShown = (node: Node, parent: Node) => {
     const current = node.parentNode ? node : translations.get(node);
     return current?.parentNode === parent ? current : null;

@@ -30,7 +30,7 @@ async function embed(element: Element, page: string, adapt: (script: string) => 
 async function read(url: string): Promise<Response> {
   // The app's language can differ from the browser's.
   const response = await request(url, { headers: { 'accept-language': document.documentElement.lang } });
-  // A page stays readable if an image or script is missing.
+  // Ignore missing images and scripts, because the page stays readable without them.
   if (!response.ok && response.status !== NOT_FOUND) throw new HttpError(response.status, url);
   return response;
 }

@@ -6,7 +6,7 @@ const screens: Load[] = [
   () => import('./album/AlbumPage'),
   () => import('./preview/ImagePreviewPage'),
   () => import('./camera/CameraPage'),
-  // The empty file isn't a picture, but this loads the worker that processes pictures.
+  // Loads the worker that processes pictures. It rejects the empty file, which doesn't matter here.
   () => inspectImage(new Blob()).catch(() => {}),
 ];
 const fetched = new Set<Load>();

@@ -1,6 +1,8 @@
 import { createMediaUrl } from '../mediaFile';
 
-/** Larger than any picture that the app requests, because it always requests a certain width. */
+/**
+ * Pictures that the app requests from the server have fewer pixels, because each request specifies a width.
+ */
 const MAX_PIXELS = 50_000_000;
 
 /**

@@ -85,7 +85,7 @@ function drawSample(place: HTMLElement, onEvent: (event: AdEvent) => void): HTML
   ad.className = styles.ad!;
   ad.textContent = inPhoneLanguage('示例广告', 'Sample ad');
   place.append(ad);
-  // Callers need the disposer before the first event.
+  // Report the event after this function has returned, because the callback may need the disposer.
   queueMicrotask(() => onEvent('shown'));
   return ad;
 }

@@ -7,7 +7,7 @@ export interface Push {
    * Calls `onTap` with the data of a notification when the user taps it, even if the tap has started the app.
    */
   initialise(keys: PushKeys, onTap: (extras: Record<string, unknown>) => void): Promise<void>;
-  /** Creates the category under which the phone's settings list these notifications. */
+  /** Creates an Android notification channel, which the user can configure in the phone's settings. */
   createChannel(channel: {
     channelId: string;
     channelName: string;

@@ -72,7 +72,7 @@ export class ProtectedStorage implements TextStorage {
   }
 }
 
-/** Includes the entry's key, so that a text that was moved to another key can't be decrypted. */
+/** Binds the encrypted text to its storage key: a text that was copied to another key can't be decrypted. */
 const cipher = (key: string, iv: BufferSource): AesGcmParams => ({
   name: 'AES-GCM',
   iv,

@@ -53,7 +53,7 @@ class IndexedTable<Value> implements Table<Value> {
     for (const key of keys) this.latestChanges.set(key, change);
     const isLatest = (key: string) => this.latestChanges.get(key) === change;
     try {
-      // Before a retry, a later change of a key may have succeeded already. It must not be overwritten.
+      // Leave out keys that were changed again in the meantime: a retry must not overwrite the later change.
       await writeWithEviction(() => this.commit(keys.filter(isLatest), changeKey));
     } finally {
       for (const key of keys.filter(isLatest)) this.latestChanges.delete(key);

@@ -10,9 +10,9 @@ export async function cachedDays(): Promise<number[]> {
 }
 
 /**
- * If the whole disk is full, and not only the app's quota, browsers throw one of their general storage
- * errors. These can have other causes, too. Deleting cached media in vain does little harm, as they can be
- * downloaded again.
+ * Browsers throw one of these errors if the whole disk is full, and not only the app's quota. The errors can
+ * have other causes, too, but deleting cached media in vain does little harm: the app can download them
+ * again.
  */
 const GENERAL_STORAGE_ERRORS = ['DataError', 'UnknownError'];
 
@@ -39,7 +39,7 @@ let eviction: Promise<boolean> | undefined;
 
 /** Deletes the older half of the oldest day's files. Returns false if no files are cached. */
 export function evictOldestMedia(): Promise<boolean> {
-  // Many writes fail at the same time. One eviction may be enough for all of them.
+  // Writes that fail at the same time share one eviction, which may free enough space for all of them.
   eviction ??= evict().finally(() => {
     eviction = undefined;
   });

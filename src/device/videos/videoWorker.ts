@@ -34,9 +34,9 @@ const SOUND_BITRATE = 128_000;
  */
 const USABLE_SHARE = 0.92;
 /**
- * Even an untrimmed recording can contain up to this much before its start. If there is more, the user has
- * trimmed the video, but the file still contains the rest. It must be re-encoded, or recipients could extract
- * that part.
+ * A trimmed video can still contain frames from before its start, which players skip. If they are longer than
+ * this, the video is re-encoded, so that recipients can't extract the part that the user has cut off.
+ * Untrimmed recordings can have a shorter lead.
  */
 const MAX_LEAD_SECONDS = 0.1;
 

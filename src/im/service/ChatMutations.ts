@@ -11,18 +11,19 @@ import {
 } from '@/im/client/store/records';
 
 /**
- * The server reports a read chat to all devices of the user, also to this one. The report may take this long.
+ * When a chat is marked as read, the server notifies all of the user's devices, including this one. The
+ * notification may take this long.
  */
 const MAX_ECHO_DELAY_MS = 10_000;
 
 /**
  * Applies what the user does to chats and messages (pin, mute, read, delete, recall) to the phone's database,
- * and keeps server replies from undoing it.
+ * and prevents outdated server replies from undoing it.
  */
 export class ChatMutations {
   /** When the server confirmed that a chat was read on this device, by `channelId`. */
   private readonly readConfirmedAt = new Map<string, number>();
-  /** When the user last marked all chats as read: by the logical clock, and in ms since 1970. */
+  /** When the user last marked all chats as read: as a logical timestamp, and in ms since 1970. */
   private allRead = { timestamp: 0, timeMs: 0 };
 
   constructor(
@@ -39,7 +40,8 @@ export class ChatMutations {
         : messages.restoreWithClientMsgNo(clientMsgNo);
       change.catch(reportError);
     });
-    // After the user's own block has ended, its refusals would look like refusals by the receiver.
+    // While the user blocks someone, the server refuses the user's messages to them. After the block has
+    // ended, the user can send these messages again.
     mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {
       if (isBlocking || !imUid) return;
       messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
@@ -53,7 +55,7 @@ export class ChatMutations {
     }
   }
 
-  /** Removes the message for everybody. It comes back if the server refuses. */
+  /** Removes the message for all users. If the server refuses, the message reappears. */
   recall({ messageId, channelId, channelType }: MessageRecord): Promise<boolean> {
     const change = { channelId, channelType };
     return this.mutationQueue.mutate('recall', messageId, {
@@ -71,21 +73,21 @@ export class ChatMutations {
     });
   }
 
-  /** Marks the chat as read up to a message. Sends nothing if it was read that far before. */
+  /** Marks the chat as read up to a message. Sends no request if the user has already read that message. */
   async markRead({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
     if (newestSeq > this.seqReadSince(FROM_CACHE, channelId))
       await this.mutationQueue.mutate('read', channelId, { to: { channelType, newestSeq, reader } });
   }
 
-  /** Marks the chats as read, and also those that a running sync will bring. */
+  /** Marks these chats as read, and any chats that a running sync adds. */
   markAllRead(chats: readonly ConversationRecord[], reader: string): void {
     this.allRead = { timestamp: nextTimestamp(), timeMs: serverNow() };
     for (const chat of chats) void this.markRead(chat, chat.lastMsgSeq, reader);
   }
 
   /**
-   * Whether the server's report that a chat was read was caused by this device. It must be ignored, because
-   * newer messages may have arrived since.
+   * Whether the server's notification that a chat was read was caused by this device. Such a notification
+   * must be ignored, because newer messages may have arrived since.
    */
   isOwnReadEcho(channelId: string): boolean {
     const confirmedAt = this.readConfirmedAt.get(channelId) ?? Number.NEGATIVE_INFINITY;
@@ -95,7 +97,10 @@ export class ChatMutations {
     );
   }
 
-  /** The chat's settings in a server reply, unless the user has changed them since the request. */
+  /**
+   * Returns the chat's settings from a server reply, with the changes that the user has made since the
+   * request.
+   */
   reconcile(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, requestedAt: number) {
     return {
       stick: this.mutationQueue.reconcile('top', channelId, stick, requestedAt),
@@ -103,7 +108,7 @@ export class ChatMutations {
     };
   }
 
-  /** A chat in a sync reply, with everything that the user has done to it since the request. */
+  /** Returns a chat from a sync reply, with the changes that the user has made since the request. */
   reconcileSync(info: ConversationInfo, requestedAt: number, reader: string): ConversationInfo {
     const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages, timestamp } = info;
     const wasReadMeanwhile =
@@ -124,7 +129,9 @@ export class ChatMutations {
     };
   }
 
-  /** Returns the newest message that the user has read on this device since then, or 0. */
+  /**
+   * Returns the number of the newest message that the user has read on this device since `timestamp`, or 0.
+   */
   private seqReadSince(timestamp: number, channelId: string): number {
     return this.mutationQueue.reconcile('read', channelId, undefined, timestamp)?.newestSeq ?? 0;
   }

@@ -58,7 +58,7 @@ export class CommandReceiver {
       if (isNewPhone) await progress.save(missed.at(-1)!);
       else await this.executeMissed(missed, progress);
     }
-    // Some of the skipped commands may have arrived after the phone had loaded this data.
+    // Load this data again, because a skipped command may have changed it after the phone had loaded it.
     if (isNewPhone && !signal.aborted)
       await Promise.all([currentUser.refreshCurrentUserIfSet(), purchasesOf(services).refresh()]);
   }

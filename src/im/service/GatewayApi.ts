@@ -34,7 +34,8 @@ export class GatewayApi implements ImApi {
     // The server must first know what the user has deleted or read offline, or its reply would undo that.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
-    // On a new phone, messages of blocked people in groups would be readable until the list arrives.
+    // Also wait for the block list. Without it, a new phone would show the messages of blocked people in
+    // groups.
     const [reply] = await Promise.all([
       this.fetchConversations(syncKey),
       blockListOf(this.services).untilLoaded(),
@@ -50,7 +51,8 @@ export class GatewayApi implements ImApi {
       (['clearing', 'deletion'] as const).some(
         (name) => mutationQueue.pendingValue(name, channelId) !== undefined,
       );
-    // Until the server knows of a clearing, its reply would contain the cleared messages.
+    // Until the server knows that the user has cleared the chat, its reply would contain the cleared
+    // messages.
     if (isCleared()) await mutationQueue.flush('clearing', 'deletion');
     if (isCleared()) return undefined;
     const pullMode = direction === 'older' ? PullMode.PullModeDown : PullMode.PullModeUp;

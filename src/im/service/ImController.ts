@@ -40,8 +40,8 @@ export class ImController implements ImSession {
   networkOffline = false;
   syncCount = 0;
   /**
-   * The first conversation sync of the session. After a failure, automatic retries stay 'failed' until one
-   * succeeds. Only `tryAgain` sets it back to 'underway'.
+   * The first conversation sync of the session. After a failure, the value stays 'failed' during automatic
+   * retries. Only `tryAgain` sets it back to 'underway'.
    */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
@@ -169,7 +169,9 @@ export class ImController implements ImSession {
     if (!this.connection.isSessionReady()) await this.ensureStarted();
   }
 
-  /** Offers to take the account back from the other device. Returns whether it can be used here. */
+  /**
+   * If another device uses the account, offers to take it back. Returns whether the account can be used here.
+   */
   async offerToReclaimSession(): Promise<boolean> {
     if (this.isUsedOnOtherDevice) await showReconnectDialog(() => this.login.reclaimSession());
     return !this.isUsedOnOtherDevice;
@@ -254,7 +256,8 @@ export class ImController implements ImSession {
   }
 
   private onStoreOpened(): void {
-    // Applies pending mutations from an earlier run, which may not be in the database yet.
+    // Creates `ChatMutations`, which applies pending mutations from an earlier run that may not be in the
+    // database yet.
     this.chatMutationsOf(this.services);
     void this.unread.refresh();
   }

@@ -161,7 +161,7 @@ export class ImUsers {
     if (!this.context.signal.aborted) await this.fetch(uids);
   }
 
-  /** Saves all people together who change in the same task. */
+  /** Saves a changed person. People who change at the same time are saved together. */
   private saveSoon(person: Person): void {
     this.unsaved.set(person.imUid, person);
     if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.context.reportError));

@@ -51,7 +51,7 @@ export class MessageNotifier {
     private readonly im: Chats,
   ) {
     im.events.newMessages.add('notifier', (messages, kind) => {
-      // Users who open the app after a while look at the list anyway.
+      // Don't announce missed messages to users who have just opened the app: they see the chat list anyway.
       if (kind === 'history' || (kind === 'catchUp' && !this.isAway)) return;
       this.notifyNewest(messages, kind === 'early').catch(services.reportError);
     });
@@ -59,7 +59,7 @@ export class MessageNotifier {
 
   /**
    * Removes the announcement of a recalled message. With `isAnnounced`, a notification about the recall
-   * replaces it in the background.
+   * replaces it while the app is in the background.
    */
   async onRecalled(message: MessageRecord, isAnnounced: boolean): Promise<void> {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
@@ -106,8 +106,7 @@ export class MessageNotifier {
       .filter(({ extra, fromUid, flags }) => !extra.revoke && fromUid !== imUid && flags & MessageFlag.unread)
       .reverse()
       .sort((one, other) => other.timestamp - one.timestamp);
-    // There may be thousands of messages. If the newest one of a chat isn't announced, its older ones aren't
-    // either.
+    // Check only the newest message of each chat, because there may be thousands of messages.
     const checkedChannels = new Set<string>();
     for (const message of newestFirst) {
       const channel = linkTo(message);

@@ -8,8 +8,8 @@ import type { OpenChats } from './OpenChats';
 /** Keeps unsent messages and drafts after a logout, which deletes the message database. */
 export class UnsentChatBackup {
   /**
-   * Saves a first backup when the logout begins. If the app is closed before its end, the next start deletes
-   * the database.
+   * Saves a first backup when the logout begins. If the app is closed during the logout, the next start
+   * deletes the database, and only this backup remains.
    */
   private readonly earlyBackupOf = sessionScoped(() => ({ end: () => this.save(() => this.read()) }));
 
@@ -43,7 +43,8 @@ export class UnsentChatBackup {
   private async save(read: () => Promise<UnsentChats | undefined>): Promise<void> {
     await this.openChats.saveDrafts().catch(this.services.reportError);
     const unsent = await read();
-    // Messages that were sent since the early backup have the same ids, so the server ignores them.
+    // If nothing is unsent any more, the early backup stays. The server ignores its messages, because it
+    // already has messages with the same ids.
     if (unsent?.messages.length || unsent?.drafts.length)
       await this.services.store.setString(this.key, JSON.stringify(unsent));
   }

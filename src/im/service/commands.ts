@@ -25,9 +25,8 @@ const ignore: CommandHandler = () => {};
 const refreshProfile: CommandHandler = ({ services }) =>
   setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY_MS);
 /**
- * Loads all changes to the channel's messages. They may include recalls for which no command has arrived,
- * such as those of notices about deleted comments. Only the message that this command names is reported as
- * recalled in a notification.
+ * Loads all changes to the channel's messages, which may include several recalls. Only the recall that this
+ * command names is announced in a notification.
  */
 const syncExtras: ChannelCommandHandler = async ({ im }, channel, param) => {
   const changed = await im.messages.syncMessageExtras(channel);

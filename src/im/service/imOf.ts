@@ -24,7 +24,8 @@ export const useIm = () => imOf(useServices());
 
 const onThisPhone = (services: Services) =>
   new ImController(services, phonePorts(services), async (...account) => {
-    // Browsers request a worker's code only once, so the worker would never start if the request failed.
+    // Download the worker's code first. Browsers request it only once, so the worker would never start if
+    // that request failed.
     await fetchCode(storeCode);
     return openWorkerStore(...account, () => showToast(t('phoneFull')));
   });

@@ -3,7 +3,10 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { systemAccounts } from '@/im/client/systemAccounts';
 
-/** Opens the chat with the customer service, which sends a greeting, unless the user is the service. */
+/**
+ * Opens the chat with the customer service, which then sends a greeting. Does nothing if the signed-in
+ * account is the customer service itself.
+ */
 export async function openSupport({ currentUser, reportError }: Services): Promise<void> {
   if (currentUser.profile.imUid === systemAccounts.support) return;
   System.openingLines().catch(reportError);

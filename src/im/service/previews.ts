@@ -10,7 +10,7 @@ export interface Preview {
   text: string;
 }
 
-/** Short texts for a message in different places. They may contain codes of stickers and links. */
+/** Short texts for a message in different places. They may contain emoji codes and the markup of links. */
 interface PreviewTexts {
   /** For notifications and banners. */
   notice: string;

@@ -2,7 +2,7 @@ import { type ChannelKey, type MessageRecord, MessageStatus } from '@/im/client/
 import type { MessageContent } from '@/im/contents';
 import type { ImController } from './ImController';
 
-/** If the server hasn't answered by then, the message stays pending and is sent later. */
+/** If the server doesn't answer within this time, the message stays pending and is sent later. */
 const MAX_WAIT_MS = 5000;
 
 /**

@@ -21,7 +21,7 @@ import { phonePorts } from './phonePorts';
 /** Real sockets can be slow on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
-/** Waits long enough for something to happen that the test doesn't want to happen. */
+/** Gives unwanted effects time to happen, before the test checks that they haven't. */
 export const waitForUnwantedEffects = () => new Promise((resolve) => setTimeout(resolve, 300));
 
 export type Person = ReturnType<TestChats['createUser']>;

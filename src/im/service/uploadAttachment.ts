@@ -30,8 +30,8 @@ type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'repor
  */
 const MAX_SHORTER_SIDE = 3000;
 /**
- * The maximum width of a photo, in pixels. Wider panoramas would be compressed so strongly that their skies
- * get stripes.
+ * The maximum width of a photo, in pixels. Wider panoramas would need a compression that leaves visible
+ * stripes in the sky.
  */
 const MAX_WIDTH = 4000;
 const MAX_PICTURE_MB = 1;
@@ -72,7 +72,7 @@ export async function uploadAttachment(
     case VoiceContent.type:
       return { content: { ...body, url: await uploadChatFile.voice(await read(body.localPath), options) } };
     case VideoContent.type: {
-      // The small cover first: if it fails, the video needn't be uploaded.
+      // Upload the small cover first. If that fails, the video needn't be uploaded.
       const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), { signal });
       const url = await uploadVideo(await read(body.localPath), onProgress, signal);
       return { content: { ...body, coverUrl, url } };

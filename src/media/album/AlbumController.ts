@@ -19,7 +19,7 @@ export interface AlbumOptions {
 
 const PAGE_SIZE = 20;
 
-/** Lets the user choose pictures or a video from the app's gallery, and add files of the phone to it. */
+/** Lets the user choose pictures or a video from the app's gallery, and add files from the phone to it. */
 export class AlbumController {
   /** Undefined until the gallery is loaded. */
   private entries?: GalleryEntry[];

@@ -10,8 +10,8 @@ import { CropFrame } from './CropFrame';
 export interface CropOptions {
   picture: GalleryAsset;
   /**
-   * Larger pictures are scaled down to this size. It also sets the aspect ratio, unless the user may choose
-   * one.
+   * Larger pictures are scaled down to this size. The size also determines the aspect ratio, unless the user
+   * may choose one.
    */
   maxSize?: Bounds;
   /** The user may choose the aspect ratio. True by default if there is no `maxSize`. */

@@ -23,7 +23,7 @@ import { syncWithRetries } from './syncWithRetries';
 /** After a longer time in the background, the server may have silently closed the connection. */
 const MAX_BACKGROUND_MS = 30_000;
 
-/** While the app is `paused` in the background, the client doesn't reconnect after a loss. */
+/** While the app is `paused` in the background, the client doesn't reconnect if the connection is lost. */
 type AppState = 'foreground' | 'background' | 'paused';
 type ReactionToLoss = 'reconnect' | 'wait for network' | 'give up';
 
@@ -107,8 +107,8 @@ export class ConnectionManager implements AttemptListener {
 
   /**
    * Call this when the app enters or leaves the background. An existing connection stays open in the
-   * background, so that pending messages can still be sent. After a loss, the client reconnects only with
-   * `keepConnection`.
+   * background, so that pending messages can still be sent. If the connection is lost, the client reconnects
+   * only with `keepConnection`.
    */
   setBackground(background: boolean, { keepConnection = false } = {}): void {
     const wasInBackground = this.appState !== 'foreground';

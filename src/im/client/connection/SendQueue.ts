@@ -5,11 +5,14 @@ import type { ConnectionAttempt } from './ConnectionAttempt';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { logFailure } from './logFailure';
 
-/** How often a message is written if the server doesn't acknowledge it. Each write needs a new connection. */
+/**
+ * How many times a message is written if the server doesn't acknowledge it. Each connection writes it only
+ * once.
+ */
 const MAX_WRITES = 3;
 /**
  * The maximum number of written messages that wait for an ack. If the connection breaks, only these messages
- * lose one of their writes.
+ * have used up one of their `MAX_WRITES`.
  */
 const MAX_IN_FLIGHT = 50;
 /**

@@ -3,16 +3,19 @@ import type { MediaContent } from '@/im/contents';
 import type { MessageRange } from '../store/History';
 import type { ChannelKey, MessageRecord } from '../store/records';
 
-/** The API calls of the IM client. They resolve with undefined after a failure that was reported. */
+/**
+ * The API calls of the IM client. Unless stated otherwise, they report failures themselves and then resolve
+ * to undefined.
+ */
 export interface ImApi {
   /**
-   * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the last
-   * message of each conversation that a sync has brought. If it is empty, all conversations are returned.
+   * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the number
+   * of the last synced message of each conversation. If it is empty, all conversations are returned.
    */
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
   /**
-   * Returns what happened to a channel's messages after this version, such as recalls. Rejects if the server
+   * Returns the changes to a channel's messages since this version, such as recalls. Rejects if the server
    * doesn't answer.
    */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;

@@ -53,7 +53,10 @@ export class MessageManager {
     return this.outbox.send(content, channel, wasDraft);
   }
 
-  /** Sends what was written before the database was open, and what earlier runs have left unsent. */
+  /**
+   * Sends messages that were written before the database was open, and unsent messages from earlier runs of
+   * the app.
+   */
   resumeSending(): Promise<void> {
     return this.outbox.resume();
   }
@@ -102,8 +105,8 @@ export class MessageManager {
   }
 
   /**
-   * Stores the chat histories from the first sync, even if the app was closed in between. Other calls of the
-   * database can run between two chats.
+   * Stores the chat histories from the first sync, or the rest of them if the app was closed in the meantime.
+   * Other database calls can run between two chats.
    */
   storeHistories(): Promise<void> {
     const { database, ports } = this.context;
@@ -137,7 +140,7 @@ export class MessageManager {
     if (message) this.context.events.messageRefreshed.notify(message);
   }
 
-  /** Stores what happened to messages after they were sent, such as a recall. */
+  /** Stores changes to messages that were already sent, such as recalls. */
   async saveMessageExtras(changes: readonly ExtraChange[]): Promise<void> {
     this.refresh(await this.context.database.call('saveMessageExtras', changes));
   }
@@ -154,8 +157,8 @@ export class MessageManager {
   }
 
   /**
-   * Marks messages as failed that were refused because the user had blocked the receiver, so that the user
-   * can send them again.
+   * Lets the user send messages again that were refused because the user had blocked the receiver. Changes
+   * their status to "failed".
    */
   async reopenRefused(channel: ChannelKey): Promise<void> {
     this.refresh(await this.context.database.call('reopenRefused', channel));
@@ -206,7 +209,8 @@ export class MessageManager {
     const status = reasonCode;
     if (status !== ACCEPTED) return this.results.onSendResult({ ...message, status });
     const orderSeq = orderSeqOf(messageSeq) || message.orderSeq;
-    // The server uses the time at which it accepted the message, also for the time limit of recalls.
+    // Like the server, use the time at which the message was accepted. The time limit for recalls depends on
+    // it.
     const timestamp = Math.floor(this.context.ports.clock.now() / 1000);
     return this.results.onSendResult({ ...message, messageId, messageSeq, orderSeq, timestamp, status });
   }
@@ -223,7 +227,7 @@ export class MessageManager {
     return (await this.context.database.call('getHistoryPage', request)) ?? { messages: [] };
   }
 
-  /** Completes the page as far as possible. */
+  /** Fetches messages that are missing in the page. After a failure, the page stays incomplete. */
   private async fetchMissing(request: HistoryRequest, stored: HistoryPage): Promise<HistoryPage> {
     let page = stored;
     for (let requests = 0; page.missing && requests < MAX_REQUESTS_PER_PAGE; requests++) {

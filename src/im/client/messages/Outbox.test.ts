@@ -42,7 +42,7 @@ const accepted: SendackPacket = {
   messageSeq: 1,
   reasonCode: ACCEPTED,
 };
-/** Lets uploads wait. Returns functions that finish each of them, in the order in which they started. */
+/** Keeps uploads pending. The returned functions finish them, in the order in which they have started. */
 function holdUploads(): ((url?: string) => void)[] {
   const finishUploads: ((url?: string) => void)[] = [];
   im.api.uploadAttachment.mockImplementation(

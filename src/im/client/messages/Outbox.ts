@@ -32,7 +32,7 @@ export interface Sending {
   readonly handedOff: Promise<void>;
 }
 
-/** A message that the connection doesn't have yet. */
+/** A message that wasn't passed to the connection yet. */
 interface Delivery {
   readonly message: MessageRecord;
   readonly abortController: AbortController;
@@ -74,7 +74,10 @@ export class Outbox {
     return isStoreReady ? this.storeAndDeliver([message, wasDraft], store) : this.logUntilOpen(message);
   }
 
-  /** Sends what was written before the database was open, and what earlier runs have left unsent. */
+  /**
+   * Sends messages that were written before the database was open, and unsent messages from earlier runs of
+   * the app.
+   */
   async resume(): Promise<void> {
     const { database, options } = this.context;
     const { uid } = options();

@@ -4,7 +4,7 @@ import { wait } from '../wait';
 import { MessageFlag } from '../wire/packets';
 import type { ManagerContext } from './ManagerContext';
 
-/** The message with its new status, and the database that doesn't contain it yet. */
+/** A message with its new status, and the database in which this status must still be saved. */
 interface UnsavedResult {
   store: StorePort;
   message: MessageRecord;

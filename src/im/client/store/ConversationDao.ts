@@ -58,7 +58,7 @@ export class ConversationDao {
   updateLastMessage(channel: ChannelKey, newUnread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
     if (!message) return this.item(channel);
-    // If the last message is still being sent, messages from other people may have arrived in the meantime.
+    // A message that is being sent has no number yet, so use the newest message that has one.
     const numbered = message.messageSeq > 0 ? message : this.messages.newestNumbered(channel);
     const conversation: ConversationRecord = {
       ...conversationColumns.empty,

@@ -60,7 +60,8 @@ export class ConversationSync {
     const messages = this.inbox.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
     const newMessages = arrivals.messages.slice(earlierCount);
     const newUnread = newMessages.filter((message) => isUnread(message, this.uid) && !message.extra.revoke);
-    // The first sync contains many messages that were read long ago. Later syncs may leave messages out.
+    // Don't count unread messages in the first sync, which contains many that were read long ago, or if the
+    // reply leaves out some of the new messages.
     const isUnreadKnown = !isFirstSync && this.progress.hasAllMessagesUpTo(info);
     this.mergeIntoStored(info, messages, isUnreadKnown ? newUnread.length : undefined);
     arrivals.channels.push(...this.saveSettings(info));

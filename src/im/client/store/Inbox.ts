@@ -50,7 +50,8 @@ export class Inbox {
     const arrivals = new Arrivals();
     arrivals.isBeforeSync = !this.syncProgress.isFirstSyncDone();
     const messages = packets.map((packet) => messageFromPacket(packet, this.uid));
-    // If a packed history contains one of the messages, the sync has already counted it as unread.
+    // Unpack the chats' histories first. If one of them contains a received message, the sync has already
+    // counted that message as unread.
     for (const channel of channelsOf(messages)) this.unpackHistory(channel);
     for (const message of messages) this.receiveMessage(this.withOrderSeq(message), arrivals);
     arrivals.conversations = this.updateConversations(

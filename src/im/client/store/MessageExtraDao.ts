@@ -2,7 +2,7 @@ import type { ChannelKey, ExtraChange, MessageExtraRecord, MessageRecord } from 
 import type { SqlHandle } from './SqlHandle';
 import { extraColumns, IN_CHANNEL, IN_LIST } from './tables';
 
-/** Stores what happened to messages after they were sent, such as a recall. */
+/** Stores changes to messages that were already sent, such as recalls. */
 export class MessageExtraDao {
   constructor(private readonly db: SqlHandle) {}
 
@@ -16,7 +16,7 @@ export class MessageExtraDao {
     }
   }
 
-  /** Replaces the `extra` of messages from the server by the stored one, which may be newer. */
+  /** Replaces the `extra` of messages from the server with the stored one, which may be newer. */
   mergeInto(messages: readonly MessageRecord[]): MessageRecord[] {
     const stored = this.byMessageId(messages);
     return messages.map((message) => ({ ...message, extra: stored.get(message.messageId) ?? message.extra }));

@@ -47,7 +47,7 @@ export function messageFromPacket(packet: RecvPacket, uid: string): MessageRecor
   });
 }
 
-/** Whether the server reports something that happened after the message was sent, such as a recall. */
+/** Whether the message was changed after it was sent, for example recalled. */
 export function hasExtra(info: MessageInfo): info is MessageInfo & { extra: MessageExtra } {
   return info.extra !== undefined && info.extra.messageId !== '0';
 }
@@ -73,8 +73,9 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
 }
 
 /**
- * Converts what happened to a message. Leaves out `extra.version`, because a stored version means that the
- * phone knows all changes up to that version. Only the sync of extras receives all changes.
+ * Converts the changes to a sent message, such as a recall. Leaves out `extra.version`, because a stored
+ * version means that the phone knows all changes up to that version. Only the sync of extras receives all
+ * changes.
  */
 export function extraFromServer(extra: MessageExtra, { channelId, channelType }: ChannelKey): ExtraChange {
   return {

@@ -94,8 +94,8 @@ function normalise(definition: string): string {
 }
 
 /**
- * SQLite ignores the case of names, but `isPresent` doesn't. So something may exist already although
- * `isPresent` has returned false, and this isn't an error.
+ * Runs a statement. Ignores the error if the table, column or index already exists: `isPresent` misses those
+ * whose names differ in case.
  */
 function execute(db: SqlHandle, { sql, adds }: Statement): void {
   try {

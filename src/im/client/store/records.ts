@@ -93,8 +93,8 @@ export interface MessageExtraRecord {
   unreadCount: number;
   revoke: boolean;
   /**
-   * For an opened snap, the value is `OPENED_SNAP`. For a swapped picture, it is the message id of the
-   * picture that was sent in return.
+   * For an opened snap (a picture that can be viewed only once), the value is `OPENED_SNAP`. For a swapped
+   * picture, it is the message id of the picture that was sent in return.
    */
   revoker: string;
   extraVersion: number;

@@ -1,15 +1,15 @@
 /**
- * Unread counts, when the phone and the server know different things.
+ * Reconciles the unread counts of the phone and the server.
  *
- * The server no longer counts a message as unread after it was recalled, or read on another device. A phone
- * that was offline gets the lower count first, and learns only later which messages were recalled. It must
- * not subtract those a second time. So until then, `extra` in the conversation contains the number of
- * `uncounted` messages, which the server has already subtracted.
+ * When an unread message is recalled, or read on another device, the server reduces its unread count. A phone
+ * that was offline first receives the reduced count, and only later learns which messages were recalled. The
+ * phone must not subtract these messages a second time. Therefore `extra.uncounted` in the conversation is
+ * the number of messages that the server has already subtracted.
  */
 import { MessageFlag } from '../wire/packets';
 import type { ConversationRecord, MessageRecord } from './records';
 
-/** Unread messages that only one of the two counts includes. */
+/** New unread messages that either the phone or the server hasn't counted yet. */
 export interface NewUnread {
   /** How many the phone has received only with the server's reply. Undefined if that is unknown. */
   inReply?: number;
