@@ -11,7 +11,7 @@ import { type ConversationList, conversationsOf } from './conversations/Conversa
 import { MessageSettings } from './MessageSettings';
 import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
-/** The height of the search button and the Sparkles above the first conversation, in design units. */
+/** The height of everything above the first conversation, in design units. */
 export const HEAD_HEIGHT = 172;
 /** The height of a conversation, in design units. */
 export const ROW_HEIGHT = 68;
@@ -67,8 +67,8 @@ export class MessagesController {
   }
 
   /**
-   * Whether the last refresh has failed. The conversations come from the database, so only the Sparkles show
-   * whether the server can be reached.
+   * Whether the last refresh has failed. The conversations come from the database, so only the list of
+   * Sparkles (users with a paid boost) shows whether the server can be reached.
    */
   get failed(): boolean {
     return sparkleCallersOf(this.services).callers.failed;
@@ -90,7 +90,7 @@ export class MessagesController {
     if (!scroller) return;
     const unread = list.keys.flatMap((key, index) => (list.get(key)?.unreadCount ? index : []));
     if (unread.length === 0) return;
-    // The list can't scroll further than `maxOffset`, which shows all conversations on the last screen.
+    // The last conversations can't be scrolled to the top, because the list ends at `maxOffset`.
     const offsets = unread.map((index) => Math.min(HEAD_HEIGHT + index * ROW_HEIGHT, scroller.maxOffset));
     scroller.scrollTo(offsets.find((offset) => offset > scroller.offset + 1) ?? 0);
   }

@@ -91,7 +91,7 @@ export class RootController implements RootScreen, PageController {
     else this.showTab(name);
   }
 
-  /** Also closes the drawer, in case the user opened the current page from it. */
+  /** Also closes the drawer, which may be open below the page from which the user opens the tab. */
   showTab(name: TabName): void {
     this.drawer.hidePanel();
     if (name === this.shownTab) return;

@@ -23,7 +23,7 @@ interface StartTask {
 const tasks: StartTask[] = [
   { run: flushMutations },
   { run: finishSubmissions },
-  // The block list and the settings decide what the chats show and send, so they don't wait for the messages.
+  // These start before the messages load, because they decide what the chats show and send.
   { run: (services) => blockListOf(services).refresh() },
   { run: (services) => switchesOf(services).refresh() },
   { isAwaited: true, run: ({ im }) => im.ensureStarted() },
@@ -41,7 +41,7 @@ const tasks: StartTask[] = [
   { run: ({ cache }) => cache.evictExpired() },
 ];
 
-/** The server takes a moment to return a changed profile. */
+/** The server returns the old profile for a moment after a change. */
 const PROFILE_DELAY_MS = 1000;
 
 /**

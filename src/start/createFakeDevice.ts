@@ -20,8 +20,8 @@ export interface FakeDeviceOptions {
 }
 
 /**
- * For tests: creates a phone whose storage is in memory. Adds the names of the calls to the phone, the SDKs
- * and the server to `calls`.
+ * For tests: creates a phone whose storage is in memory. Records all calls to the phone, the SDKs and the
+ * server in `calls`, by name.
  */
 export function createFakeDevice(calls: string[], options: FakeDeviceOptions) {
   const { preferences = {}, replies = {}, backEnd = () => {}, gateway, isLocatable = true } = options;

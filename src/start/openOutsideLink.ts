@@ -8,13 +8,13 @@ import { openAppLink } from './openAppLink';
 /** Pages about the signed-in user. Opening them has no side effects, and nobody else learns about it. */
 const ownPages = /^\/(me_|convo_message_|convo_calling$)/;
 
-/** The owner of these pages learns who has opened them. */
+/** Links with these hosts open pages whose owner learns who has visited them. */
 const visitRecordingHosts = ['user', 'convo'];
 
 /**
- * Opens a link from another app or a website. Any website can send the browser here,
- * so these links open neither the form of a new place nor other websites. If the page's owner would
- * learn about the visit, the user has to agree first.
+ * Opens a link from another app or a website. Any website can contain such a link, so it can't open the form
+ * of a new place or another website. If the page's owner would learn about the visit, the user has to agree
+ * first.
  */
 export async function openOutsideLink(text: string, isVip: boolean): Promise<void> {
   const link = parseAppLink(text);

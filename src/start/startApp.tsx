@@ -32,7 +32,7 @@ export async function startApp(screen: Root): Promise<void> {
     readDeviceModel,
     openNotifications: (onTap) => new Notifications(onTap),
     leaveApp: () => {
-      // Removes the app first, because a second tap would go back further.
+      // Removes the app first. Otherwise, the user could tap again and go back further.
       screen.unmount();
       backButton.leave();
     },

@@ -1,7 +1,7 @@
 import { ConnectError } from '@connectrpc/connect';
 import { untilReachable } from './untilReachable';
 
-/** The delay before a retry. It doubles until a call succeeds. */
+/** The delay before the first retry. Each further retry doubles it, up to the maximum. */
 const FIRST_DELAY_MS = 3000;
 const MAX_DELAY_MS = 60_000;
 

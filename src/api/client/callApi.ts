@@ -114,7 +114,7 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
   } catch (error) {
     if (!(error instanceof ConnectError)) throw error;
     if (!isUnanswered(error)) recordReply();
-    // The caller repeats the call later, if necessary after the account's next login.
+    // Lets the caller repeat the call later, if necessary after the account's next login.
     if (throwsUnanswered(options) && (isUnanswered(error) || !isSameSession())) {
       if (error.code === Code.Unauthenticated && isSameSession()) reportRpcError(error);
       throw error;

@@ -3,7 +3,7 @@ import * as schema from '@/api/schema/gen/club/v1/club_pb';
 import { callApi } from './callApi';
 import { storedPosition } from './deviceFields';
 
-/** The schema calls places "clubs". The rest of the app uses these names. */
+/** The schema calls places "clubs". The rest of the app uses the names below. */
 export type { GetClubDetailReply as PlaceDetail } from '@/api/schema/gen/club/v1/club_pb';
 export {
   type ClubInfo as PlaceSummary,

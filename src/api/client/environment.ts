@@ -10,7 +10,7 @@ export interface ApiEnvironment {
   transport: Transport;
   session: ApiSession;
   device: { readonly appVersion: string };
-  /** Whether the user is now using another device, so that this phone's position is no longer theirs. */
+  /** Whether the user is now using another device. This phone's position is then no longer theirs. */
   readonly isUsedOnOtherDevice: boolean;
   store: ApiStore;
   cache: {

@@ -13,7 +13,8 @@ export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.
 
 /**
  * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the
- * administrative code of a region. With `isHere`, the user is in this region, and its first page is cached.
+ * administrative code of a region. `isHere` means that the user is in this region. Its first page is then
+ * cached.
  */
 export const FeedPost = {
   getListByFollow: (last: number) =>
@@ -117,7 +118,9 @@ export const FeedComment = {
     callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'retry after timeout' }),
 };
 
-/** Returns whether the post is on the server. If it isn't yet, its id is 0, and the user sees an error. */
+/**
+ * Shows an error and returns false if the post's id is 0, which means that the server hasn't created it yet.
+ */
 function checkPostId(postId: number): boolean {
   if (postId === 0) apiEnvironment().ui.toast('ID错误，请联系管理员');
   return postId !== 0;

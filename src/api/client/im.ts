@@ -7,8 +7,8 @@ const conversation = schema.Conversation.method;
 const channel = schema.Channel.method;
 
 /**
- * The server identifies channels by id, and expects this type even for groups, except where a function has a
- * type parameter.
+ * The channel type in most requests, even for groups: the server identifies channels by their ids. Functions
+ * with a type parameter send the real type.
  */
 const channelType = schema.ChannelType.ChannelTypePerson;
 

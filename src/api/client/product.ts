@@ -23,7 +23,7 @@ export const Product = {
       {},
       { cache: userKey('_my_shadow'), unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
-  /** Moves a map pin. The position 0, 0 removes it from the map. */
+  /** Moves a pin (an extra position of the user on the map). The position 0, 0 removes it. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>
     callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { unanswered: 'throw' }),
   updateShadowValid: (shadowNumber: number, valid: boolean) =>

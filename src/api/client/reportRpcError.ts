@@ -30,7 +30,8 @@ export function recordReply(): void {
 const shownErrors = new Set<string>();
 
 /**
- * A call that starts right after a tap shows its error even if the user has already seen the same message.
+ * Called at the start of each API call. If the user has just tapped something, errors that they have already
+ * seen are shown again.
  */
 export function recordCall(): void {
   if (apiEnvironment().ui.hasJustTapped) shownErrors.clear();

@@ -36,15 +36,15 @@ export const SnsRelation = {
     callApi(relation.getStatistics, { userId }, { guard: userId > 0, cache: `relation_count_${userId}` }),
 };
 
-/** The schema says "call" for a Sparkle, which a user buys to be more visible for a while. */
+/** A "call" in the schema is a Sparkle: a paid boost that makes the user more visible for a while. */
 export const SnsCall = {
   getCallCount: () => callApi(call.getCallCount, {}),
   getCallInfoByUser: () => callApi(call.getCallInfoByUser, {}),
   getCallResult: (callId: number, onMissing?: () => void) =>
     callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}`, onMissing }),
   /**
-   * `bizId` is an idempotency key: the server charges each one only once. If the user has too few Sparks, no
-   * error is shown, because the caller offers to buy some.
+   * `bizId` is an idempotency key: the server charges each one only once. If the user has too few Sparks (the
+   * app's currency), no error is shown, because the caller offers to buy some.
    */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
     callApi(

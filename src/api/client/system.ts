@@ -7,8 +7,8 @@ export const System = {
   checkAppVersion: (version: string) =>
     callApi(system.checkAppVersion, { platform: AppPlatform.ANDROID, version }),
   /**
-   * Returns the partner banner of the Me tab. It isn't worth a
-   * retry, because the cached banner stays visible.
+   * Returns the partner banner of the Me tab. The call isn't retried, because the cached banner stays
+   * visible.
    */
   getCooperationData: () =>
     callApi(system.getCooperationData, {}, { unanswered: 'fail without retry', cache: 'biz_partner' }),

@@ -12,7 +12,7 @@ export const ThirdOss = {
       await callApi(
         Oss.method.getSignedURL,
         { objectKey, width, bucketName },
-        // The view that needs the file shows that it is missing, and retries if no reply arrives.
+        // Shows no errors, because the view itself shows that the file is missing, and retries.
         { onMissing() {}, unanswered: 'throw' },
       )
     )?.signedUrl,

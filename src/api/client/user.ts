@@ -185,7 +185,9 @@ const withoutHiddenValues = ({
   likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
 });
 
-/** Some phones have stored latitude and longitude in the wrong order, which a latitude above 90 reveals. */
+/**
+ * Swaps latitude and longitude if the latitude is above 90: some phones have stored them in the wrong order.
+ */
 function registrationRequest(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
   const { guid, version, os, osVersion, manufacturer, model } = deviceFields();
   const { lng, lat } = storedPosition();

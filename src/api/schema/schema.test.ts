@@ -21,8 +21,8 @@ import {
 } from './gen/user/v1/user_pb';
 
 /**
- * The client and the simulated server use the same schema files, so
- * only bytes that were written by hand can reveal a wrong field number.
+ * Encodes a message, so that tests can compare it with bytes that were written by hand. Other tests can't
+ * find a wrong field number, because the client and the simulated server share the schema files.
  */
 function bytes<Desc extends DescMessage>(schema: Desc, values: MessageInitShape<Desc>): string {
   return Buffer.from(toBinary(schema, create(schema, values))).toString('hex');

@@ -81,8 +81,8 @@ export class LocationService {
   }
 
   /**
-   * Locates a user who wants to share their position, so it asks for the permission even after a refusal.
-   * Resolves with the last known position if locating takes too long.
+   * For users who want to share their position: asks for the permission even after a refusal. Resolves with
+   * the last known position if locating takes too long.
    */
   async locateWithTimeout(): Promise<Position | undefined> {
     const timeout = new Promise<void>((resolve) => setTimeout(resolve, LOCATE_TIMEOUT_MS));
@@ -90,7 +90,7 @@ export class LocationService {
     return this.position;
   }
 
-  /** The age of the position. Infinite if the phone's clock has been set back since then. */
+  /** The age of the position. Infinite if the phone's clock was set back after the phone was located. */
   private get ageSeconds(): number {
     const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
     return age >= 0 ? age : Number.POSITIVE_INFINITY;
@@ -114,7 +114,7 @@ export class LocationService {
     const mayAsk = this.isAllowed !== false;
     const found = (await this.checkPermission({ mayAsk })) && (await this.phone.locate());
     if (!found) return this.position;
-    // If the phone's storage is full, the store keeps the position in memory.
+    // Errors are ignored, because the store keeps the position in memory if the phone's storage is full.
     await runInAction(() =>
       Promise.allSettled([
         this.store.setInt('location_time', Math.floor(Date.now() / 1000)),

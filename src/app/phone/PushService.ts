@@ -27,7 +27,7 @@ const messageChannel = {
  */
 export class PushService {
   /**
-   * True until a push service can reach this phone. The app then keeps its connection in the background and
+   * True until a push service can reach this phone. Until then, the app stays connected in the background and
    * shows notifications of new messages itself.
    */
   needsLocalNotifications = true;

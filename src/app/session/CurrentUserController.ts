@@ -172,8 +172,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   /**
-   * For services that aren't session-scoped: the callback removes the account's data from them. Callbacks run
-   * in the order of registration, after the session's own objects have ended. API calls still work.
+   * Registers a callback that removes the account's data from a service that isn't session-scoped. Callbacks
+   * run in the order of registration, after the session's own objects have ended. API calls still work.
    */
   onLogout(end: () => unknown): void {
     this.logoutCallbacks.push(end);
@@ -190,9 +190,9 @@ export class CurrentUserController implements ApiSession {
     const finalOptions = this.withPendingDeletion(options);
     const reason = logoutReason(finalOptions);
     this.loggingOut = true;
-    // Lets the next start complete the logout if the app is closed meanwhile.
-    // If the server has ended the session, the next start uses the old token
-    // once more instead, so that the user still sees the server's message.
+    // If the app is closed meanwhile, the next start completes the logout. If the server has ended the
+    // session, the next start uses the old token once more instead. The server refuses it again, so the user
+    // still sees the message.
     if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
     if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
     await this.attempt(() => this.session.end(this.reportError));

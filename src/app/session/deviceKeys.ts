@@ -47,9 +47,9 @@ export const deviceKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * Returns a predicate for the stored values that survive a user's logout.
- * Unsent data always does. If the session has expired, the user's browsing
- * history and search filters do, too, until another account logs out.
+ * Returns a predicate for the stored values that survive a user's logout. Unsent data always survives. If the
+ * session has expired, the user's browsing history and search filters survive as well, until another account
+ * logs out.
  */
 export const survivesLogout =
   (userId: number, hasExpired = false) =>

@@ -9,7 +9,8 @@ export function applyTheme(isDark: boolean): void {
 }
 
 /**
- * The launch screen renders before the app's stores are loaded, so the theme is also kept in `localStorage`.
+ * The launch screen renders before the app's stores are loaded, so the theme is also stored in
+ * `localStorage`.
  */
 export const storeThemeMode = (mode: ThemeMode): void => localStorage.setItem(STORED_MODE_KEY, mode);
 

@@ -29,9 +29,8 @@ const persistentUserKeys = [
 const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
 
 /**
- * Caches the server's latest replies, so that pages can show something immediately, and the users of chats by
- * their IM id. The cache may lose entries: damaged ones count as missing, and errors while writing are
- * ignored.
+ * Caches the server's latest replies, so that pages can show something immediately. Also caches the users of
+ * chats, by their IM ids. Entries can get lost: damaged ones count as missing, and write errors are ignored.
  */
 export class LocalCacheService {
   private readonly writtenDays: WrittenDays;

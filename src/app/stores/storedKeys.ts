@@ -105,7 +105,7 @@ interface StoredKeys {
 
   contact_list_last_update: 'int';
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
-  /** Tells from which photo on this phone each photo in the private album was uploaded. */
+  /** Maps each photo in the private album to its original on this phone. */
   [albumOrigins: `${number}_album_origins`]: 'stringList';
   [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 
@@ -116,7 +116,7 @@ interface StoredKeys {
    * in case the app is closed before they are stored.
    */
   [imUnstored: `${string}_unstored_messages`]: 'string';
-  /** The version of the schema of an IM user's database. */
+  /** The schema version of an IM user's database. */
   [imSchema: `sv_max_sql_version_${string}`]: 'string';
   /** The version of the last IM command that was executed. */
   [imCommand: `${number}_sync_cmd_version`]: 'int';

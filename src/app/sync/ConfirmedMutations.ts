@@ -37,7 +37,7 @@ export class ConfirmedMutations {
 
   add(confirmed: ConfirmedMutation): void {
     const { name, subject } = confirmed;
-    // Mutations of chats and settings have string ids. Their current state is already stored elsewhere.
+    // Mutations with a string id change chats or settings, whose current state is already stored elsewhere.
     if (typeof subject === 'string' && name !== 'albumPhoto') return;
     const others = this.entries
       .filter((entry) => entry.name !== name || entry.subject !== subject)

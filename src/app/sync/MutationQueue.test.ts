@@ -132,7 +132,7 @@ it('sends the latest value after a lost reply, without showing an error', async 
   const { tapLike, calls, shownLikes, toasts } = start('lose reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
-  // This is the confirmed value, but it must be sent, because the server may have received the other one.
+  // The confirmed value is false, but it must still be sent, because the server may have received the like.
   tapLike(false);
   await pass(RETRY_MS);
   expect(calls).toEqual(['like', 'unlike']);

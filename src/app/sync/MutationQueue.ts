@@ -168,8 +168,8 @@ export class MutationQueue {
   }
 
   /**
-   * Sends pending changes at a logout. Changes that can't be sent any more, and those that closing pages
-   * still make, are sent after the account's next login.
+   * Sends pending changes at a logout. Changes that can't be sent now, or that are made while the pages
+   * close, are sent after the account's next login.
    */
   end(): Promise<void> {
     return this.flush();

@@ -95,7 +95,7 @@ export const mutations = {
   top: (channelId: string, isOn: boolean) => ImUser.setTop(channelId, isOn),
   mute: (channelId: string, isOn: boolean) => ImUser.setMute(isOn, channelId),
 
-  /** The position 0, 0 removes the pin from the map. */
+  /** Moves a pin (an extra position of the user on the map). The position 0, 0 removes it. */
   pinPlace: (pin: number, { latitude, longitude }: Position) =>
     Product.updateShadowLocation(pin, latitude, longitude),
   pinPower: (pin: number, isOn: boolean) => Product.updateShadowValid(pin, isOn),

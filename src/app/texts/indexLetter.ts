@@ -1,4 +1,4 @@
-/** For each of the `LETTERS`, the first character in pinyin order whose syllable starts with it. */
+/** For each of the `LETTERS`, the first Chinese character in pinyin order that starts with this letter. */
 const FIRST_CHARACTERS = [...'阿八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫匝'];
 const LETTERS = [...'ABCDEFGHJKLMNOPQRSTWXYZ'];
 const pinyinOrder = new Intl.Collator('zh-Hans-CN-u-co-pinyin');

@@ -4,7 +4,9 @@ import { ImageContent, VideoContent } from '@/im/contents';
 import { useIm } from '@/im/service/imOf';
 import styles from './UploadRing.module.css';
 
-/** Photos and videos show their upload progress themselves. Other messages have a `SendStatusMark`. */
+/**
+ * While they are being sent, photos and videos show an `UploadRing`, all other messages a `SendStatusMark`.
+ */
 export const hasUploadRing = ({ body }: MessageRecord) =>
   body.type === ImageContent.type || body.type === VideoContent.type;
 

@@ -5,12 +5,12 @@ import { phoneKeyboard } from './PhoneKeyboard';
 type InputPanel = 'emoji' | 'functions';
 
 /**
- * `text` also applies while the keyboard is closed. `openingKeyboard` follows for a moment when the keyboard
- * replaces a panel.
+ * `text` also applies while the keyboard is closed. When the keyboard replaces a panel, the mode is
+ * `openingKeyboard` until the keyboard is open.
  */
 type InputMode = InputPanel | 'text' | 'openingKeyboard' | 'voice';
 
-/** If the on-screen keyboard isn't open by then, the phone has a hardware keyboard. */
+/** If the on-screen keyboard isn't open after this time, the phone has a hardware keyboard. */
 const KEYBOARD_TIMEOUT_MS = 600;
 
 /** Shows the keyboard, the emoji panel or the functions panel below the text field, at most one at a time. */

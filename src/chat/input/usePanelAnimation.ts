@@ -23,7 +23,10 @@ export function usePanelAnimation({ reservesSpace, keyboard }: InputPanels) {
   return { barRef, panelAreaRef };
 }
 
-/** `rise` is by how much the panel area has grown, in pixels. It is negative if the panel area has shrunk. */
+/**
+ * Animates the bar and the messages after the panel area has grown by `rise` pixels. `rise` is negative if
+ * the area has shrunk.
+ */
 function slide(bar: HTMLElement, rise: number): void {
   if (rise === 0 || display.prefersLessMotion) return;
   move(bar, rise, 0);

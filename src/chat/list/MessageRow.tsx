@@ -20,7 +20,7 @@ import { SendStatusMark } from './SendStatusMark';
 interface MessageRowProps {
   chat: ChatModel;
   clientMsgNo: string;
-  /** Whether one of this message and the one above is from the user, and the other isn't. */
+  /** Whether exactly one of two messages, this one and the one above it, is from the user. */
   hasNewSender: boolean;
 }
 

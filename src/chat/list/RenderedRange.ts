@@ -22,9 +22,9 @@ const MIN_BLOCKS_TO_SCROLL = 10;
 
 // Distances from the viewport, as shares of its height.
 
-/** Each update adds two blocks where the range ends closer to the viewport than this. */
+/** If an edge of the range is closer to the viewport than this, each update adds two blocks there. */
 const FAST_RENDER_DISTANCE = 0.4;
-/** Each update adds one block where the range ends closer to the viewport than this. */
+/** If an edge of the range is closer to the viewport than this, each update adds one block there. */
 const RENDER_DISTANCE = 0.8;
 /** Blocks that are farther away are removed. */
 const KEEP_DISTANCE = 1;

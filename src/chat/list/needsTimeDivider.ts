@@ -2,7 +2,7 @@ import { ChannelType, type MessageRecord } from '@/im/client/store/records';
 import type { ChatKind } from '../model/chatKinds';
 
 const MIN_PAUSE_SECONDS = 6 * 60;
-/** Unix time. Messages before it have a time divider only in group chats. */
+/** A Unix time in seconds. Older messages have time dividers only in group chats. */
 const FIRST_LABELLED_TIMESTAMP = 1_777_887_777;
 
 /** The time is shown above the oldest loaded message, and above each message that follows a pause. */

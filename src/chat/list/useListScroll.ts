@@ -72,7 +72,7 @@ function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement
         row.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, HIGHLIGHT_MS);
         await scrollSmoothly(list, () => middle(row) - middle(list));
       }
-      // If the message was visible already, there was no scroll event.
+      // Reported here as well, because there was no scroll event if the message was already visible.
       reportPosition(chat, list);
     },
     reportPosition: () => reportPosition(chat, list),

@@ -93,7 +93,7 @@ export class ChatDraft {
 
   /** Moves the text from the input to the queue, so that the user can write the next one. */
   queueText(): void {
-    // On a double tap, the second one finds an empty input.
+    // After a double tap, the input is already empty at the second call.
     if (isBlank(this.input.text)) return;
     this.queue = [...this.queue, this.inputContent];
     this.input.reset();
@@ -117,7 +117,7 @@ export class ChatDraft {
     return texts;
   }
 
-  /** Puts texts before the one that the user has typed since. */
+  /** Returns unsent texts to the input. They precede the text that the user has typed meanwhile. */
   private returnToInput(texts: readonly UnsentText[]): void {
     if (texts.length > 0) {
       const { text, quoted } = join([...texts, this.inputContent]);

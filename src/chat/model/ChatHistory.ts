@@ -123,8 +123,8 @@ export class ChatHistory {
     });
     const [first] = page.messages;
     if (first && !page.isComplete) this.closeGap(first, messageAfterPage ?? page.messages.at(-1)!);
-    // The list requests the next page when it grows. If it grew while this request was running, that
-    // request was ignored, so load the next page here.
+    // The list requests the next page when it grows. If it grew while this page was loading, its request was
+    // ignored, so load the next page here.
     if (page.hasMore && this.messages.oldest === oldestBefore) await this.loadPage(size);
   }
 

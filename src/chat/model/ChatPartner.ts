@@ -55,7 +55,10 @@ export class ChatPartner {
     return (this.user?.onlyAcceptVerifiedUserMsg ?? false) && !profile.isVerified && !isSupport;
   }
 
-  /** Whether the partner, who doesn't follow the user, hides their read receipts. True until loaded. */
+  /**
+   * Whether the partner hides their read receipts from the user. Partners who follow the user can't do this.
+   * True until the partner's data is loaded.
+   */
   get hidesReadReceipts(): boolean {
     return this.user?.disableReadReceiptForStranger ?? true;
   }

@@ -57,7 +57,10 @@ export class MessageAuthors {
     return kind === supportChat ? customerService() : this.groupMember(message);
   }
 
-  /** Uses `member` as long as the person's own name and avatar aren't loaded. */
+  /**
+   * Returns the author of a message in a group. Until the person's name and avatar are loaded, uses those in
+   * `member`.
+   */
   private groupMember({ fromUid, member }: Pick<MessageRecord, 'fromUid' | 'member'>): MessageAuthor {
     const { nickname, avatar } = peopleOf(this.context.services).getByImUid(fromUid);
     return {

@@ -119,7 +119,8 @@ export class ReadReceipts {
   private async sendReceipt(messageId: string): Promise<void> {
     const { channel, services } = this.context;
     const mutationQueue = mutationQueueOf(services);
-    // The server itself hides read receipts only from strangers, not from people whom the user follows.
+    // Checked here, because the server hides read receipts only from strangers, not from people whom the user
+    // follows.
     const hidesReadReceipts = await switchesOf(services).untilLoaded('disableReadReceiptForStranger');
     if (!hidesReadReceipts) void mutationQueue.mutate('receipt', channel.channelId, { to: messageId });
   }

@@ -3,7 +3,7 @@ import { System } from '@/api/client/system';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-/** Lets customer service answer a user themselves instead of the bot. Only shown to the support account. */
+/** Lets an employee answer a user instead of the bot. Only shown to the support account. */
 export class TakeOver {
   /** Undefined until it is loaded. */
   isOn?: boolean = undefined;

@@ -8,7 +8,10 @@ interface PreparedChat {
   timer: ReturnType<typeof setTimeout>;
 }
 
-/** If the page doesn't open within this time after the touch, the touch wasn't a tap. */
+/**
+ * If the chat's page doesn't open within this time, the touch wasn't a tap, and the prepared chat is
+ * discarded.
+ */
 const MAX_WAIT_MS = 1000;
 
 let prepared: PreparedChat | undefined;

@@ -27,8 +27,8 @@ interface ChatItem extends ViewerItem {
 const SAVE_BUTTON_MS = 5000;
 
 /**
- * The user can swipe to this many photos and videos before and after the first one. Checking whether expired
- * ones are cached takes time.
+ * The user can swipe to this many photos and videos before and after the first one. The number is limited,
+ * because checking whether expired ones are cached takes time.
  */
 const MAX_NEIGHBOURS = 40;
 

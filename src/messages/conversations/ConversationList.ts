@@ -76,8 +76,8 @@ export class ConversationList {
   }
 
   /**
-   * An empty list means that there are no conversations only if the state is `loaded`. After a failure, they
-   * are loaded as soon as the server can be reached.
+   * Until the state is `loaded`, the list can be empty although there are conversations. After a failure, the
+   * conversations are loaded as soon as the server can be reached.
    */
   get state(): 'loading' | 'loaded' | 'failed' {
     const { firstSync } = this.im;
@@ -179,7 +179,10 @@ export class ConversationList {
     this.names.load(items.filter((item) => !item.isDeleted)).catch(this.services.reportError);
   }
 
-  /** Keeps a conversation visible that a new message has brought back, even if that message is deleted. */
+  /**
+   * If a new message has brought back a hidden conversation, removes the stored mark. The conversation then
+   * stays visible even if that message is deleted.
+   */
   private forgetOutdatedHiding(item: ConversationItem): void {
     if (item.channel.extra?.hide === undefined || isHidden(item)) return;
     this.im.channels.updateChannelExtra(item, { hide: null }).catch(this.services.reportError);
@@ -209,7 +212,7 @@ export class ConversationList {
     this.hasHiddenDeletedAccounts = true;
   }
 
-  /** An account that sends messages can't be deleted. */
+  /** If an account sends a message, it isn't deleted, even if the phone has stored that it is. */
   private markAuthorsActive(messages: readonly MessageRecord[]): void {
     const people = peopleOf(this.services);
     for (const { fromUid: imUid } of messages) {

@@ -12,7 +12,7 @@ interface ConversationRowsProps {
   scroller: RefObject<HTMLElement | null>;
 }
 
-/** An order that has changed, but that the user may still have in mind when they tap. */
+/** The order of the rows before the last change. A tap right after the change may still be meant for it. */
 interface FormerOrder {
   keys: readonly string[];
   changedAt: number;

@@ -15,7 +15,7 @@ import { NoticeList } from './NoticeList';
 /** Replies to the user's posts and comments, and mentions of the user. Each can be liked and answered. */
 export class Replies implements PageController {
   readonly notices: NoticeList<SdReply>;
-  /** Likes that the user has added or removed since the list was loaded, by `likeTargetOf`. */
+  /** The user's changes of likes since the list was loaded. The keys come from `likeTargetOf`. */
   private readonly likes = observable.map<string, boolean>();
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;

@@ -14,7 +14,7 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { useSparkleCallers } from './SparkleCallers';
 import styles from './SparkleHeader.module.css';
 
-/** The people whose Sparkles are running, and a button to start one. */
+/** The people with a running Sparkle (a paid boost), and a button to start one. */
 export const SparkleHeader = observer(function SparkleHeader() {
   const { callers, count, load } = useSparkleCallers();
   useAutoRetry(callers.failed, load);
