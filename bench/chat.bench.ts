@@ -229,7 +229,7 @@ async function listRerendered(servers: TestServers, page: Page): Promise<string[
 
 /** Measures the time between frames while the list scrolls back, first slowly and then faster. */
 async function timeFrames(page: Page, phone: CDPSession): Promise<number[]> {
-  // Otherwise the browser would collect the garbage of earlier measurements during this one.
+  // Collects garbage now, so that the browser doesn't do it during the measurement.
   await phone.send('HeapProfiler.collectGarbage');
   const speeds = [1000, 2500, 5000];
   const frames = await framesDuring(page, async () => {

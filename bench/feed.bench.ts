@@ -21,7 +21,7 @@ export async function measure(): Promise<Measurement[]> {
   const before = await measureMemoryUse(page, cdp);
   await scrollToEnd(page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
-  // Otherwise the browser would collect the garbage of the previous scrolling during this measurement.
+  // Collects garbage now, so that the browser doesn't do it during the measurement.
   await cdp.send('HeapProfiler.collectGarbage');
   const frames = await timeScroll(page.getByTestId('public'), FRAMES);
   const rerendered = await countRerendersByLike(page);

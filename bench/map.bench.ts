@@ -46,7 +46,7 @@ async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   };
   await drags();
   await pinches();
-  // Otherwise the browser would collect the garbage of the page's start during this measurement.
+  // Collects garbage now, so that the browser doesn't do it during the measurement.
   await cdp.send('HeapProfiler.collectGarbage');
   const dragged = await framesDuring(page, drags);
   const pinched = await framesDuring(page, pinches);

@@ -24,7 +24,7 @@ export async function measure(): Promise<Measurement[]> {
   await openApp(servers, page, demoAccounts[1]);
   await page.getByTestId('tab_chat').click();
   await receiveMessages(servers, page, MESSAGES);
-  // Otherwise the browser would collect the garbage of the received messages during the search.
+  // Collects garbage now, so that the browser doesn't do it during the measurement.
   const phone = await page.context().newCDPSession(page);
   await phone.send('HeapProfiler.collectGarbage');
   const searches = [];

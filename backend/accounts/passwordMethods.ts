@@ -51,8 +51,7 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
       const { userId, token } = callerOf(context);
       if (!(await knowsPassword(userId, [oldPwd, newPwd])))
         throw invalidArgument('密码错误', 'Wrong password');
-      // The app may repeat a request. It also checks a password by sending it as both the old and the new
-      // one.
+      // The app may repeat a request. To check a password, it sends it as both the old and the new one.
       const isUnchanged = await isCurrentPassword(userId, newPwd);
       if (isUnchanged) return {};
       await savePassword(userId, newPwd);

@@ -8,7 +8,9 @@ import type { Stores } from '../stores';
 import { type Chats, isMeantFor } from './chats';
 import type { Message } from './messageLog';
 
-/** A downloaded snap can be loaded again for this long, in case the phone failed to show it. */
+/**
+ * How long a snap (a picture that can be seen once) can be loaded again, in case the phone failed to show it.
+ */
 const VIEWING_PERIOD_MS = 2 * MINUTE;
 
 const mediaUrls = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');

@@ -75,7 +75,7 @@ export class Chats {
     return this.publish(draft);
   }
 
-  /** The users who take part in a message's room. */
+  /** The members of the room to which a message belongs. */
   members({ from, to, channelType }: Pick<Message, 'from' | 'to' | 'channelType'>): string[] {
     if (channelType === ChannelType.ChannelTypeGroup) return this.groups.get(to)?.members ?? [];
     return [...new Set([from, to])];

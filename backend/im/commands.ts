@@ -51,7 +51,9 @@ export class Commands {
     if (!LIVE_ONLY.has(cmd)) this.storeCommand(uid, cmd, param);
   }
 
-  /** Call this when the user has seen the list of visitors. Devices then stop counting the earlier ones. */
+  /**
+   * Call this when the user has seen the list of visitors. Devices then stop counting the earlier visitors.
+   */
   deleteVisitorCommands(uid: string): void {
     for (const command of this.byUser.of(uid))
       if (command.cmd === CmdType.NewVisitor) this.stored.delete(keyOf(command));

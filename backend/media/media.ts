@@ -14,7 +14,7 @@ export interface StoredObject {
   review: 'waiting' | 'approved' | 'refused';
   /** The file needs a signed URL even if it is approved: for example a photo in a private album. */
   restricted?: boolean;
-  /** For a snap: when its receiver finished downloading it. */
+  /** For a snap (a picture that can be seen once): when its receiver finished downloading it. */
   fetchedAt?: number;
 }
 
@@ -128,7 +128,7 @@ export class Media {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
     const key = pathname.slice(1);
-    // The URL of a blurred picture isn't resolved, because the result would reveal the original.
+    // Doesn't decrypt the URL of a blurred picture, because the result would reveal the original.
     if (key.startsWith(`${seedBucket}/`)) return key;
     return `${origin === webOrigins.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }

@@ -13,7 +13,7 @@ export interface CoinFlow {
   amount: number;
   balance: number;
   titles: Record<Language, string>;
-  /** Id of the order or Sparkle that caused the change. */
+  /** Id of the order or Sparkle (a paid boost) that caused the change. */
   relatedId: number;
 }
 

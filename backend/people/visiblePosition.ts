@@ -38,7 +38,10 @@ export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
   return isPosition(post) && !isHidden ? approximate(post, post.author) : undefined;
 }
 
-/** The pins at which others see a user. Users who hide their position aren't visible at their pins either. */
+/**
+ * The pins (extra positions on the map) at which others see a user. Users who hide their position have no
+ * visible pins.
+ */
 export const visiblePins = (stores: Stores, user: User): Pin[] =>
   isSettingOn(stores, user, 'hiddenLocation')
     ? []

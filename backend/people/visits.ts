@@ -12,7 +12,7 @@ export interface Visit {
   host: number;
   at: number;
   unread: boolean;
-  /** The visitor opened the profile from one of the host's pins. */
+  /** The visitor opened the profile from one of the host's pins (extra positions on the map). */
   byPin: boolean;
   /** A random text that identifies an incognito visit without revealing the visitor. */
   alias?: string;

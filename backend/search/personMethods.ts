@@ -32,7 +32,9 @@ export function personMethods(backend: Backend): Pick<ServiceImpl<typeof Search>
   const lastSeen = (user: User) =>
     isSettingOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);
 
-  /** The users who are in a region, or have a pin there. Those who were online last come first. */
+  /**
+   * The users who are in a region, or have a pin (an extra position) there. The last active ones come first.
+   */
   const usersIn = (caller: Caller, adminCode: string) => {
     const isThere = ({ lat, lng }: Point) =>
       adminCode === ALL_REGIONS || cityAt(lat, lng)?.adminCode === adminCode;

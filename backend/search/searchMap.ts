@@ -48,7 +48,9 @@ function usersIn(
   return found.slice(0, MAX_USERS);
 }
 
-/** Where a user appears in the area: at their own position, or otherwise at one of their pins. */
+/**
+ * Where a user appears in the area: at their own position, or else at one of their pins (extra positions).
+ */
 function markerIn(
   isInArea: AreaTest,
   backend: Backend,

@@ -7,7 +7,7 @@ import { personCard } from '../people/personCard';
 import { isReachable } from '../people/userStatus';
 import { pageByNumber } from './requests';
 
-/** The lists of users who have a running Sparkle. */
+/** Methods that return the users with a running Sparkle (a paid boost). */
 export function sparkleMethods(
   backend: Backend,
 ): Pick<ServiceImpl<typeof Search>, 'getCallingList' | 'getCallingTop5'> {
@@ -35,7 +35,7 @@ export function sparkleMethods(
       return { list: showSparkles(caller, pageByNumber(sparklesFor(caller, request.roles), request)) };
     },
 
-    // The app adds the caller's own Sparkle itself.
+    // Leaves out the caller's own Sparkle, because the app adds it itself.
     getCallingTop5(_, context) {
       const caller = callerOf(context);
       const others = sparklesFor(caller).filter(({ userId }) => userId !== caller.userId);

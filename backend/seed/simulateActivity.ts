@@ -41,7 +41,9 @@ const openings = {
   ],
 };
 
-/** Users who have bought a Sparkle are seen and visited, and sometimes get a message. */
+/**
+ * Lets demo users view and visit real users who have a running Sparkle. Sometimes they also write to them.
+ */
 function visitSparkles(backend: Backend, random: Random): void {
   const { sparkles, visits, users, messenger } = backend;
   const hosts = sparkles.running().filter(({ userId }) => !messenger.bots.has(imUidOf(userId)));

@@ -55,7 +55,10 @@ export function drawStreets(tile: TilePosition): Streets {
 type IsTown = (gridX: number, gridY: number) => boolean;
 export type LineKind = 'roads' | 'streets' | 'lanes';
 
-/** Lines per grid unit, the first zoom level that shows them, and which stretches between crossings exist. */
+/**
+ * For each kind of line: the number per grid unit, the first zoom level that shows them, and which stretches
+ * between crossings exist.
+ */
 export const lineKinds: Record<
   LineKind,
   { perUnit: number; fromZoom: number; exists: (gridX: number, gridY: number, isTown: IsTown) => boolean }

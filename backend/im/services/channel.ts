@@ -52,8 +52,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     },
 
     /**
-     * Given the id of a photo swap, returns whether the user can still answer it. Without an id, starts a new
-     * swap.
+     * With the id of a photo swap, returns whether the user can still answer it. Otherwise, starts a swap.
      */
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);

@@ -12,7 +12,7 @@ export interface MessageDetails {
   quotes?: Content;
   /** The photo answers the latest offer to swap photos. Otherwise, it is a new offer. */
   answersSwap?: boolean;
-  /** The receiver has opened the snap. */
+  /** The receiver has opened the snap (a picture that can be seen once). */
   isOpened?: boolean;
   isRecalled?: boolean;
 }

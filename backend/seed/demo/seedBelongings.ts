@@ -66,7 +66,7 @@ function createSparkles(backend: Backend, id: number, random: Random): void {
     messenger.sendSystemMessage(systemAccounts.sparkles, id, sparkleNotice(sparkle), sparkle.endsAt);
 }
 
-/** Creates a pin in each city, of which the second one is turned off, and another pin without a position. */
+/** Creates a pin in each city, and one without a position. The second pin is turned off. */
 function buyPins({ pins }: Backend, id: number, cities: string[], random: Random): void {
   for (const [n, city] of cities.entries()) {
     pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: n !== 1 });
