@@ -3,7 +3,7 @@ import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
 import { type CriterionName, criteria, type RangeName, requiresMembership } from './filter/criteria';
 import type { UserFilter } from './UserFilter';
 
-/** Users with at least this many map pins may find the same people as members. */
+/** Users with at least this many pins (extra positions on the map) may find the same people as members. */
 const PINS_LIKE_MEMBERSHIP = 5;
 
 /** Whether the user may find people who aren't active now. */

@@ -35,7 +35,7 @@ const ReportPage = observer(function ReportPage({ subject }: { subject: ReportSu
   const leave = () => close({ isBlocked: report.hasBlocked });
   useConfirmDiscard(report.hasUnsentInput);
   const backHandlers = {
-    // By default, the back button closes the page.
+    // Undefined means that the back button closes the page.
     chooseReason: undefined,
     describe: () => report.chooseReason(undefined),
     submitted: leave,

@@ -9,7 +9,7 @@ const MAX_RECIPIENTS = 20;
 
 export type ChatPartner = Pick<Person, 'userId' | 'imUid' | 'nickname'>;
 
-/** Sends cards to chats and remembers the recipients. */
+/** Sends cards (messages that show a post, a person or a place) to chats, and remembers the recipients. */
 export class ChatShares {
   /** The latest recipients, the most recent one first. */
   readonly recent: RecentPeople;

@@ -24,7 +24,10 @@ export interface SharedLink {
 }
 
 export interface ShareOptions {
-  /** Called for each chat, so that the card has the latest data. */
+  /**
+   * Creates the chat message that shows the shared item. Called for each chat, so that it has the latest
+   * data.
+   */
   createCard: () => MessageContent;
   fetchLink: () => Promise<SharedLink | undefined>;
   /** Whether people outside the app may see the link. By default they may. */

@@ -188,7 +188,7 @@ describe('when the user returns to the City tab from another app', () => {
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + minutes * 60_000);
     enterState('resumed');
     await expect.poll(() => calls.toSorted()).toEqual(expectedCalls);
-    // This call waits for refreshes that are still running, and has nothing to refresh itself.
+    // Waits for running refreshes. The call sends no requests of its own, because everything is up to date.
     await city.refresh();
     expect(calls.toSorted()).toEqual(expectedCalls);
   });

@@ -38,7 +38,7 @@ export class UserRegion {
     const { location } = this;
     this.isLocating = true;
     try {
-      // Locating takes a while. Until then, the tab shows the region of the last known position.
+      // Locating takes a while. In the meantime, the tab shows the region of the last known position.
       const lastPosition = this.region ? this.foundAt : location.position;
       if (!this.region) await this.findRegion(lastPosition);
       const position = await location.locate();

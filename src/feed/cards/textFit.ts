@@ -60,8 +60,8 @@ function measureParts(text: string): number[] {
 }
 
 /**
- * Letter spacing is relatively wider in small fonts, so a text that fits at this size also fits in larger
- * ones.
+ * Texts are measured at this size. Letter spacing is relatively wider in small fonts, so a text that fits at
+ * this size also fits in larger ones.
  */
 const MEASURED_FONT_SIZE = 14;
 let context: OffscreenCanvasRenderingContext2D | undefined;

@@ -39,7 +39,8 @@ export class FollowFeed {
     return [
       this.mutationQueue.subscribe('follow', this.onRelationChanged),
       this.mutationQueue.subscribe('block', this.onRelationChanged),
-      // The user may open an empty feed before the server has processed their first follow.
+      // Refreshes an empty feed when the server has processed a follow. The user may have opened the feed
+      // before.
       this.mutationQueue.onSettled('follow', () => {
         if (this.list.empty) void this.refreshIfStale();
       }),

@@ -26,7 +26,7 @@ const CACHED_PAGE_CURSOR_KEY = 'public_post_list_from';
 
 interface PublicFeedOptions {
   load: (cursor: number) => Promise<PostPage | undefined>;
-  /** Keeps the cursor for the next start of the app. */
+  /** Stores the cursor for the next start of the app. */
   cache?: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>;
 }
 
@@ -63,7 +63,9 @@ export class PublicFeed implements RefreshableList {
     return this.isLoading && this.endState !== 'ended' ? 'loading' : this.endState;
   }
 
-  /** Animated posts push the visible posts down. All others are added above them, out of sight. */
+  /**
+   * Whether the visible posts stay in place when others are added at the top. Animated posts push them down.
+   */
   get holdsAtTop(): boolean {
     return this.newIds.size === 0;
   }

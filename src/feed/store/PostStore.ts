@@ -279,7 +279,7 @@ export class PostStore {
     this.posts.merge(postId, isDeleted ? { status } : received, requestedAt);
     if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);
     const relation = { isSelf: this.people.get(authorId).isSelf, isFollowing, isFollower };
-    // The stored post also contains the user's own changes that the server hasn't processed yet.
+    // Checks the stored post instead of the received one, because it includes the user's pending changes.
     const visibility = checkPostVisibility(this.post(postId)!, relation);
     this.withheld.merge(postId, visibility, requestedAt);
   }

@@ -3,7 +3,10 @@ import type { PersistedValue } from '@/app/stores/PersistedValue';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { HiddenReason, Visibility } from './permissions';
 
-/** Older entries aren't needed: the cached lists that contained those posts have been replaced since. */
+/**
+ * The maximum number of stored entries. Older ones aren't needed, because the cached lists that contained
+ * those posts have been replaced since.
+ */
 const MAX_STORED = 500;
 
 interface WithheldStorage extends PersistedValue<[postId: number, reason: HiddenReason][]> {
@@ -23,7 +26,8 @@ export class WithheldPosts {
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
   /**
-   * For each post id, the logical time of the latest request whose response says whether the user may see it.
+   * Maps each post id to the logical time of the latest request that has determined whether the user may see
+   * the post.
    */
   private readonly requestedAt = new Map<number, number>();
 

@@ -20,8 +20,8 @@ interface PostListOptions {
 export function makePostList(posts: PostStore, options: PostListOptions): PagedList<number> {
   const { load, includes = () => true, includesPublished = () => false } = options;
   /**
-   * How many of `posts.published` the server's first page already includes. `select` adds the posts after
-   * them.
+   * The number of entries in `posts.published` that the server's first page already includes. `select` adds
+   * the later entries.
    */
   const syncedCount = observable.box(0);
   return new PagedList({

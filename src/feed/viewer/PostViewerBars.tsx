@@ -76,8 +76,8 @@ function useCompletePost(postId: number): void {
 }
 
 /**
- * Closes the viewer when the post was deleted, or when the user has blocked or unfollowed its author on the
- * profile that opens from the viewer.
+ * Closes the viewer when the post becomes unavailable, because it was deleted or the user has blocked or
+ * unfollowed its author.
  */
 function useCloseWhenUnavailable(viewer: PostViewer): void {
   const isAvailable = usePostStore().isAvailable(viewer.item.postId);

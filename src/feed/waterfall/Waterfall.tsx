@@ -83,7 +83,7 @@ function useTileAnchor(options: TileAnchorOptions) {
     const [anchor] = previousLayout.current.tilesBetween(visibleTop, visibleTop + STEP + 1);
     previousLayout.current = layout;
     const movedAnchor = anchor && layout.tile(anchor.id);
-    // Return before reading `scrollTop`, which forces a reflow: most changes are further down.
+    // Reading `scrollTop` forces a reflow, so return first if the visible tiles haven't moved.
     if (!movedAnchor || movedAnchor.top === anchor.top || !scroller.current) return;
     if (scroller.current.scrollTop === 0 && !holdsAtTop) return;
     scroller.current.scrollTop += (movedAnchor.top - anchor.top) * pixelsPerUnit(scroller.current);

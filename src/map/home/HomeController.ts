@@ -17,7 +17,7 @@ export type HomeView = 'map' | 'near';
 
 const homes = new WeakMap<Services, HomeController>();
 
-/** The controller of the home tab, while the root screen is open. */
+/** Returns the controller of the home tab. Undefined while the root screen isn't open. */
 export const homeOf = (services: Services) => homes.get(services);
 
 /** The home tab: the people nearby, on a map and in a list. */
@@ -61,7 +61,7 @@ export class HomeController implements PageController {
           if (canShowPeople && this.isMapStarted) this.refreshAfterAbsence();
         },
       ),
-      // Other pages with people nearby can change the filter, too.
+      // Applies the filter even if the user has changed it on another page.
       reaction(
         () => this.filter.queryKey,
         () => this.applyFilter(),
@@ -76,7 +76,7 @@ export class HomeController implements PageController {
           if (this.view === 'near') this.showGuide();
         },
       ),
-      // Reload the pins after a purchase, and after the phone was
+      // Reload the user's pins (extra positions on the map) after a purchase, and after the phone was
       // disconnected: the user may have changed them on another device.
       reaction(
         () => [this.pinCount, this.services.im.syncCount],
@@ -111,7 +111,10 @@ export class HomeController implements PageController {
     return this.services.currentUser.pinCount;
   }
 
-  /** Opens the map at a pin. If the pin has no place yet, the user can choose one there. */
+  /**
+   * Opens the map at one of the user's pins (extra positions on the map). If the pin has no place yet, the
+   * user can choose one there.
+   */
   async showPin(pin: Pin): Promise<void> {
     this.view = 'map';
     this.services.root?.showTab('map');
@@ -153,7 +156,7 @@ export class HomeController implements PageController {
   async startMap(): Promise<void> {
     const { location } = this.services;
     if (this.isMapStarted) {
-      // The phone may not have found its position before, for example indoors.
+      // The position may still be unknown, for example because the user was indoors.
       if (!location.position) void location.locate();
       return;
     }

@@ -20,7 +20,7 @@ const MIN_ZOOM_CHANGE = 0.05;
 const ZOOM_DEBOUNCE_MS = 200;
 /** The spinner of the locate button is shown for at least this long, so that it doesn't flicker. */
 const MIN_BUSY_MS = 2000;
-/** The key is misspelled on all phones, so it can't be corrected. */
+/** The misspelled key can't be corrected, because phones have already stored a value under it. */
 const HAS_SHOWN_MAP_KEY = 'alreay_show_map';
 
 /** The map on the home tab. It follows the user's position until they look at another area. */
@@ -29,11 +29,11 @@ export class HomeMap {
   readonly markers: MapMarkers;
   /** Whether the user is touching the map. */
   isGestureActive = false;
-  /** Whether the map is looking for the user's position or moving there. */
+  /** Whether the phone is determining the user's position, or the map is moving there. */
   isLocating = false;
   /** Whether the map's centre is away from the user's position. */
   isAway = false;
-  /** Whether the user has moved the map since it started to locate them. If so, the map stays where it is. */
+  /** Whether the user has moved the map since locating started. If so, the map stays where it is. */
   private hasUserMovedMap = false;
   private readonly loader: MarkerLoader;
   private zoomTimer?: ReturnType<typeof setTimeout>;
@@ -67,7 +67,7 @@ export class HomeMap {
     const lastPosition = location.position;
     if (lastPosition && store.getBool(HAS_SHOWN_MAP_KEY)) {
       await this.moveToUser(DEFAULT_ZOOM, lastPosition);
-      // While the map was busy, it ignored changes of the user's position.
+      // Catches up with changes of the user's position that the map has ignored while it was moving.
       void location.locate().then(() => this.followUser(lastPosition));
     } else {
       await this.moveToUser(DEFAULT_ZOOM);
@@ -89,7 +89,7 @@ export class HomeMap {
     return this.moveToUser(CLOSE_ZOOM);
   }
 
-  /** Reloads the map at the user's request, and tells them if that fails. */
+  /** Reloads the map when the user asks for it. Shows a message if that fails. */
   async reload(): Promise<void> {
     const { root } = this.services;
     const tab = root?.shownTab;
@@ -104,7 +104,7 @@ export class HomeMap {
     return this.loader.load({ mayZoomOut: !this.isAway });
   }
 
-  /** Replaces the people on the map and in the cache, which the next start shows first. */
+  /** Replaces the people on the map and in the cache. */
   async applyFilter(): Promise<void> {
     this.markers.clearPeople();
     await this.loader.load({ savesToCache: true });
@@ -131,8 +131,8 @@ export class HomeMap {
   }
 
   /**
-   * Moves the map to the user and loads the people there, unless the user moves the map in the meantime. Looks
-   * for the user first if no position is given.
+   * Moves the map to the user and loads the people there, unless the user moves the map in the meantime. If
+   * no position is given, locates the phone first.
    */
   private async moveToUser(zoom: number, knownPosition?: Position): Promise<void> {
     if (this.isLocating) return;

@@ -7,7 +7,7 @@ import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
 const DEBOUNCE_MS = 1000;
 
 interface LoadOptions {
-  /** Caches the result, which the next start of the app shows until it has a newer one. */
+  /** Caches the result. It is shown at the next start of the app until newer data arrives. */
   savesToCache?: boolean;
   /** Zooms out if nobody is in view, so that the user sees the people who are nearest. */
   mayZoomOut?: boolean;
@@ -54,7 +54,8 @@ export class MarkerLoader {
   }
 
   /**
-   * Adds newly announced people and places. Debounced, because many are announced at once after an absence.
+   * Loads the people and places that the server has just announced. Debounced, because many are announced at
+   * once after an absence.
    */
   loadNewcomers(): void {
     clearTimeout(this.newcomersTimer);

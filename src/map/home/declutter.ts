@@ -3,9 +3,9 @@ import { TILE_SIZE } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
-/** Returns the distance in metres from which on the avatars of two people on the map don't overlap. */
+/** Returns how far apart two people on the map must be, in metres, so that their avatars don't overlap. */
 export function minDistanceM(zoom: number): number {
-  // Each range of zoom levels starts with a distance, which shrinks evenly from one level to the next.
+  // Within each range of zoom levels, the distance decreases linearly.
   if (zoom <= 8) return 80_000 - (zoom - 6) * 20_000;
   if (zoom <= 11) return 6000 - (zoom - 9) * 1500;
   if (zoom <= 14) return 800 - (zoom - 12) * 250;
@@ -71,7 +71,7 @@ function findFreePoint(
 
 const USUAL_MEMORY_GB = 8;
 
-/** Returns how many people the map keeps at most. Phones with little memory keep fewer. */
+/** Returns the maximum number of people that the map stores. It is lower on phones with little memory. */
 export function maxPeople(memoryGb: number): number {
   const isMemoryKnown = memoryGb > 0;
   const wholeGb = isMemoryKnown ? Math.trunc(memoryGb) : USUAL_MEMORY_GB;

@@ -3,7 +3,7 @@ import type { Position } from '@/device/positioning';
 
 const MAX_ATTEMPTS = 5;
 const RETRY_DELAY_MS = 2000;
-/** No new attempt starts after this time. Indoors, a phone may never find its position. */
+/** No new attempt starts after this time. Indoors, locating the phone may never succeed. */
 const TIMEOUT_MS = 15_000;
 
 /** Locates the phone, with several attempts. Resolves to undefined if all of them fail. */

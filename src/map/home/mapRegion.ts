@@ -19,7 +19,8 @@ export function visibleRegion(camera: MapCamera): MapRegion {
   const [marginX, marginY] = [Math.min(EDGE_MARGIN_PX, width / 4), Math.min(EDGE_MARGIN_PX, height / 4)];
   const southWest = toPosition(camera.pointAt(marginX, height - marginY));
   const northEast = toPosition(camera.pointAt(width - marginX, marginY));
-  // The camera's longitude keeps growing when the user scrolls around the world.
+  // When the user scrolls around the world, the camera's longitude leaves the range from -180 to 180.
+  // `excess` is the difference from the real longitude.
   const excess = toPosition(centre).longitude - position.longitude;
   return {
     latMin: southWest.latitude,

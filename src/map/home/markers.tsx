@@ -55,7 +55,7 @@ export const PlaceMarker = observer(function PlaceMarker({ place }: { place: Map
   );
 });
 
-/** One of the user's own pins. */
+/** One of the user's own pins, which are extra positions on the map. */
 export const PinMarker = observer(function PinMarker({ number }: { number: number }) {
   const { settings } = useServices();
   const theme = settings.isDark ? 'dark' : 'light';

@@ -10,7 +10,10 @@ interface MapItem extends Position {
 
 export interface MapPerson extends MapItem {
   userId: number;
-  /** The number of the pin at which this person appears. 0 if this is their real position. */
+  /**
+   * The number of the pin (an extra position of a user) at which this person appears. 0 if this is their real
+   * position.
+   */
   pinNumber: number;
 }
 
@@ -29,8 +32,8 @@ export interface MergeOptions {
 }
 
 /**
- * Merges a response into the people on the map. People outside the response's region come first in the
- * result.
+ * Merges a response into the people on the map. People outside the response's region come first, because the
+ * caller removes the first ones if there are too many.
  */
 export function mergePeople(
   current: readonly MapPerson[],
@@ -60,8 +63,8 @@ export function mergePeople(
 }
 
 /**
- * Merges a response into the places on the map. Places outside the response's region come first in the
- * result.
+ * Merges a response into the places on the map. Places outside the response's region come first, because the
+ * caller removes the first ones if there are too many.
  */
 export function mergePlaces(
   current: readonly MapPlace[],

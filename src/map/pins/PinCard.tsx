@@ -19,7 +19,10 @@ interface PinCardProps {
   onShow: () => void;
 }
 
-/** Shows where a pin is and whether others see it. Its buttons place, show or remove the pin. */
+/**
+ * Shows where a pin (an extra position of the user on the map) is, and whether others see it. Its buttons
+ * place, show or remove the pin.
+ */
 export const PinCard = observer(function PinCard({ pins, pin, title, onPlace, onShow }: PinCardProps) {
   const { position, isOn } = pin;
   const remove = async () => {

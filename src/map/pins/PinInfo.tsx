@@ -16,7 +16,10 @@ const perks = [
   { picture: 'fire', title: 'pinPerkNotice', hint: 'pinPerkNoticeHint' },
 ] as const;
 
-/** Explains the benefits of pins to users who can still buy one, and the rules to everybody. */
+/**
+ * Explains the benefits of pins (extra positions on the map) to users who can still buy one, and the rules to
+ * everybody.
+ */
 export const PinInfo = observer(function PinInfo() {
   const { pinCount } = useServices().currentUser;
   return (

@@ -10,7 +10,7 @@ import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import type { HomeController } from '../home/HomeController';
 import styles from './PinOfferDialog.module.css';
 
-/** Explains pins to users who have none. */
+/** Explains pins (extra positions on the map) to users who have none. */
 export const PinOfferDialog = observer(function PinOfferDialog({ home }: { home: HomeController }) {
   const close = useClose();
   const [hidesThisWeek, setHidesThisWeek] = useState(false);

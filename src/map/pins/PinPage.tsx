@@ -19,7 +19,10 @@ import styles from './PinPage.module.css';
 import { PinPurchaseSheet } from './PinPurchaseSheet';
 import { MAX_PINS } from './Pins';
 
-/** Shows the user's pins. If they have none, explains what pins are and sells them. */
+/**
+ * Shows the user's pins, which are extra positions on the map. If they have none, explains what pins are and
+ * sells them.
+ */
 export default observer(function PinPage() {
   const { pinCount } = useServices().currentUser;
   return pinCount === 0 ? <PinIntroduction /> : <PinOverview count={pinCount} />;

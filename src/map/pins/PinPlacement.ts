@@ -11,7 +11,9 @@ import type { Pin, Pins } from './Pins';
 const BUTTON_HIDDEN_KEY = 'hide_shadow_button_time';
 const PIN_ZOOM = 15;
 
-/** Places pins at the centre of the home map, and controls the button for it. */
+/**
+ * Places pins (extra positions of the user) at the centre of the home map, and controls the button for it.
+ */
 export class PinPlacement {
   /** Whether the user has opened the map to choose a place for a pin. */
   private isChoosingPlace = false;

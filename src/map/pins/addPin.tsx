@@ -6,7 +6,10 @@ import { openPinList } from './PinListSheet';
 import { PinOfferDialog } from './PinOfferDialog';
 import { MAX_PINS } from './Pins';
 
-/** Places an unused pin at the centre of the map. If the user has none, offers to buy one. */
+/**
+ * Places an unused pin (an extra position of the user) at the centre of the map. If the user has none, offers
+ * to buy one.
+ */
 export async function addPin(home: HomeController): Promise<void> {
   const { pins, pinCount } = home;
   await pins.ensureLoaded();

@@ -64,7 +64,7 @@ async function openChooser(start = shanghai) {
 
 /**
  * Creates a chooser that starts at the user's own position. `findPosition` changes that position. `findAfter`
- * makes the phone find the user with a delay after the chooser has asked for their position.
+ * makes the next call of `locate` find a position after a delay.
  */
 function openAtUser(position?: typeof shanghai) {
   const location = observable<{ position?: typeof shanghai; isAllowed?: boolean }>({ position });

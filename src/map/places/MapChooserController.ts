@@ -17,8 +17,8 @@ const MAX_NAMING_DISTANCE_M = 200;
 /** The positions that a phone reports differ by up to this much even if it doesn't move. */
 const POSITION_NOISE_M = 50;
 /**
- * If the phone finds the user farther than this from the centre of a search by name, the search is repeated
- * at the user's position.
+ * If the user's position turns out to be farther than this from the centre of a search by name, the search is
+ * repeated around that position.
  */
 const MAX_SEARCH_OFFSET_M = 2000;
 
@@ -26,8 +26,8 @@ interface Selection {
   /** What the user has done last: moved the map, typed a name, or tapped a place in the list. */
   by: 'nothing' | 'map' | 'name' | 'list';
   /**
-   * The point that the user has selected. While they search by name, it is the one from before they started
-   * to type. Searches are made around it.
+   * The selected point, around which the app searches for places. While the user searches by name, it is the
+   * point that was selected before they started to type.
    */
   point?: Position;
   /** The tapped place, or the first result of the search for the typed name. */
@@ -54,11 +54,14 @@ export class MapChooserController implements PageController {
   readonly camera: MapCamera;
   private selection = nothing;
   /**
-   * The initial position, or the user's if there is none. The phone may find the user only after the page has
-   * opened.
+   * The position with which the page was opened. Without one, it is the user's position, which may become
+   * known only later.
    */
   private start: Position;
-  /** Starts at the place nearest to the user, so that they don't have to share their exact position. */
+  /**
+   * Whether the map starts at the place nearest to the user, so that they don't have to share their exact
+   * position.
+   */
   private snapsToNearestPlace: boolean;
   private isLocating = false;
 
@@ -106,7 +109,9 @@ export class MapChooserController implements PageController {
     return this.selection.place ?? findNearest(this.places, this.markerPosition);
   }
 
-  /** Whether the result may still change, because the phone is looking for the user or for the typed name. */
+  /**
+   * Whether the result may still change, because the phone is being located or a search by name is running.
+   */
   get isResultPending(): boolean {
     const { selection, selectedPosition, search, isLocating } = this;
     return selection.by === 'name' ? search.isSearching : isLocating && !selectedPosition;

@@ -50,9 +50,10 @@ export class PostDetailController implements PageController {
     void this.comments.start(this.props.commentId);
     return [
       ...this.panel.ready(),
-      // While the user may not see a post, the server sends neither its text nor its comments.
+      // Reload the post as soon as the user may see it. Before that, the server sends neither its text nor
+      // its comments.
       reaction(() => this.posts.expectedVisibility(this.props.postId), this.reloadIfVisible),
-      // The server sends times as texts in the app's language.
+      // Reload when the language changes, because the server sends times as texts in the app's language.
       reaction(() => texts.language, this.refresh),
       this.services.device.lifecycle.refreshWhenOutdated(this.refresh),
     ];

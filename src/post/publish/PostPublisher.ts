@@ -20,7 +20,7 @@ import { PostUploadError, uploadPostFiles } from './uploadPostFiles';
 export interface PublishJob {
   post: StoredPostDraft;
   media: readonly GalleryAsset[];
-  /** Has usually compressed the files already, while the user was writing. */
+  /** Starts while the user is writing, so the files are usually already compressed. */
   compressor: MediaCompressor;
 }
 

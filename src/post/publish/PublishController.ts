@@ -75,7 +75,7 @@ export class PublishController implements PageController {
     return [
       pickMentionOnAtSign(draft.input),
       reaction(() => draft.checkInPlaceId, this.loadCheckInPlace, { fireImmediately: true }),
-      // Make room for the keyboard.
+      // Close the album strip to make room for the keyboard.
       reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
       reaction(() => draft.files, this.compressFiles, { equals: compareStructural }),

@@ -38,7 +38,7 @@ export class FastReply implements PageController {
         if (services.currentUser.token) draft.input.reset();
       },
       ...draft.ready(),
-      // Older versions of the app stored the text in another format.
+      // Restores a text that an older version of the app has stored in another format.
       autosaveText(services, key, () => '', this.write),
     ];
   }

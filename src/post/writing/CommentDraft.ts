@@ -112,7 +112,7 @@ export class CommentDraft {
     this.storage.save('');
   }
 
-  /** The draft as JSON, or an empty text if there is nothing to store. */
+  /** The draft as JSON, or an empty string if there is nothing to store. */
   private get storedText(): string {
     if (this.isEmpty) return '';
     const { replyTo: answered, image, uploadedPath: uploaded } = this;
@@ -125,7 +125,7 @@ export class CommentDraft {
     const { store, device } = this.services;
     const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
     this.input.reset(stored.text, stored.mentions);
-    // The stored draft can be empty or damaged. A quick reply must still go to the same comment.
+    // If the stored draft is empty or damaged, the new one must still reply to the same comment.
     this.replyTo = stored.answered ?? this.replyTo;
     this.image = stored.image;
     this.uploadedPath = stored.uploaded;

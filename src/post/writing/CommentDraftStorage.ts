@@ -29,8 +29,8 @@ export interface SentDraft {
 }
 
 /**
- * Stores the draft that is open on a page. `commentSubmission` can change the stored draft meanwhile: it puts
- * back a comment that couldn't be sent, and removes one that has arrived after all.
+ * Stores the draft that is open on a page. `commentSubmission` can change the stored draft meanwhile: it
+ * restores a comment that couldn't be sent, and removes the draft of one that was published after all.
  */
 export class CommentDraftStorage {
   /** The text that the page has read or saved last. */
@@ -41,7 +41,7 @@ export class CommentDraftStorage {
     private readonly key: KeyOf<'string'>,
   ) {}
 
-  /** An empty text removes the draft. */
+  /** An empty string removes the draft. */
   save(text: string): void {
     this.knownText = text;
     void (text ? this.store.setString(this.key, text) : this.store.remove(this.key));

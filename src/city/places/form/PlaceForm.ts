@@ -35,7 +35,7 @@ interface EditedPlace {
 
 /**
  * The input of the forms that add and edit a place. Unsent input is stored as a draft. Before an edited place
- * is sent, the form takes over what other users have changed in the meantime.
+ * is sent, the form adds the changes that other users have made in the meantime.
  */
 export class PlaceForm {
   /** The request that will be sent. It refers to new pictures by their local paths. */

@@ -53,8 +53,8 @@ export class PositionPicker {
   }
 
   /**
-   * Whether the map can open. It can open while the phone is still asking for the permission or looking for
-   * its position: the map moves to the user once the position is known.
+   * Whether the map can open. The phone's position may still be unknown. The map then moves to the user once
+   * the position is known.
    */
   private async canOpenMap(): Promise<boolean> {
     const { location } = this.services;

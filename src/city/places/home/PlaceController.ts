@@ -36,7 +36,8 @@ export class PlaceController implements PageController {
   }
 
   /**
-   * Reloads the place and adds new check-ins, because the user may have edited the place or checked in there.
+   * Reloads the place and adds new check-ins (posts that were published there), because the user may have
+   * edited the place or checked in.
    */
   onReopen(): void {
     void this.load();

@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react';
 import { addPullListener } from '@/ui_kit/gestures/addPullListener';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
-/** In design units. The page never quite gets this far, because the resistance grows with the distance. */
+/** In design units. The page approaches this distance but never reaches it, because the resistance grows. */
 const MAX_OVERSCROLL = 110;
 /** In design units. The larger this is, the less the page moves with the finger. */
 const RESISTANCE = 250;
