@@ -23,7 +23,7 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
   const isCurrentPassword = (userId: number, encrypted: string): Promise<boolean> =>
     verifyPassword(passwords.decrypt(encrypted) ?? '', users.getExisting(userId).password);
 
-  /** Whether the user's current password is among these. */
+  /** Whether the user's current password is one of the candidates. */
   const knowsPassword = (userId: number, candidates: string[]): Promise<boolean> =>
     attempts.try(String(userId), { address: '' }, async () => {
       const matches = await Promise.all(candidates.map((encrypted) => isCurrentPassword(userId, encrypted)));

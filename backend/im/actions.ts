@@ -162,8 +162,8 @@ export class Actions {
   }
 
   /**
-   * Sends a command about a message. In a chat between two users, each of them needs the uid of the other one
-   * as channel id.
+   * Sends a command about a message. In a chat between two users, the channel id is the uid of the other
+   * user, so each user gets a different one.
    */
   private notify(uids: string[], message: Message, cmd: CmdType, param: JsonObject = {}): void {
     for (const uid of uids) {

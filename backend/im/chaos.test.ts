@@ -60,7 +60,7 @@ function randomFault(): ConnectionFault {
   return { bytesUntilFault: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.chance(0.15) };
 }
 
-/** A message somewhere in the middle of those that a user sends. */
+/** The number of a random message, but not of one close to the start or the end. */
 const randomMessageNumber = () => 500 + random.below(MESSAGES_PER_USER - 1000);
 
 const letOthersRun = () => new Promise((resolve) => setImmediate(resolve));

@@ -73,7 +73,7 @@ export class PhotoSwaps {
       parseJsonMap(message.content)!,
     ) as ExchangeContent;
     const { media } = this.backend;
-    // A swap only accepts photos that belong to the sender and that the other user can see.
+    // Ignores photos that don't belong to the sender, or that the sender may not show to others.
     const swap = this.swaps.get(id);
     const path = media.pathOf(url);
     if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isShareable(path)) return;

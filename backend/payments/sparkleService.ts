@@ -66,7 +66,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       return {
         ...resultOf(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // Compares all visitors with those who came without having seen the Sparkle.
+        // The ratio of all visitors to those who hadn't seen the Sparkle.
         multiple: Math.round(visitors.length / (uninfluenced || 1)) || 1,
       };
     },

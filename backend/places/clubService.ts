@@ -99,8 +99,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       if (club.owner === userId) {
         submitForm(club, form);
       } else {
-        // Only contains the changed fields: the owner may change the others before the correction is
-        // approved.
+        // Contains only the changed fields, because the owner may change others before the approval.
         suggestCorrection(userId, club, changes);
       }
       return {};

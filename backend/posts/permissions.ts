@@ -59,7 +59,10 @@ export function findSharable(backend: Stores, viewer: number, postId: number): P
 export const isHiddenByVisibility = (backend: Stores, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
 
-/** Whether a user sees another user's comments and likes. False after a block or if the other has left. */
+/**
+ * Whether a user sees another user's comments and likes. False if one has blocked the other, or if the other
+ * account is deleted.
+ */
 export function seesActivityOf({ users, relations }: Stores, viewer: number, userId: number): boolean {
   const user = users.get(userId);
   return user !== undefined && !isDeleted(user) && !relations.eitherBlocks(viewer, userId);

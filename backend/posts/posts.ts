@@ -65,7 +65,7 @@ export const emptyPost: Omit<Post, 'id' | 'at' | 'author'> = {
   sourceId: 0,
 };
 
-/** A post that shows another one, and has no content itself. */
+/** Creates a forward: a post that shows another post, and has no content of its own. */
 export const forwardOf = (source: Post, author: number): Omit<Post, 'id' | 'at'> => ({
   ...emptyPost,
   author,

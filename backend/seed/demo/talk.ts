@@ -35,7 +35,7 @@ export const thread = {
   ],
 };
 
-/** The other comments on that post. */
+/** The other comments on the post with the long discussion. */
 export const comments = [
   '九张图，我数了九遍',
   '最后一张可以发原图吗？想印出来',
