@@ -52,7 +52,7 @@ it('new messages reach only the device that has signed in last', async () => {
 it('a new message creates a system notification while the app is in the background', async () => {
   const ann = await newUser();
   const { page } = await signedInPhone({ permissions: ['notifications'] }, ann);
-  // Headless browsers lose some notifications, so record the calls instead.
+  // Record the calls, because headless browsers lose some notifications.
   const notifications: string[] = [];
   await page.exposeFunction('recordNotification', (text: string) => notifications.push(text));
   await page.evaluate(() => {

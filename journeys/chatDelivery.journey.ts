@@ -143,7 +143,7 @@ it('a user can read and send messages when the storage of the phone is full', as
 
   // Wait until the message is sent, because the phone can't store unsent messages now.
   await page.getByRole('log').last().getByText('未读').waitFor();
-  // The simulated quota doesn't apply to IndexedDB here, so let its writes fail.
+  // The storage quota that the test has set doesn't limit IndexedDB, so make its writes fail as well.
   await page.addInitScript(() => {
     IDBObjectStore.prototype.put = () => {
       throw new DOMException('', 'QuotaExceededError');

@@ -24,7 +24,7 @@ async function openChat({ messages }: { messages: number }) {
 
 async function openConversation(page: Page, name: string) {
   await page.getByTestId('tab_chat').tap();
-  // Search only the conversations, because the running Sparkles above them may contain the same name.
+  // Search only the conversations. The list of Sparkles (paid boosts) above them may contain the same name.
   await page
     .getByTestId(/^convo_item/)
     .getByText(name)
@@ -122,7 +122,7 @@ it('the menu of a message keeps the keyboard open, and moves with its message', 
   await expect.poll(gap).toBeLessThan(20);
 });
 
-// Phones fire `contextmenu` on a long press. The app also detects long presses with its own timer.
+// Phones report a long press with a `contextmenu` event. The app also detects it with its own timer.
 it.each([
   ['before', { restMs: 700 }],
   ['after', { holdMs: 700 }],

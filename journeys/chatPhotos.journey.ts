@@ -95,7 +95,7 @@ it('a message stays unread while a photo or a post covers the chat', async () =>
   await openLink(bensPhone.page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
   await bensPhone.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
   await sendWhileCovered('在看什么');
-  // The user starts to swipe the post away and stops. That uncovers the chat only for a moment.
+  // The user drags the post aside and lets it slide back. The chat below is visible only for a moment.
   await drag(bensPhone.page, [60, 500], [160, 500], { restMs: 1000 });
   expect(await annsList.getByText('未读').isVisible()).toBe(true);
   await drag(bensPhone.page, [60, 500], [300, 500]);

@@ -144,7 +144,7 @@ it('accepting a request for the album gives access, and is visible on all of the
   });
   await injectFault(ann, '/user.v1.AlbumPermission/AddAllowedUser', { delay: 1500 });
   await annsList.getByText('同意').tap();
-  // The user can't leave the chat during the request, and so can't come back and agree twice.
+  // Try to leave during the request. That must fail, because the user could come back and agree twice.
   await annsPhone.page.goBack();
   await annsList.getByText('已同意').waitFor();
   await bensList.getByText('立即查看').tap();

@@ -79,7 +79,7 @@ it('the place search and its buttons stay visible when the keyboard opens', asyn
   await search.evaluate((field) => field.scrollIntoView());
   await expectVisible(confirm);
   await search.tap();
-  // The keyboard covers the lower part of the screen.
+  // Simulate a keyboard that covers the lower part of the screen.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectVisible(search);
 });

@@ -105,7 +105,7 @@ it('the height range in the filter changes only if the user drags one of its two
   const { page } = await phoneAt(nextPosition(), await newUser());
   await openMap(page);
   const { low, x, y } = await openFilter(page);
-  // If a touch only stops the page from scrolling, the browser sends no click.
+  // Simulate a touch that only stops a scrolling page: the browser sends no click after it.
   for (const type of ['pointerdown', 'pointerup'])
     await low.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
@@ -168,7 +168,7 @@ it('a user can appear at a pin on other users’ maps, and can remove the pin', 
   await addPin.tap();
   await page.getByTestId(/^shadow_marker_/).waitFor(longTimeout);
 
-  // The other user is close enough to see the pin, but too far away to see its owner.
+  // The other user is close enough to see the pin (an extra map position), but not the owner's own marker.
   const nearPin = { ...here, latitude: here.latitude + 0.08 };
   const other = await phoneAt(nearPin, await newUser());
   await openMap(other.page);

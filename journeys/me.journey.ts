@@ -135,7 +135,7 @@ describe('the list of fans', () => {
     const scrolledDistance = await list.evaluate(async (element) => {
       const nextFrame = () => new Promise(requestAnimationFrame);
       element.scrollTo(0, 400);
-      // The response moves the list while the user scrolls.
+      // Wait until the response has arrived and moved the list. Then continue to scroll.
       while (element.scrollTop === 400) await nextFrame();
       const start = element.scrollTop;
       for (let frame = 0; frame < 15; frame++) {

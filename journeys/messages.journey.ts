@@ -100,7 +100,7 @@ it('a deleted conversation stays deleted after a restart, and a new message does
   const { y, height } = (await row.boundingBox())!;
   await drag(page, [300, y + height / 2], [120, y + height / 2]);
   await row.getByRole('button', { name: '删除' }).dblclick();
-  // The second tap of a double tap doesn't confirm the deletion.
+  // The second tap must not confirm the deletion. Wait until another tap counts as a new one.
   await page.waitForTimeout(DOUBLE_TAP_MS);
   await row.getByRole('button', { name: '确认删除' }).tap();
   await row.waitFor({ state: 'detached' });

@@ -100,7 +100,7 @@ it('a tab icon that failed to load is loaded again, even if the phone was never 
   const screenshot = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');
   const icon = /nav_me_false/;
   const isIconLoaded = page.waitForResponse(icon);
-  // While a route is set, the browser loads the icon again instead of taking it from its cache.
+  // Set any route, because the browser then loads the icon again instead of taking it from its cache.
   await page.route(icon, (request) => request.continue());
   await restart();
   await isIconLoaded;

@@ -27,8 +27,7 @@ it('the user can switch tabs while the current one is still scrolling', async ()
   await me.getByText('早').waitFor();
   await me.locator('[data-scroller]').evaluate(async (scroller) => {
     scroller.scrollTo({ top: 400, behavior: 'smooth' });
-    // Like a user's tap, this click comes between two frames. A tap
-    // by Playwright could come after the animation.
+    // Click in the page, because a tap by Playwright could come only after the scroll has ended.
     while (scroller.scrollTop < 100) await new Promise((resolve) => setTimeout(resolve, 5));
     document.querySelector<HTMLElement>('[data-testid="tab_map"]')!.click();
   });

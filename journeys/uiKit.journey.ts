@@ -211,7 +211,7 @@ it('a tap outside a sheet doesn’t close it while it is still sliding in', asyn
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
   const openingTimeMs = () => sheet.evaluate((view) => Number(view.getAnimations()[0]?.currentTime));
-  // An earlier tap would count as the second half of a double tap.
+  // Wait, because a tap right after the previous one would count as a double tap.
   await expect.poll(openingTimeMs).toBeGreaterThan(300);
   await page.touchscreen.tap(100, 100);
   await untilStill(page);
@@ -241,7 +241,7 @@ it('a double tap opens a dialog without pressing a button in it', async () => {
     await dialog.waitFor({ state: 'detached' });
   };
   await expectDoubleTapToOpen(100);
-  // On a slow phone, the second tap comes before the dialog has appeared.
+  // Simulate a slow phone, on which the second tap comes before the dialog has appeared.
   await opener.evaluate((button) =>
     button.addEventListener('click', () =>
       requestAnimationFrame(() => {

@@ -72,6 +72,6 @@ it('networkKinds reports that there is no network', async () => {
   expect(await networkKinds()).toEqual(['other']);
   await page.context().setOffline(true);
   expect(await networkKinds()).toEqual(['none']);
-  // The browser reports the failed request in the console.
+  // Ignore the browser's error about the request that failed offline.
   errors.length = 0;
 });

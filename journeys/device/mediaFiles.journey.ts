@@ -80,7 +80,7 @@ describe('a media file', () => {
         isVideoReachable: await http.isMediaServerReachable(http.proxyUrl(url)),
       };
     });
-    // The simulated errors appear in the console.
+    // Ignore the browser's errors about the simulated failures.
     errors.length = 0;
     return results;
   }

@@ -196,7 +196,7 @@ it('a frozen page releases the database for other pages, and can use it again la
 it('the database can still be opened after a frozen page has failed to reopen it', async () => {
   const { page, errors } = await openStorePage();
   await receive(page, 1);
-  // The worker's code may no longer be in the browser's cache when the page continues.
+  // Simulate that the browser can't load the worker's code when the page continues.
   await page.context().route(/sqlite3.*wasm/, (request) => request.abort());
   await page.evaluate(async () => {
     document.dispatchEvent(new Event('freeze'));

@@ -11,9 +11,9 @@ export interface ConfirmDialogOptions {
   content?: string;
   confirmText?: string;
   cancelText?: string;
-  /** Called instead of closing the dialog with the result `true`. */
+  /** If set, the Confirm button calls this instead of closing the dialog. */
   onConfirm?: () => void;
-  /** Called instead of closing the dialog. */
+  /** If set, the Cancel button calls this instead of closing the dialog. */
   onCancel?: () => void;
   radius?: number;
   /** Whether a tap outside and the back button close the dialog. By default, only a tap outside does. */

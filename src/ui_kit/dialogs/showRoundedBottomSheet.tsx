@@ -44,9 +44,9 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
     },
     onEnd: ({ y, speedY }) => {
       const isPulledDown = speedY > CLOSE_SPEED || y > sheet.offsetHeight * CLOSE_SHARE;
-      // During the drag, the sheet may have been closed, or another layer may have opened above it.
+      // Go back only if the sheet is still on top. It may have been closed or covered during the drag.
       if (isPulledDown && navigator.top === layer) navigator.back();
-      // The sheet's content can handle `back` itself and keep the sheet open.
+      // Move the sheet back up unless it has closed. Its content can handle `back` itself and keep it open.
       if (!layer.isClosed) moveBack();
     },
   });

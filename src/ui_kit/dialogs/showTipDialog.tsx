@@ -9,7 +9,7 @@ import styles from './Dialog.module.css';
 export interface TipDialogOptions {
   title?: string;
   buttonText?: string;
-  /** Called instead of closing the dialog. */
+  /** If set, the button calls this instead of closing the dialog. */
   onPressed?: () => void;
   /** Whether a tap outside and the back button close the dialog. By default, only a tap outside does. */
   barrierDismissible?: boolean;

@@ -5,8 +5,8 @@ import { navigator } from '@/app/navigation/Navigator';
 const LINGER_MS = 800;
 
 /**
- * Shows that the user has to wait for an action, and blocks the page meanwhile. A page or dialog that opens
- * after the start isn't blocked: it is the action's result.
+ * Shows a spinner and blocks the page while an action is running. A page or dialog that opens in the meantime
+ * isn't blocked, because it shows the action's result.
  */
 export class LoadingIndicator {
   /** The id of the button that shows a spinner. Undefined if the spinner is in the middle of the page. */

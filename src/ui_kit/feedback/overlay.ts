@@ -25,7 +25,7 @@ class Overlay {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Whether taps on the page are blocked, by a running action or a modal toast. */
+  /** Whether taps on the page are blocked because of an action or a modal toast. */
   get isBlocking(): boolean {
     if (!this.toast) return this.loading.isVisible;
     return this.loading.isRunning || this.toast.modal === true;

@@ -105,7 +105,7 @@ function suppressSideEffects(element: HTMLElement, press: Press, signal: AbortSi
   const onContextMenu = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
     press.report();
-    // While a press is being reported, the event comes from `openMenuOnLongPress`.
+    // During `report`, this is the event that `openMenuOnLongPress` dispatches. Let it through.
     if (!press.isLong) return;
     swallow(event);
     // Undo the browser's selection of the word under the finger.

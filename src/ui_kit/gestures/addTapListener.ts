@@ -26,7 +26,7 @@ export function addTapListener(element: HTMLElement, { onTap, onDoubleTap }: Tap
       onDoubleTap(event);
       return;
     }
-    // On a busy phone, the second of two slow taps can arrive before the timer of the first has fired.
+    // Report the previous tap first. On a busy phone, its timer may not have fired in time.
     if (timer !== undefined) reportSingleTap();
     lastTap = event;
     timer = setTimeout(reportSingleTap, DOUBLE_TAP_MS);

@@ -7,7 +7,7 @@ const DOUBLE_TAP_SCALE = 2;
 
 /**
  * Lets the user zoom an element's content by pinch, double tap or trackpad, and drag the content while it is
- * enlarged. At its normal size, drags are left to the elements around the box. Returns a disposer, which also
+ * enlarged. At the normal size, the elements around the box handle drags. Returns a disposer, which also
  * resets the zoom.
  */
 export function makeZoomable(

@@ -48,7 +48,7 @@ export function usePicture(
       },
       onError(error, retry) {
         setLoaded({ url, picture: { hasFailed: true } });
-        // Other errors, such as a missing file, would occur again.
+        // Retry only connection problems. Other errors, such as a missing file, would occur again.
         const canRetry = isTemporaryFailure(error) || error instanceof ConnectError;
         return canRetry ? retryOnReconnect(retry) : undefined;
       },

@@ -62,7 +62,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   useReloadOnLanguageChange(list);
   const status = statusOf(list);
   const hasFooter = canLoadMore && list.loadMore !== undefined && status === 'filled';
-  // `FailedPlaceholder` and the footer retry their requests themselves.
+  // Retry only a failed refresh of visible rows. `FailedPlaceholder` and the footer retry by themselves.
   const hasOutdatedRows = list.failed === true && status !== 'failed';
   const isRetriedByFooter = hasFooter && list.more === 'failed';
   useAutoRetry(hasOutdatedRows && !isRetriedByFooter, () => (list.prependNew ?? list.refresh)?.());

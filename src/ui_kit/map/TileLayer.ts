@@ -119,7 +119,7 @@ export class TileLayer {
 
   private retry(key: string): void {
     const isStillNeeded = this.failed.delete(key);
-    // `TileLayers.show` calls `fill` when a hidden map is visible again.
+    // Don't fill a hidden map. `TileLayers.show` does that when the map is visible again.
     const isMapVisible = this.element.checkVisibility();
     if (isStillNeeded && isMapVisible) this.fill();
   }

@@ -64,7 +64,7 @@ class FieldBinding {
       return;
     }
     this.field.focus({ preventScroll: true });
-    // Right after a sheet has closed, the page below it is still inert until the next frame.
+    // Try again in the next frame. Right after a sheet has closed, the page below it is still inert.
     if (!this.hasFocus) requestAnimationFrame(() => this.field.focus({ preventScroll: true }));
   }
 
@@ -102,7 +102,7 @@ class FieldBinding {
       const edit = customEdits[isPaste ? 'insertFromPaste' : event.inputType];
       if (!edit) return;
       event.preventDefault();
-      // Rendering the change ends the browser's composition without a `compositionend` event.
+      // Finish the composition first, because rendering the edit ends it without a `compositionend` event.
       input.finishComposing();
       this.syncSelection();
       edit(input, event);

@@ -51,7 +51,7 @@ export function usePlayable(src: string) {
       onLoaded: (copySrc) => setConversion({ src, copySrc }),
       onError(error, retry) {
         setConversion({ src, copySrc: undefined });
-        // The converter's code has to be downloaded, which may have failed because the phone went offline.
+        // Retry when the phone is online, because the converter's code may have failed to download.
         return error instanceof UnknownFormatError ? undefined : onceOnline(retry);
       },
     });

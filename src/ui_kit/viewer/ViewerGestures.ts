@@ -17,7 +17,7 @@ const VERTICAL_FADE_SHARE = 0.5;
 const HORIZONTAL_FADE_SHARE = 0.8;
 /** The controls fade sooner than the background. */
 const CONTROLS_FADE_DISTANCE_PX = 100;
-/** Beyond the last slide, the finger has to move this many times as far as the slides. */
+/** Beyond the last slide, the slides move this many times less than the finger. */
 const RESISTANCE = 3;
 
 /** Lets the user turn to another slide and close the viewer, by drags and with the arrow keys. */
