@@ -61,7 +61,7 @@ export class VendorAccounts {
       showToast(t('cancelled'));
       return;
     }
-    // WeChat can deliver a response twice, but the server accepts each code only once.
+    // Ignores a repeated response. WeChat can deliver one twice, but the server accepts each code only once.
     if (code === WECHAT_ERROR_CODE || code === this.lastWeChatCode) return;
     this.lastWeChatCode = code;
     void this.responseAction.run(() => this.handlers.onWeChatAuthorized(code));

@@ -56,7 +56,7 @@ export class NearbyFilter {
     this.hasUserChanged = true;
     if (!findsSamePeople(filter, this.current)) {
       this.changeCount++;
-      // The cached lists contain people who don't match the new filter.
+      // Removes the cached lists, because they contain people who don't match the new filter.
       void this.services.cache.removeAll(/^nearby_(user_)?list/);
     }
     this.current = filter;

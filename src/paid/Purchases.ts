@@ -105,7 +105,7 @@ export class Purchases {
     });
     if (reply?.isPaid) {
       runInAction(() => this.lastPaidOrder.set(order));
-      // The offer for new users is available only once.
+      // Removes the cached offer for new users, which is available only once.
       void Product.removeCachedActivityList();
       await this.orders.markPaid(number, 'server');
       return 'paid';

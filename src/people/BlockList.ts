@@ -40,7 +40,6 @@ export class BlockList {
     return this.people.getByImUid(imUid).isBlocking || this.cached.has(imUid);
   }
 
-  /** Fetches the whole list. */
   refresh(): Promise<void> {
     return this.loading.run();
   }
@@ -62,7 +61,8 @@ export class BlockList {
       for (const imUid of unblocked) people.merge({ imUid, isBlocking: false }, requestedAt);
       this.cached.clear();
     });
-    // The reply may be older than the user's latest blocks and unblocks, which `people` contains.
+    // Filters the reply by `people`, which contains the user's latest blocks and unblocks. The reply may be
+    // older.
     const known = [...new Set([...stored, ...blocked])];
     this.save(known.filter((imUid) => people.getByImUid(imUid).isBlocking));
   }

@@ -72,7 +72,7 @@ export class People {
     private readonly mutationQueue = new MutationQueue(),
   ) {
     this.entities = new EntityStore(mutationQueue, optimisticUpdates, this.updatePerson);
-    // A mutation that is pending since an earlier run may concern a person who isn't in the store yet.
+    // Adds the people of pending mutations from an earlier run, who may not be in the store yet.
     for (const name of Object.keys(optimisticUpdates) as RelationMutation[])
       mutationQueue.subscribe(name, (userId, { imUid }: PersonEntity) => this.merge({ userId, imUid }));
     this.disposeProfileSync = autorun(() => {
@@ -127,7 +127,8 @@ export class People {
     this.linkIds(entity);
     if (requestedAt === FROM_CACHE) for (const field of uncachedFields) delete entity[field];
 
-    // The user may have shown or hidden their own badge after the request was sent.
+    // Keeps the current value, because the user may have shown or hidden their own badge after the request
+    // was sent.
     const { profile } = this.currentUser;
     if (profile && key === profile.userId) entity = { ...entity, showVip: profile.showVip };
 

@@ -43,7 +43,7 @@ export class ChangePasswordController {
     const onRejected = () => this.currentPassword.markInvalid();
     const isChanged = await User.updatePassword(newPassword, currentPassword, onRejected);
     if (!isChanged) return forgetRsaPublicKey(store);
-    // The next start of the app may log in with the stored password.
+    // Stores the new password, because the next start of the app may log in with it.
     await store.setString('password', newPassword);
     showToast(t('passwordChanged'));
     this.close();

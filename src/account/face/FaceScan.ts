@@ -28,7 +28,8 @@ export class FaceScan {
       const { value: frame } = await frames.read();
       if (!frame) return;
       const face = await findFace(frame).catch((error) => {
-        // If the models' download has failed, the next frame starts it again.
+        // Before the measurement, errors are ignored: if the models couldn't be downloaded, the next frame
+        // tries again.
         if (this.isMeasuring) throw error;
       });
       this.frameCount++;

@@ -95,7 +95,7 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   private async openCamera(signal: AbortSignal): Promise<MediaStream> {
-    // The system may have stopped the camera during the last attempt.
+    // Opens the camera again if the system has stopped it during the last attempt.
     const stream = this.stream?.active ? this.stream : await camera.open('front', { height: VIDEO_HEIGHT });
     if (signal.aborted) camera.stop(stream);
     signal.throwIfAborted();

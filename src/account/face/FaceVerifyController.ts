@@ -40,11 +40,14 @@ export class FaceVerifyController implements PageController {
   }
 
   ready() {
-    // A reviewer may approve the verification while this page is open.
+    // Updates the status if a reviewer approves the verification while this page is open.
     return [reaction(() => this.services.currentUser.profile.isVerified, this.loadStatus)];
   }
 
-  /** While the page was hidden, a reviewer may have decided, or the user may have changed the avatar. */
+  /**
+   * Reloads the status. While the page was hidden, a reviewer may have decided, or the user may have changed
+   * the avatar.
+   */
   onVisible() {
     return this.services.device.lifecycle.whileVisible(() => void this.loadStatus());
   }

@@ -5,7 +5,6 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 const MIN_PASSWORD_LENGTH = 6;
 export const MAX_PASSWORD_LENGTH = 20;
 
-/** The state of a password field. */
 export class PasswordInput {
   text = '';
   isVisible = false;

@@ -71,7 +71,8 @@ export class SmsCode {
 
   ready(): Disposer[] {
     const stopCounting = this.countdown.resume();
-    // If the user left the page and returns, the last code is still valid.
+    // Continues to wait for the SMS if the user has left the page and returned, because the last code is
+    // still valid.
     if (this.countdown.secondsLeft > 0) this.expectMessage();
     return [stopCounting, () => this.services.device.smsMessages.dismiss()];
   }

@@ -26,7 +26,7 @@ export interface PostCardOptions {
   isOwnList?: boolean;
 }
 
-/** A post or forward in a list. */
+/** A post in a list, or a forward (a post that a user has shared on their own profile). */
 export const PostCard = observer(function PostCard(props: PostCardOptions & { postId: number }) {
   const { postId, canUnlike = false, profileUserId, isOwnList = false } = props;
   const posts = usePostStore();

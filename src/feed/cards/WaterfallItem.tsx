@@ -23,8 +23,8 @@ interface WaterfallItemProps {
 }
 
 /**
- * A post or forward as a tile of the waterfall. A tap opens the post, a long press likes it. Scrolling
- * renders dozens of tiles, so keep the number of elements and components low.
+ * A post or forward as a tile of the waterfall, which is a grid with two columns. A tap opens the post, a
+ * long press likes it. Scrolling renders dozens of tiles, so keep the number of elements and components low.
  */
 export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: WaterfallItemProps) {
   const { id, column, top, height } = tile;

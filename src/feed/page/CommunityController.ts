@@ -14,7 +14,7 @@ export const FOLLOW = 1;
 /** The Posts tab of the app. Its hot feed has all public posts, its follow feed those of followed users. */
 export class CommunityController implements PageController {
   currentTab = HOT;
-  /** Whether the hot feed is shown as a list instead of a waterfall. */
+  /** Whether the hot feed is shown as a list instead of a waterfall (tiles in two columns). */
   listStyle: boolean;
   readonly hot: PublicFeed;
   private readonly followFeed: FollowFeed;

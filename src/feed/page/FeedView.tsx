@@ -21,7 +21,7 @@ interface FeedViewProps {
   testId?: string;
 }
 
-/** A feed as a waterfall of tiles or as a list of cards. */
+/** A feed as a waterfall (tiles in two columns) or as a list of cards. */
 export const FeedView = observer(function FeedView(props: FeedViewProps) {
   const { feed, isWaterfall, cardOptions, placeholder, testId } = props;
   const scroller = useRef<HTMLDivElement>(null);

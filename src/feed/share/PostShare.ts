@@ -38,7 +38,7 @@ export class PostShare implements PageController {
 
   ready(): void {
     this.share.ready();
-    // The post may have been approved or hidden since it was loaded.
+    // Reloads the post, because it may have been approved or hidden since it was loaded.
     void this.posts.loadDetail(this.postId, { silent: true });
   }
 

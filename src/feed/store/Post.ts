@@ -43,7 +43,10 @@ export interface Post extends SharedFields {
 /** Whether the post is known only from a forward, so that its details must still be loaded. */
 export const isIncomplete = ({ releasedAt }: Post) => releasedAt === '';
 
-/** A forward has its own id and time. Everything else belongs to the forwarded post. */
+/**
+ * A post that a user has shared on their own profile. The forward has its own id and time. Everything else
+ * belongs to the forwarded post.
+ */
 export interface Forward {
   readonly postId: number;
   readonly sourceId: number;

@@ -57,7 +57,7 @@ export class PostStore {
       if (isDeleted) this.remove(postId);
       else this.restore(postId);
     });
-    // If the server refuses a like, the post may have been deleted.
+    // Reloads the post if the server refuses a like, because the post may have been deleted.
     mutationQueue.onRefused('like', (postId) => this.loadDetail(postId, { silent: true }));
   }
 
@@ -198,7 +198,8 @@ export class PostStore {
       this.mergeListed(info, nextTimestamp());
       this.published.push({ postId: info.postId, placeId });
     });
-    // An error right after the success message would look as if publishing had failed.
+    // Loads the details without error messages. After the success message, an error would look as if
+    // publishing had failed.
     void this.loadDetail(info.postId, { silent: true });
   }
 

@@ -11,8 +11,8 @@ const COLUMNS = 2;
 const GAP = 5;
 
 /**
- * The positions of all tiles in a waterfall. A new tile is added to the shorter column and stays in that
- * column, so that tiles never jump sideways when others are added or removed.
+ * The positions of all tiles in a waterfall, which has two columns. A new tile is added to the shorter column
+ * and stays in that column, so that tiles never jump sideways when others are added or removed.
  */
 export class WaterfallLayout {
   readonly height: number;

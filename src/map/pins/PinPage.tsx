@@ -70,7 +70,7 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
   const services = useServices();
   const close = useClose();
   const pins = pinsOf(services);
-  // The user may have changed the pins on another device.
+  // Reloads the pins, because the user may have changed them on another device.
   useEffect(() => void pins.load(), [pins]);
   const nameOf = (index: number) => `${t('myQuonPin')}${index > 0 ? ` ${index + 1}` : ''}`;
   return (

@@ -37,7 +37,7 @@ export class Pins {
     );
     this.mutationQueue.subscribe('pinPower', (number, isOn) => this.patch(number, { isOn }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    // Only the server knows the city of the new place.
+    // Reloads the pins after one was placed, because only the server knows the city of the new place.
     this.mutationQueue.onSettled('pinPlace', this.load);
   }
 

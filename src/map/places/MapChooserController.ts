@@ -118,7 +118,7 @@ export class MapChooserController implements PageController {
   }
 
   changeText(text: string): void {
-    // The field's clear button changes the text without focusing the field.
+    // Needed for the field's clear button, which changes the text without focusing the field.
     this.setTyping(true);
     this.text = text;
     this.selectByName();

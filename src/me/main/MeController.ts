@@ -26,7 +26,7 @@ export class MeController implements PageController {
 
   constructor(private readonly services: Services) {
     const { currentUser } = services;
-    // The user id may still be unknown here if the app was started offline.
+    // A getter, because the user id may still be unknown here if the app was started offline.
     this.home = new UserHomeController(services, {
       get userId() {
         return currentUser.userId;

@@ -36,7 +36,7 @@ export class MeVisitorsController implements PageController {
 
   select(tab: number): void {
     this.tab = tab;
-    // The user may have opened more profiles from the other tab since the history was read.
+    // Reads the history again, because the user may have opened more profiles from the other tab.
     if (tab === HISTORY_TAB) void readFootprints(this.services, 'user').then(this.setHistory);
   }
 

@@ -31,7 +31,7 @@ class SparkleResultController implements PageController {
   ) {}
 
   ready(): void {
-    // Other pages may still show the Sparkle as running.
+    // Updates the status of the Sparkle, because other pages may still show it as running.
     void callCountdownOf(this.services).load();
     void this.query.open();
   }
@@ -102,13 +102,13 @@ const Megaphone = () => (
 /** Returns to the Messages tab, which shows the user's own Sparkle, and offers to start a new one there. */
 function continueSparkle(services: Services): void {
   void openNamedRoute('/');
-  // If a page below has unsaved changes, it stays open and asks the user first.
+  // A page with unsaved changes stays open and asks the user first. In that case, do nothing else.
   if (navigator.openLayers.length > 1) return;
   services.root?.showTab('chat');
   void openSparkleSheet(services);
 }
 
-/** The positions of the labels below the curve, as shares of the final exposure. */
+/** The positions of the labels below the curve, as shares of the total number of views. */
 const AXIS_SHARES = [0, 0.2, 0.4, 0.6, 0.8, 1];
 
 const Analytics = observer(function Analytics({ result }: { result: GetCallResultReply }) {

@@ -84,7 +84,7 @@ export class VipPurchaseController implements PageController {
     this.plans = isAvailable ? this.plansWithOffer() : plans;
     if (this.selectedPlan && this.plans.includes(this.selectedPlan)) return;
     this.selectedPlan = this.plans[0];
-    // The user has accepted the terms for another plan.
+    // The user must accept the terms again, because they have accepted them for another plan.
     this.checkout.setAgreed(false);
   }
 

@@ -17,7 +17,7 @@ export function makeVisitorList(services: Services, signal: AbortSignal): PagedL
     (last = 0) => SnsVisit.getVisitorList(last),
     ({ list, last }, cursor, requestedAt) => {
       const next = last || undefined;
-      // The user has already seen the cached visitors.
+      // Marks cached visitors as read, because the user has already seen them.
       if (requestedAt === FROM_CACHE)
         return { items: list.map((visit) => ({ ...visit, isUnread: false })), nextCursor: next };
       if (!cursor && !signal.aborted) imOf(services).visits.set(0);

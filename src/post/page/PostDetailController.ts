@@ -86,7 +86,8 @@ export class PostDetailController implements PageController {
     });
     const { post, comments } = this;
     if (!hasResponse || !post || this.visibility !== 'ok') return;
-    // If the comments have failed too, the reason was probably the same connection problem.
+    // Retries the comments as well if they have failed, because the reason was probably the same connection
+    // problem.
     if (comments.list.failed) void comments.list.refetchLoaded();
     await this.updateFootprint(post);
   }

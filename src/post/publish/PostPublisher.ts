@@ -72,7 +72,8 @@ export class PostPublisher {
       progress.update('publish', 0);
       return await this.sendRequest(job);
     } catch (error) {
-      // The submission continues after the next login, or when the server can be reached.
+      // Rethrows these errors, so that the submission continues after the next login or when the server can
+      // be reached.
       if (this.signal.aborted || error instanceof ConnectError) throw error;
       const reason = error instanceof PostUploadError ? error.reason : 'postKeptAsDraft';
       showPublishError((await this.drafts.save(job.post)) ? reason : 'phoneFull');
@@ -91,7 +92,7 @@ export class PostPublisher {
     const request = createPublishRequest(post, job.media);
     const reply = await FeedPost.publish(request);
     if (reply) return createPostInfo(reply.postId, request, this.services.currentUser.profile);
-    // The server has refused the post, so it can't be online.
+    // Removes the sent version from the draft. The server has refused it, so it can't be online.
     await this.drafts.save(post);
     return undefined;
   }
@@ -142,7 +143,7 @@ export const postPublisherOf = sessionScoped(
   (services, signal) => new PostPublisher(services, postDraftsOf(services), signal),
 );
 
-/** Submits a post or a check-in, identified by the id of its draft. */
+/** Submits a post or a check-in (a post that is published at a place), identified by the id of its draft. */
 export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   name: 'post',
   send: (services, id) => postPublisherOf(services).send(id),

@@ -69,7 +69,7 @@ export class PublishController implements PageController {
   ready(): Disposer[] {
     void this.closeIfBanned();
     void this.restoreDraft().then(this.media.loadAlbumStrip);
-    // If the app has been open for a long time, the last known position may be outdated.
+    // Updates the position, which may be outdated if the app has been open for a long time.
     void updatePosition(this.services.location);
     const { draft } = this;
     return [
@@ -83,8 +83,8 @@ export class PublishController implements PageController {
   }
 
   /**
-   * Called when the page is opened again while it is already open. Moves the check-in to the new place, or
-   * removes it.
+   * Called when the page is opened again while it is already open. Changes or removes the place where the
+   * user checks in.
    */
   onReopen({ clubId: placeId }: PageProps<'/community_publish'>): void {
     this.draft.checkInPlaceId = placeId;

@@ -123,13 +123,14 @@ export class CommentPanelController {
     this.replyChoice.keepForNextComment();
     const commentId = await draft.send({ ...written, postId: comments.postId, replyId: replyTo?.id });
     if (!commentId) {
-      // The post may have been deleted.
+      // Reloads the post, because it may have been deleted.
       void this.posts.loadDetail(comments.postId, { silent: true });
       return;
     }
     this.addToList(commentId, written, replyTo);
     if (draft.isEmpty) this.hide();
-    // An earlier comment that got no answer may have been published as well.
+    // If an earlier comment got no answer, it may have been published as well. The refreshed list would
+    // contain it.
     if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
   }
 

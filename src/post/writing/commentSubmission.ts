@@ -40,7 +40,8 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   onSuccess({ store }, { postId, draft }) {
     // Updates the cached list, which the post's page shows first.
     void FeedComment.getCommentList(postId, 0, { silent: true });
-    // The draft was restored because the server didn't answer, but the comment has arrived after all.
+    // Removes the draft if it was restored because the server didn't answer: the comment was published after
+    // all.
     if (draft && isRestored(store, draft)) return store.remove(draft.key);
   },
 

@@ -92,7 +92,7 @@ export class OwnAlbum {
   }
 
   async onUploaded(picture: string, serverPath: string): Promise<void> {
-    // The user may have removed the photo during the upload.
+    // Ignores the upload if the user has removed the photo in the meantime.
     if (!this.photos.some((photo) => photo.picture === picture)) return;
     this.origins.add(serverPath, picture);
     this.patch(picture, { serverPath });
@@ -140,7 +140,7 @@ export class OwnAlbum {
     try {
       await submissionsOf(this.services).submit(albumPhotoSubmission, picture);
     } catch (error) {
-      // The user may have left the page, and wouldn't see the photo's retry button.
+      // Shows a message, because the user may have left the page, where the photo has a retry button.
       showAndReportError(error, this.services.reportError, 'albumPhotoNotSaved');
     } finally {
       runInAction(() => this.pendingCount--);

@@ -87,7 +87,7 @@ export class ProfileEditController {
         read: () => this.draft as JsonObject | undefined,
         restore: (draft: StoredDraft) => this.edits.restore(draft),
       }),
-      // The server may approve or remove the avatar while the editor is open.
+      // Updates the avatar if the server approves or removes it while the editor is open.
       reaction(
         () => currentUser.profile.avatar,
         (avatar) => {

@@ -81,7 +81,7 @@ export class HomeAlbum {
 
   /** Asks the owner for access to the album, at most once per day. */
   async requestAccess(): Promise<void> {
-    // The owner may have opened the album since the page was loaded.
+    // Checks the access again, because the owner may have opened the album since the page was loaded.
     void this.profile.visit();
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });

@@ -114,7 +114,7 @@ export class UserHomeController implements PageController {
     // The Me tab refreshes the user's own page itself.
     const { userId, isOwn, isUnavailable } = this.profile;
     if (isOwn || isUnavailable) return;
-    // Without another visit, the app doesn't know whether the user is still online.
+    // Removes the online status, because it may be outdated and only another visit would update it.
     this.people.merge({ userId, isOnline: false, onlineTime: '' });
     void this.loadFollowCounts();
     void this.postList.prependNew();
@@ -165,7 +165,7 @@ export class UserHomeController implements PageController {
   }
 
   async loadFollowCounts(): Promise<void> {
-    // The counts must include the follows and blocks that the server hasn't received yet.
+    // Sends pending follows and blocks first, so that the counts include them.
     await this.mutationQueue.flush(...relationMutations);
     await this.followCounts.load();
   }

@@ -22,11 +22,13 @@ export class AccountSwitches {
     private readonly signal: AbortSignal,
   ) {
     this.mutationQueue = mutationQueueOf(services);
-    // Another device may have changed a switch before a page shows it, or while this device was offline.
+    // Refreshes the switches when a page shows them and after a reconnect, because another device may have
+    // changed them.
     const refresh = () => void this.refresh();
     this.groups = switchSources.map((source) => new SwitchGroup(services, source, refresh));
     onReconnect(services, signal, refresh);
-    // The server turns members-only switches off when the membership ends, and on again when it is renewed.
+    // Refreshes them when a membership starts or ends, because the server then turns members-only switches on
+    // or off.
     reaction(() => services.currentUser.isVip, refresh, { signal });
   }
 

@@ -78,14 +78,15 @@ export class SwitchGroup {
   private update(changes: SwitchValues): void {
     runInAction(() => {
       this.values.merge(changes);
-      // Views read from the profile whether to show the user's own membership badge.
+      // Updates the profile as well, because views read from it whether to show the user's own membership
+      // badge.
       if (changes.showVip !== undefined) this.services.currentUser.profile.showVip = changes.showVip;
     });
     this.cache();
   }
 
   private cache(): void {
-    // A switch that is missing in the cache would be restored as off.
+    // Caches only complete groups, because a missing switch would be restored as off.
     if (this.source.names.some((name) => this.isOn(name) === undefined)) return;
     const values = Object.fromEntries(this.values) as Record<string, boolean>;
     void this.services.cache.cacheReplyJson(this.source.cacheKey(), values);

@@ -22,8 +22,8 @@ const MAX_PAUSE_MINUTES = 64;
 type Step = 'explanation' | 'newPin' | 'pin' | 'accountPassword';
 
 /**
- * Turns teen mode on and off with a PIN. Teen mode belongs to the phone and not to an account, so it stays on
- * when another account logs in.
+ * Turns teen mode on and off with a PIN. Teen mode locks almost all pages. It belongs to the phone and not to
+ * an account, so it stays on when another account logs in.
  */
 export class TeenModeController {
   step: Step;
@@ -99,7 +99,7 @@ export class TeenModeController {
     const owner = store.getInt('teenage_user');
     if (!owner || owner === currentUser.userId) return 'currentUser';
     let isDeleted = false;
-    // Fetching the homepage would count as a visit.
+    // Requests the share link instead of the profile, because loading the profile would count as a visit.
     const link = await User.shareUser(owner, () => {
       isDeleted = true;
     });
@@ -115,7 +115,7 @@ export class TeenModeController {
     await store.setInt('teenage_wrong_pins', 0);
     await store.remove('teenage_pause_end');
     await this.setTeenMode(true);
-    // Notifications may quote messages.
+    // Removes all notifications, because they may quote messages.
     await this.services.notifications.clear();
   }
 

@@ -66,7 +66,7 @@ export class PlaceController implements PageController {
     if (!this.detail) return;
     const isEdited = await openPlaceShare(this.placeId, this.detail);
     if (!isEdited) return;
-    // The edits appear once they are approved. Until then, the place can't be edited again.
+    // Shows the place as under review. It can't be edited again until the moderators have approved the edits.
     this.detailQuery.setReply({ ...this.detail, status: PlaceStatus.UPDATE_AUDITING });
   }
 

@@ -32,7 +32,7 @@ export function makeCheckInList(services: Services, placeId: number): PagedList<
     const reply = await people.mergeReply(FeedPost.getListByClubId(placeId, cursor), ({ posts }) =>
       posts.flatMap(({ author }) => author ?? []),
     );
-    // The author may have made a hidden post public again.
+    // Checks hidden posts again, because their authors may have made them public.
     const hiddenPosts = reply?.posts.filter(({ postId }) => !store.isAvailable(postId)) ?? [];
     for (const { postId } of hiddenPosts) void store.loadDetail(postId, { silent: true });
     return reply;
