@@ -57,5 +57,5 @@ export const isUnapproved = (url: string) => isUnderReview(url) && !isSigned(url
 /** Serves the map tiles, in a light and a dark style. */
 export const tileHost = `https://tiles.${webDomain}`;
 
-/** Forwards place searches to two other companies: one for China, one for all other countries. */
+/** The host of two place searches: one for China, one for all other countries. */
 export const placeSearchHost = `https://search.${webDomain}`;

@@ -37,7 +37,8 @@ export class MessageSettings {
 
   setAcceptsOnlyVerified(isOn: boolean): void {
     const { isVerified } = this.services.currentUser.profile;
-    // The user may have lost the verification by changing their avatar. They can still turn the switch off.
+    // Only verified users can turn this on. All users can turn it off, because a new avatar can end the
+    // verification.
     if (isVerified || !isOn) this.switches.turn('onlyAcceptVerifiedUserMsg', isOn);
     else void showFaceVerifyPopup(t('faceVerifyRequiredHint'));
   }

@@ -91,7 +91,7 @@ export class RootController implements RootScreen, PageController {
     else this.showTab(name);
   }
 
-  /** Also closes the drawer, which may be open below the page from which the user opens the tab. */
+  /** Also closes the drawer. It can still be open if the user comes from a page that they opened from it. */
   showTab(name: TabName): void {
     this.drawer.hidePanel();
     if (name === this.shownTab) return;

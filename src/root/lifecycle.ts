@@ -19,7 +19,7 @@ export function trackLifecycle(services: Services): () => void {
     void mutationQueueOf(services).flush();
     im.onAppPaused({ keepConnection: push.needsLocalNotifications });
   };
-  /** The user may have moved while the app was in the background. */
+  /** Updates the position, because the user may have moved while the app was in the background. */
   const reportPosition = async () => {
     if (await location.checkPermission({ mayAsk: false })) await location.locate();
     await TrackOnline.saveDataWithProvinceCode();

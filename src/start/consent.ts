@@ -15,7 +15,7 @@ export async function recordConsentAccepted(store: KeyValueStore): Promise<void>
  */
 export async function startAfterConsent(services: Services): Promise<void> {
   const { deviceInfo, ads, analytics, device, reportError } = services;
-  // If one of them fails, the app starts anyway.
+  // Reports errors instead of throwing them, so that the app starts even if a service fails.
   const runSafely = (task: () => Promise<unknown>) => task().catch(reportError);
   await runSafely(() => initShareSdks(device));
   await runSafely(() => deviceInfo.start());
@@ -30,7 +30,7 @@ const sdkKeys = {
   analytics: import.meta.env?.VITE_ANALYTICS_KEY ?? '',
 };
 
-/** Also sends a report if the app doesn't respond for 3 s or is killed by the phone. */
+/** Sends reports of crashes, and also if the app doesn't respond for 3 s or is killed by the phone. */
 const crashReporting: CrashReportingOptions = {
   appId: sdkKeys.crashReporting,
   debugMode: false,

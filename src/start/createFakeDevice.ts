@@ -14,7 +14,7 @@ export interface FakeDeviceOptions {
   replies?: Record<string, unknown>;
   /** The fake server's routes. All other calls fail. */
   backEnd?: (router: ConnectRouter) => void;
-  /** Connects to a real server instead. */
+  /** Replaces `backEnd`, for example with a connection to a real server. */
   gateway?: Transport;
   isLocatable?: boolean;
 }

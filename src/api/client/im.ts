@@ -40,7 +40,7 @@ export const ImMessage = {
       { channelId, channelType, messageId },
       { guard: isMessageId(messageId), unanswered: 'retry after timeout' },
     ),
-  /** Hides the messages of a channel up to this one. */
+  /** Hides a channel's messages up to `messageSeq`. */
   offset: (channelId: string, messageSeq: number) =>
     callApi(
       message.offset,

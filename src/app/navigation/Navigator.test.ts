@@ -283,7 +283,7 @@ it('the animation of a page counts as finished only after all drags have ended',
 });
 
 describe('replacing all open pages', () => {
-  /** Makes the root screen's code load until the test ends it. */
+  /** Delays the code of the root screen until the test resolves the returned promise. */
   function loadRootSlowly() {
     const code = createDeferred<LoadedCode>();
     navigator.pages.register([{ name: '/', load: () => code.promise }]);

@@ -6,7 +6,7 @@ import type { TabName } from './RootScreen';
 /** A tab of the root screen. The subsystem that owns the tab defines it. */
 export interface RootTab {
   label: TextKey;
-  /** Also names the icon's files, `assets/images/nav_<name>_true.svg` and `…_false.svg`. */
+  /** Also part of the icon's file names, `assets/images/nav_<name>_true.svg` and `…_false.svg`. */
   name: TabName;
   load: () => Promise<{ default: ComponentType<RootTabProps> }>;
   /** Runs before the user first opens the tab, to load the data that its page shows first. */

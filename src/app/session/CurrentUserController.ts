@@ -120,7 +120,7 @@ export class CurrentUserController implements ApiSession {
 
   /** Called during a login. Restores cached data of the account, which is shown until the server answers. */
   async setUserId(userId: number): Promise<void> {
-    // The previous user may have closed the app in the middle of a registration, without a logout.
+    // Removes the previous user's data, which remains if they closed the app during a registration.
     if (userId !== this.userId) this.resetParts();
     this.profile.userId = userId;
     await this.restoreMembership();
@@ -154,8 +154,7 @@ export class CurrentUserController implements ApiSession {
   /** Resolves with false if the server didn't answer. */
   async refreshMemberInfo(): Promise<boolean> {
     if (!(await this.refreshPart('membership', Product.getMemberInfo))) return false;
-    // The rest of the app reads `vipLevel` from the profile,
-    // which may have been loaded before the membership changed.
+    // Updates the profile as well, because the rest of the app reads `vipLevel` there.
     const { valid } = this.membership;
     const vipLevel = valid ? this.membership.vipLevel : 0;
     if (vipLevel !== this.profile.vipLevel) await this.changeProfile({ vipLevel });

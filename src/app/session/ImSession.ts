@@ -14,7 +14,7 @@ export interface ImSession {
    * Resolves with false if no messages can be read or sent.
    */
   ensureStarted(): Promise<boolean>;
-  /** Without push notifications, the connection stays open, so that the app can show new messages itself. */
+  /** `keepConnection` is true if there are no push notifications. The app then shows new messages itself. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;
   /** Returns the texts of all unsent messages, to find out which files they need. */

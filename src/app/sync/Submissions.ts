@@ -170,8 +170,8 @@ export class Submissions {
   }
 
   /**
-   * Checks the submissions of this kind that got no answer. Called after a successful one, because the server
-   * can be reached then, and because the user may have corrected and resent an unanswered one.
+   * Checks whether unanswered submissions of this kind have arrived. Called when another submission succeeds:
+   * the server can be reached then, and the user may have corrected and resent an unanswered one.
    */
   private async checkUnconfirmed(kind: SubmissionKind): Promise<void> {
     for (const submission of [...this.pending.values()]) {

@@ -64,7 +64,7 @@ function isChangedRemotely(
   { confirmedValue, unconfirmedValues }: UnconfirmedWrite,
 ): boolean {
   if (confirmedValue === undefined) return false;
-  // This phone's value can have more fields than the server's.
+  // Objects on this phone can have more fields than the server's value, so compare only the server's fields.
   const containsRemote = (known: unknown) =>
     known === remote || compareStructural({ ...(known as object), ...(remote as object) }, known);
   return ![confirmedValue, ...unconfirmedValues, value].some(containsRemote);

@@ -100,10 +100,10 @@ export const mutations = {
     Product.updateShadowLocation(pin, latitude, longitude),
   pinPower: (pin: number, isOn: boolean) => Product.updateShadowValid(pin, isOn),
 
-  /** Hides the messages of a chat up to this one, only for this user. */
+  /** Hides a chat's messages up to `newestSeq`, only for this user. */
   clearing: (channelId: string, newestSeq: number) => ImMessage.offset(channelId, newestSeq),
   /**
-   * Deletes a conversation up to this message. The server can only delete whole conversations, so with newer
+   * Deletes a conversation up to `newestSeq`. The server can only delete whole conversations, so with newer
    * messages the conversation stays, and only the older messages are hidden.
    */
   deletion: async (channelId: string, newestSeq: number) => {
@@ -112,7 +112,7 @@ export const mutations = {
     return ImConversation.delete(channelId);
   },
   /**
-   * Marks a conversation as read up to this message. The server can only mark whole conversations, so the
+   * Marks a conversation as read up to `newestSeq`. The server can only mark whole conversations, so the
    * conversation stays unread if others have written since.
    */
   read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) => {
@@ -183,7 +183,7 @@ async function hasNewerMessages(
   return wasAsleep && hasNewerMessages(channelId, messageSeq, options);
 }
 
-/** Returns the IM user ids of those who have written the next messages after this one. */
+/** Returns the IM user ids of the senders of the next messages after this one. */
 async function fetchSendersAfter(channelId: string, messageSeq: number): Promise<string[]> {
   const range = {
     startMessageSeq: messageSeq + 1,

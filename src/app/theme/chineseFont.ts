@@ -33,7 +33,8 @@ export async function prepareChineseFont(): Promise<void> {
   // Measures only the network, because a busy phone can take long even to load a cached file.
   const { duration = 0 } = performance.getEntriesByName(styleSheet.href).at(-1) ?? {};
   if (duration > SLOW_NETWORK_MS) localStorage.setItem(PENDING_FONT_KEY, 'true');
-  // At the next start, the style sheet comes from the cache, but the network may still be slow.
+  // An earlier start may have set the flag. The style sheet is cached since then, but the network may still
+  // be slow.
   if (localStorage.getItem(PENDING_FONT_KEY)) return;
   styleSheet.media = 'all';
   for (const subset of document.fonts) {

@@ -34,7 +34,9 @@ function heightBelow(content: HTMLElement, clientMsgNo: string): number | undefi
   return row ? content.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom : undefined;
 }
 
-/** `last` is the previously newest message. `addedHeight` is the height of the new ones below it. */
+/**
+ * `last` is the message that was the newest before. `addedHeight` is the height of the new messages below it.
+ */
 function slideIn(content: HTMLElement, last: string, addedHeight: number): void {
   const lastRow = rowOf(content, last);
   // The newest message was deleted, and there are no new ones.

@@ -86,7 +86,7 @@ describe('ChatDraft, while the stored draft is loading,', () => {
     input.applyInput('ence', 4);
     await eventually(() => expect(chat.channel).toBeDefined());
     expect(input.text).toBe('ence');
-    // The app is hidden at this moment.
+    // Saves the draft, as the app does when it is hidden.
     await chat.saveDraft();
     quotedMessage.resolve(undefined);
     input.endComposing('ence', 4);

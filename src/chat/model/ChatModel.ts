@@ -75,7 +75,9 @@ export class ChatModel implements OpenChat, PageController {
   private readonly context: ChatContext;
   /** Defined once `prepare` was called. */
   private unsubscribe?: Disposer;
-  /** Not the page's own signal, because a chat is prepared before it has a page, and may never get one. */
+  /**
+   * Aborted when the chat is closed. The page has a signal of its own, but a prepared chat has no page yet.
+   */
   private readonly closing = new AbortController();
   private readonly loadingPartner = new SingleFlight(() => this.loadPartner());
 

@@ -38,7 +38,10 @@ export class PartnerRequests {
     await this.answering.run(() => this.storeAlbumAnswer(request, AlbumAnswer.ignored));
   }
 
-  /** Also true if the user agreed on another device. Only that device stores the answer with the request. */
+  /**
+   * Whether the user has agreed on any device. Other devices don't store the answer with the request, so this
+   * looks for the message that the partner has received.
+   */
   hasAgreedToAlbumRequest(request: MessageRecord): boolean {
     const agreement = this.findNewestOwn(({ body }) => body.type === AlbumUnlockedContent.type);
     return agreement !== undefined && agreement.orderSeq > request.orderSeq;

@@ -4,7 +4,7 @@ import { ChannelType } from '@/im/client/store/records';
 /** The differences between chats with a person, a group and customer service. */
 export interface ChatKind {
   channelType: number;
-  /** Whether banned users can't write here. They can still write to customer service. */
+  /** Whether bans from chatting apply here. They don't apply to customer service. */
   checksBan: boolean;
   /** Whether the chat is with one person, who has a profile page, an alias and read receipts. */
   hasPartner: boolean;

@@ -138,7 +138,7 @@ export class ConversationList {
     const { im } = this;
     const { channelId, channelType, extra } = channel;
     await im.channels.saveChannel({ channelId, channelType, extra: { ...extra, hide: lastClientMsgNo } });
-    // A new message may have arrived while the row was sliding out.
+    // If a new message has arrived while the row was sliding out, it must stay unread.
     const newest = this.items.get(conversationKey(channel))?.lastClientMsgNo;
     if (newest === lastClientMsgNo) await im.markRead(channel);
   }

@@ -12,7 +12,10 @@ interface ConversationRowsProps {
   scroller: RefObject<HTMLElement | null>;
 }
 
-/** The order of the rows before the last change. A tap right after the change may still be meant for it. */
+/**
+ * The order of the rows before the last change. Right after the change, a tap may still be aimed at the old
+ * positions.
+ */
 interface FormerOrder {
   keys: readonly string[];
   changedAt: number;

@@ -49,7 +49,7 @@ export class Replies implements PageController {
       ...this.notices.ready(),
       this.mutationQueue.subscribe('like', (postId, like) => recordLike({ postId }, like)),
       this.mutationQueue.subscribe('commentLike', (commentId, like) => recordLike({ commentId }, like)),
-      // The server deletes the replies to a deleted comment, too.
+      // Reloads the list, because the server also deletes the replies to a deleted comment.
       this.mutationQueue.onSettled('commentDeletion', this.notices.list.refetchLoaded),
     ];
   }

@@ -7,7 +7,7 @@ import { imOf } from '@/im/service/imOf';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { isListVisible, subscribeToNotices } from './subscribeToNotices';
 
-/** The messages in one of the product's own channels, newest first. */
+/** The messages of a system channel, newest first. */
 export class SystemNotices implements PageController {
   readonly list: PagedList<MessageRecord>;
   private readonly im: ImController;

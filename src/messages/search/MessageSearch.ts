@@ -81,7 +81,7 @@ export class MessageSearch implements PageController {
     }
   }
 
-  /** True only once both searches have ended. */
+  /** False while one of the searches is still running. */
   get hasNoResults(): boolean {
     const chats = this.chats.found;
     const people = this.people.found;
