@@ -6,7 +6,7 @@ import { loadIconSources, preloadPictures } from '@/ui_kit/images/assets';
 
 /** Loads the rest of the app, so that pages open immediately and work offline. */
 export async function preloadApp(): Promise<void> {
-  // Avatars appear on most screens, and each opens this page.
+  // The profile page loads first, because most screens contain avatars that open it.
   navigator.pages.preload('/user_user_home');
   // Placeholders replace pictures that can't be loaded, so they must be available offline.
   preloadPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');

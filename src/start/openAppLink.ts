@@ -38,7 +38,7 @@ const itemOpeners = new Map<string, (id: number) => unknown>(
     user: (userId) => openNamedRoute('/user_user_home', { userId }, replaceCurrent),
     'club/create': openNewPlace,
     club: (placeId) => openNamedRoute('/nearby_club_index', { clubId: placeId }, replaceCurrent),
-    // Existing links contain this spelling.
+    // Misspelled, because existing links contain this spelling.
     spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, replaceCurrent),
   }),
 );

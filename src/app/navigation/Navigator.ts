@@ -150,7 +150,7 @@ export class Navigator {
   private replace(options: LayerOptions) {
     const old = this.openLayers;
     const visiblePage = old.findLast(({ kind, isMounted }) => kind === 'page' && isMounted);
-    // The first page appears on the splash screen without an animation.
+    // The first page after the splash screen appears without an animation.
     const animated = visiblePage !== undefined && visiblePage.name !== '/other_splash';
     const { layer } = this.push({ ...options, animated });
     for (const other of old) this.close(other);

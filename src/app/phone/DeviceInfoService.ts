@@ -30,7 +30,7 @@ export class DeviceInfoService {
       this.store.setString('device_manufacturer', manufacturer);
       this.store.setString('device_model', model);
     } catch {
-      // The values from an earlier start stay.
+      // If the phone's data can't be read, the values from an earlier start remain.
     }
   }
 

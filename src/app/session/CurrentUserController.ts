@@ -198,7 +198,7 @@ export class CurrentUserController implements ApiSession {
     for (const callback of this.logoutCallbacks) await this.attempt(callback);
     // Not awaited, because the server may be unreachable.
     void this.pendingLogouts.flush();
-    // A deleted account can't log in again.
+    // The login page doesn't show a deleted account, because it can't log in again.
     await this.storeLastUser(
       reason === 'accountDeleted' ? { avatar: '', nickname: '' } : { avatar, nickname },
     );

@@ -180,7 +180,7 @@ describe('a logout', () => {
 
   it('is completed at the next start if the app was closed while it ran', async () => {
     const { services, tables } = await startTestApp(signedIn);
-    // The server doesn't reply.
+    // This callback never ends, as if the server didn't reply.
     services.currentUser.onLogout(() => new Promise(() => {}));
     void services.currentUser.logout();
     await vi.advanceTimersByTimeAsync(100);

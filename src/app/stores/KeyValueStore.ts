@@ -17,7 +17,7 @@ export class KeyValueStore {
 
   static async load(plain: TextStorage, secret: TextStorage): Promise<KeyValueStore> {
     const plainTexts = await plain.readAll();
-    // Old versions of the app stored all values unencrypted.
+    // Encrypts protected values that old versions of the app stored unencrypted.
     for (const [key, text] of plainTexts) {
       if (!isProtected(key)) continue;
       await secret.write(key, text);

@@ -260,8 +260,8 @@ export class MutationQueue {
   }
 
   /**
-   * Hundreds of chats can be marked as read at once. The first change
-   * is stored immediately, the others together a moment later.
+   * Stores the pending changes. Hundreds of chats can be marked as read at once, so only the first of these
+   * changes is stored immediately, and the others together a moment later.
    */
   private save({ name }: PendingMutation): void {
     if (name === 'read' && this.writeTimer) return;
@@ -277,8 +277,8 @@ export class MutationQueue {
 }
 
 /**
- * Merges objects, because a later change can have fields that the
- * earlier one didn't have, for example of a profile.
+ * Keeps the earlier value. Objects such as profiles are merged, because the later one can have additional
+ * fields.
  */
 const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;

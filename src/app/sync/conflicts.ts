@@ -19,8 +19,8 @@ export interface UnconfirmedWrite {
 }
 
 /**
- * Fetches the server's current value. Changes that only have two states are missing here, because they can't
- * conflict. Resolves with undefined if the server refuses.
+ * For each kind of mutation, fetches the server's current value. Mutations with only two states are missing,
+ * because they can't conflict. Resolves with undefined if the server refuses.
  */
 const fetchRemoteValue: {
   readonly [Name in MutationName]?: (

@@ -157,7 +157,7 @@ export function sendMutation(
   { name, subject, value }: Mutation,
   unconfirmed: UnconfirmedWrite | undefined,
 ): Promise<boolean> {
-  // `MutationQueue.mutate` only accepts a subject and a value that belong to the name.
+  // This cast is safe: `MutationQueue.mutate` only accepts a subject and a value that belong to the name.
   const send = mutations[name] as (
     subject: unknown,
     value: unknown,

@@ -47,7 +47,7 @@ export class VoiceInput {
     this.press = new AbortController();
     const { signal } = this.press;
     this.willCancel = false;
-    // When the app is hidden, browsers may not report that the finger was lifted.
+    // Ends the recording when the app is hidden, because browsers may not report that the finger was lifted.
     this.stopListening = this.services.device.lifecycle.listen((state) => {
       if (state === 'hidden') void this.interrupt();
     });

@@ -217,7 +217,7 @@ describe('ConversationList', () => {
 
   it('shows no conversations of the previous account after another login', async () => {
     const { app } = await startWithMessage();
-    // Shortly after a logout, the app opens the login page.
+    // Registers the login page, because the app opens it after a logout.
     navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
     await app.services.currentUser.logout({ isAccountDeleted: true });
     await app.logIn(ben);

@@ -56,7 +56,7 @@ export class ConversationList {
       ),
       reaction(
         () => im.firstSync === 'done',
-        // An earlier `load` had no effect if the database didn't exist yet.
+        // Loads the list again, because an earlier `load` had no effect if the database didn't exist yet.
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
       // Updates the distances in the list.

@@ -32,7 +32,10 @@ export class ConversationNames {
     else void users.load(unknown);
   }
 
-  /** Retries until the server answers, because the next message of the group may be far off. */
+  /**
+   * Loads the group's name. Retries until the server answers, because the next message in the group, which
+   * would load the name again, may arrive much later.
+   */
   private async loadGroup({ channelId, channelType }: ChannelKey): Promise<void> {
     const { im, signal, groupsBeingFetched } = this;
     if (groupsBeingFetched.has(channelId)) return;

@@ -52,8 +52,8 @@ describe('a like of a reply', () => {
 
 describe('notices about a post or comment', () => {
   /**
-   * Lets Ben answer two posts of the user, and answer and like the user's comment below the second one. Opens
-   * the lists of replies and likes.
+   * Ben replies to two posts of the user. He also replies to the user's comment below the second post, and
+   * likes it. Opens the lists of replies and likes.
    */
   async function openWithReplies() {
     const bensComments = world.call(Comment, world.person('本'));

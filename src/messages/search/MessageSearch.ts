@@ -96,7 +96,7 @@ export class MessageSearch implements PageController {
     const im = imOf(this.services);
     if (!(await im.untilStoreOpen())) return undefined;
     const hits = await im.messages.search(keyword, (firstHits) => {
-      // An empty list would tell the user that there are no results.
+      // Not shown yet, because an empty list would tell the user that there are no results.
       if (firstHits.length === 0) return;
       this.loadNames(firstHits);
       showFirst(firstHits);
