@@ -115,7 +115,7 @@ describe('the back button before the login', () => {
   it('returns from the page for adding a phone number', async () => {
     const { page } = await openLogin();
     await button(page, 'QQ').click();
-    // The app would ignore an immediate click as the second half of a double tap.
+    // Wait, because the app would ignore an immediate click as the second half of a double tap.
     await page.waitForTimeout(300);
     await button(page, 'Allow').click();
     await page.getByTestId('login_bind').waitFor();

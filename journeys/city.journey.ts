@@ -125,7 +125,7 @@ it('a new place is listed once it is approved, and accepts posts', async () => {
   await publish.getByRole('button', { name: '发布' }).tap();
   await page.getByTestId('club_index').getByText('第一个来的人').waitFor(longTimeout);
 
-  // The long address doesn't push the time and the distance out of the row.
+  // Check that the long address doesn't push the time and the distance out of the row.
   await openLink(page, '/me_foot_history');
   await page.getByRole('tab', { name: '地点' }).tap();
   const facts = page.getByTestId('visited_place').locator('small');

@@ -92,7 +92,7 @@ it('after several hours in the background, new posts appear above the visible po
   await page.waitForTimeout(1500);
   await page.context().setOffline(false);
   await expect.poll(() => scrollTopOf(hot), longTimeout).toBeGreaterThan(scrollTopBefore + 10);
-  // Browsers round scroll positions to whole pixels.
+  // Allow for rounding, because browsers round scroll positions to whole pixels.
   await expect.poll(() => topOf(visibleCard)).toBeCloseTo(cardTopBefore, -1);
   await scrollTo(hot, 0);
   await expectVisible(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));

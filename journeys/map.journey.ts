@@ -110,7 +110,7 @@ it('the height range in the filter changes only if the user drags one of its two
     await low.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
 
-  // This mouse drag starts above the handle.
+  // A mouse drag that starts above the handle doesn't move it.
   await page.mouse.move(x, y - 60);
   await page.mouse.down();
   await page.mouse.move(x + 50, y + 10);
@@ -132,7 +132,7 @@ it('a filter applies to the map and the nearby list, even after a restart', asyn
   const highest = highX + width / 2;
   await drag(page, [x + width / 2, y + 10], [highest, y + 10]);
   await drag(page, [highest, y + 10], [x + 250, y + 10]);
-  // Browsers ignore a tap right after a drag.
+  // Wait, because browsers ignore a tap right after a drag.
   await page.waitForTimeout(300);
   await page.getByText('保存').tap();
   await markerOf(page, short).waitFor({ state: 'detached' });

@@ -11,8 +11,8 @@ describe('the back button', () => {
   const link = 'quonapp://post?id=12';
 
   /**
-   * Opens the device page from another page. `presses` returns all presses and links that were reported so
-   * far.
+   * Opens the device page from another page. `presses` returns all presses of the back button and all app
+   * links that were reported so far.
    */
   async function openBackButton() {
     const { page, restart } = await openDevice();
@@ -55,7 +55,7 @@ describe('the back button', () => {
 
   it('doesn’t leave the app, even if it is pressed several times without a touch on the page', async () => {
     const { page } = await openDevice();
-    // The browser warns if the next press will leave the page.
+    // Collect the browser's warnings. It sends one if the next press will leave the page.
     const warnings: unknown[] = [];
     const browser = await page.context().newCDPSession(page);
     browser.on('Audits.issueAdded', ({ issue }) =>

@@ -142,8 +142,8 @@ describe('a media file', () => {
       show('now');
     });
     await expect.poll(() => requests.length).toBe(4);
-    // Each download starts with a search of the cache. This search runs after those of the downloads, so all
-    // downloads are queued when it returns.
+    // Wait until all downloads are queued. Each of them first searches the cache, and this search runs after
+    // theirs.
     await page.evaluate(() => window.device.mediaCache.find('now'));
     requests[0]!.response.end(PICTURE);
     await expect.poll(() => requests.length).toBe(5);

@@ -19,7 +19,7 @@ export async function choosePhotos(page: Page, colours: string[], openAlbum = ta
   }));
   const fileDialog = page.waitForEvent('filechooser');
   await openAlbum(page);
-  // The app explains only once why it needs the permission.
+  // Confirm the notice about the permission, which appears only the first time.
   const notice = page.getByTestId('permission_notice').getByRole('button').first();
   await Promise.race([fileDialog, notice.tap().catch(() => {})]);
   await (await fileDialog).setFiles(await Promise.all(files));

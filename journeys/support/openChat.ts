@@ -5,7 +5,7 @@ import { openLink } from './openLink';
 export async function openChat(page: Page, { userId }: { userId: number }): Promise<Locator> {
   await page.getByTestId('main').waitFor({ state: 'attached' });
   await openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
-  // The previous chat may still be visible while it closes.
+  // Take the last list, because the previous chat may still be visible while it closes.
   const list = page.getByRole('log').last();
   await list.waitFor();
   return list;

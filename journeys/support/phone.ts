@@ -47,7 +47,7 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
     const hasPassed = task.result?.state === 'pass' && errors.length === 0;
     if (hasPassed && !address && !hasPermanentChanges() && !page.isClosed()) {
       stopCollecting();
-      // Fails if the app navigates at the same time, which it does after a press of the back button.
+      // Don't reuse the page if clearing it fails, which happens if the app navigates at the same time.
       const isCleared = await clearPhone(page, picture).then(
         () => true,
         () => false,
@@ -104,7 +104,7 @@ function collectErrors(context: BrowserContext) {
   const errors: string[] = [];
   const onError = (error: WebError) => errors.push(String(error.error()));
   const onMessage = (message: ConsoleMessage) => {
-    // The full browser requests this missing file for a page without an icon, such as a picture.
+    // Ignore the missing icon that the full browser requests for a page without one, such as a picture.
     if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
     errors.push(`${message.text()} (${message.location().url})`);
   };

@@ -1,9 +1,9 @@
 import { mediaHosts } from '@/app/addresses';
 
 /**
- * Returns the key under which a downloaded image is cached: its path and the requested size. The URL's
- * signature changes with every response, and its host when the image is approved, so the key contains
- * neither.
+ * Returns the key under which a downloaded image is cached: its path and the requested size. The key leaves
+ * out the URL's signature, which changes with every response, and its host, which changes when the image is
+ * approved.
  */
 export function imageCacheKeyFromUrl(url: string): string | undefined {
   if (!URL.canParse(url)) return url || undefined;
