@@ -18,7 +18,10 @@ export interface ReportSubject {
   isBlocked?: boolean;
 }
 
-/** A report isn't sent if it repeats one of the user's latest reports from the same day. */
+/**
+ * How many of the user's latest reports are remembered. A report that repeats one of them on the same day
+ * isn't sent.
+ */
 const MAX_REMEMBERED_REPORTS = 10;
 
 type Step = 'chooseReason' | 'describe' | 'submitted';

@@ -78,8 +78,8 @@ export class PublicFeed implements RefreshableList {
   async start(): Promise<void> {
     await this.loadExclusively(async () => {
       await this.restoreLastVisit();
-      // Animated posts are transparent at first. If they pushed the cached posts away, the screen would be
-      // empty for a moment.
+      // Animates the new posts only if there are no cached ones. Animated posts are transparent at first: if
+      // they pushed the cached posts away, the screen would be empty for a moment.
       await this.addNextOnTop({ isAnimated: this.loadedIds.length === 0 });
     });
   }

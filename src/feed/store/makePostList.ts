@@ -40,7 +40,7 @@ export function makePostList(posts: PostStore, options: PostListOptions): PagedL
     key: (postId) => postId,
     select(received) {
       const published = posts.published.slice(syncedCount.get()).filter(includesPublished);
-      // The received page may already contain some of the new posts.
+      // Removes duplicates, because the received page may already contain some of the new posts.
       const ids = new Set([...idsOf(published).reverse(), ...received]);
       return [...ids].filter((id) => !posts.isRemovedFromLists(id) && includes(id));
     },

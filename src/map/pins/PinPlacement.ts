@@ -31,7 +31,7 @@ export class PinPlacement {
     return isNeeded || (this.map.isAway && !this.isButtonHidden);
   }
 
-  /** Whether the user has hidden the button. It returns after a week, unless they have pins. */
+  /** Whether the user has hidden the button. The button returns after a week, unless they have pins. */
   get isButtonHidden(): boolean {
     const { store, currentUser } = this.services;
     const hiddenSince = store.getInt(BUTTON_HIDDEN_KEY);

@@ -88,7 +88,10 @@ export class VipPurchaseController implements PageController {
     this.checkout.setAgreed(false);
   }
 
-  /** If the page already shows the other plans, the offer is added at the end, so that they don't move. */
+  /**
+   * Adds the offer for new users. If the page already shows the other plans, the offer comes last, so that
+   * they don't move.
+   */
   private plansWithOffer(): readonly VipPlan[] {
     if (this.plans.length === 0) return [newcomerPlan, ...plans];
     return this.plans.includes(newcomerPlan) ? this.plans : [...plans, newcomerPlan];

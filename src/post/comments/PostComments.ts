@@ -81,8 +81,8 @@ export class PostComments {
   }
 
   /**
-   * Loads the comments. If `commentId` is set, that comment is moved to the top. This works only if it is on
-   * the first two pages or replies to a comment there.
+   * Loads the comments. The comment with `commentId` is moved to the top if it is on the first two pages, or
+   * if it replies to a comment there.
    */
   async start(commentId = 0): Promise<void> {
     this.search.abort();
@@ -187,7 +187,7 @@ export class PostComments {
   }
 
   private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
-    // The list may have received a newer version of the same thread.
+    // Prefers the list's version of a thread, which may be newer.
     const top = this.topThreads.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
     return [...new Set([...top, ...threads])].filter(({ id }) => this.isShown(id));
   }

@@ -23,7 +23,7 @@ interface UploadOptions {
   compressor: MediaCompressor;
   progress: PostProgress;
   signal: AbortSignal;
-  /** Saves the post after each upload, so that a retry skips this file. */
+  /** Saves the post after each upload, so that a retry skips the uploaded files. */
   onUploaded: (post: StoredPostDraft) => Promise<unknown>;
 }
 

@@ -129,8 +129,7 @@ export class CommentPanelController {
     }
     this.addToList(commentId, written, replyTo);
     if (draft.isEmpty) this.hide();
-    // If an earlier comment got no answer, it may have been published as well. The refreshed list would
-    // contain it.
+    // Refreshes the list if an earlier comment got no answer, because it may have been published as well.
     if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
   }
 

@@ -128,7 +128,7 @@ export class OwnAlbum {
     return this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
   }
 
-  /** Also runs for photos that an earlier run of the app has uploaded but not yet added to the album. */
+  /** Adds a saved photo if it isn't shown yet. This happens if an earlier run of the app has uploaded it. */
   private onPhotoSaved(key: string, serverPath: string): void {
     if (serverPath === REMOVED) return;
     const isShown = this.photos.some((photo) => photo.serverPath && photoKey(photo.serverPath) === key);

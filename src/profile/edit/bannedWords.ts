@@ -1,4 +1,4 @@
-/** Words that nicknames and bios can't contain. They stand for sex offers, drugs, other apps and minors. */
+/** Words that nicknames and bios can't contain. They refer to sex offers, drugs, other apps and minors. */
 const words = `
   zy 资源 学习资料 原味 幼犬 骚 榨精 榨汁 鸡巴 粗口 暴露 看片 龟头 色色 文爱 sm 野裸 甜椒 舔 耐0
   互看 钢筋 多人 3p 1m 日你 m0 1s 0m 0s 想吃 想闻 星巴克 麦当劳 奴 瑟瑟 控射 精牛 农 臭脚 精液 yw 🍆

@@ -32,7 +32,7 @@ export class UserPostsController {
     return !this.opened.hidesLikes && this.likes.items.length > 0;
   }
 
-  /** The tab with liked posts may disappear while it's selected. */
+  /** The index of the selected tab. Falls back to the first tab when the one with liked posts disappears. */
   get tab(): number {
     return this.hasLikes ? this.selected : 0;
   }
