@@ -3,7 +3,7 @@ import { openWebSocket } from './openWebSocket';
 
 /** Routers silently drop connections that stay idle for longer than this. */
 const IDLE_TIMEOUT_MS = 120_000;
-/** If the host doesn't confirm a cancelled call within this time, the connection is dead. */
+/** If the host doesn't confirm a cancelled call within this time, the connection counts as dead. */
 const CANCEL_TIMEOUT_MS = 2000;
 
 /**

@@ -10,8 +10,8 @@ export class NativeBridge {
   constructor(private readonly storage: TextStorage) {}
 
   /**
-   * Called when the user has accepted the privacy terms. Native apps may then start their SDKs; a browser has
-   * none.
+   * Called when the user has accepted the privacy terms. Native apps may then start their SDKs. A browser has
+   * none, so this does nothing.
    */
   async agreeInit(): Promise<void> {}
 

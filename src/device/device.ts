@@ -24,8 +24,8 @@ import { openTable } from './storage/Table';
 import { PlainStorage, type TextStorage } from './storage/TextStorage';
 
 /**
- * The services of the phone that are created once, when the app starts. Stateless ones are imported where
- * needed.
+ * The services of the phone that are created once, when the app starts. Stateless services are imported where
+ * they are needed.
  */
 export interface Device {
   gateway: Transport;

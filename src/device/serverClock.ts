@@ -13,7 +13,7 @@ export const serverNow = () => Date.now() + offsetMs;
 /** Called when the offset changes, so that displayed times can be corrected. */
 export const clockListeners = new Set<() => void>();
 
-/** Sets the clock by the date of a response. Returns whether it was wrong before. */
+/** Corrects the offset with the date of a response. Returns whether the offset was wrong before. */
 export function syncServerClock(date: string): boolean {
   const difference = Date.parse(date) - Date.now();
   if (!(Math.abs(difference - offsetMs) > MIN_DIFFERENCE_MS)) return false;

@@ -26,7 +26,7 @@ export async function encodeVoice(track: MediaStreamTrack) {
       transform: SPEECH,
     }),
   );
-  // Firefox never starts to record if the device has no loudspeaker.
+  // Give up after a timeout, because Firefox never starts to record on a device without a loudspeaker.
   await Promise.race([output.start(), rejectAfterTimeout()]);
   return {
     async finish(): Promise<Blob> {

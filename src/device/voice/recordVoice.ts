@@ -14,7 +14,8 @@ export const prepareToRecord = () => void loadEncoder().catch(() => {});
 
 /** Starts to record. Rejects if there is no microphone, or if another app is using it. */
 export async function recordVoice(): Promise<VoiceRecording> {
-  // Load the encoder before opening the microphone. If it failed to load, the microphone would stay open.
+  // Load the encoder before opening the microphone. Otherwise, the microphone would stay open if the encoder
+  // failed to load.
   const { encodeVoice } = await loadEncoder();
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   const [track] = stream.getAudioTracks();

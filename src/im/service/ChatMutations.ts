@@ -130,7 +130,8 @@ export class ChatMutations {
   }
 
   /**
-   * Returns the number of the newest message that the user has read on this device since `timestamp`, or 0.
+   * Returns the sequence number of the newest message that the user has read on this device since
+   * `timestamp`, or 0.
    */
   private seqReadSince(timestamp: number, channelId: string): number {
     return this.mutationQueue.reconcile('read', channelId, undefined, timestamp)?.newestSeq ?? 0;

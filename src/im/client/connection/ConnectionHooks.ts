@@ -10,7 +10,10 @@ export interface ConnectionHooks {
    * one, and doesn't acknowledge those that still fail. The server delivers them again later.
    */
   onRecv(packets: readonly RecvPacket[]): Promise<void>;
-  /** The server accepted or refused a message. `packet.clientSeq` may be a temporary number. */
+  /**
+   * The server accepted or refused a message. For messages that aren't stored, `packet.clientSeq` is a
+   * temporary number.
+   */
   onSendack(packet: SendackPacket, message: MessageRecord): Promise<void>;
   /**
    * The connection has given up sending a message, for example because the server didn't acknowledge it in

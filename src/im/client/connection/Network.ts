@@ -4,8 +4,8 @@ import { withTimeout } from './withTimeout';
 const CHECK_INTERVAL_MS = 1_000;
 const QUERY_TIMEOUT_MS = 5_000;
 /**
- * How long a new network must stay the same. When a phone switches networks, it first reports several states
- * that last only a moment.
+ * How long the phone must report the same network before a change counts. While a phone switches networks, it
+ * reports several states that last only a moment.
  */
 const SETTLE_MS = 3_000;
 

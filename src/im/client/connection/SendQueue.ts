@@ -12,7 +12,7 @@ import { logFailure } from './logFailure';
 const MAX_WRITES = 3;
 /**
  * The maximum number of written messages that wait for an ack. If the connection breaks, only these messages
- * have used up one of their `MAX_WRITES`.
+ * lose one of their `MAX_WRITES` attempts.
  */
 const MAX_IN_FLIGHT = 50;
 /**
@@ -124,7 +124,7 @@ export class SendQueue {
     for (const send of this.pending.values()) send.isInFlight = false;
   }
 
-  /** Marks messages as failed that were written three times without an ack. */
+  /** Marks messages as failed if they were written three times without an ack. */
   failExhausted(): void {
     for (const send of [...this.pending.values()]) {
       if (!send.isInFlight && send.writesLeft === 0) this.fail(send);

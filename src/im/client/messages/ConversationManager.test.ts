@@ -138,8 +138,7 @@ describe('the first sync', () => {
 
   it('lets a search show its first results before all chat histories are stored', async () => {
     await restartAfterSync();
-    // Let a second pass between two readings of the clock, so that the database stores only one history per
-    // call.
+    // Each reading of the clock adds one second. The database then stores only one history per call.
     let now = 0;
     const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
     const showFirst = vi.fn();

@@ -76,7 +76,7 @@ export class FileUploads {
     try {
       return await withTimeout(clock, UPLOAD_TIMEOUT_MS, uploading, 'Attachment upload timed out');
     } finally {
-      // Ends an upload that has timed out before the next one starts.
+      // If the upload has timed out, cancel it before the next attempt starts.
       timeout.abort();
     }
   }

@@ -9,8 +9,9 @@ import type { ChannelKey, MessageRecord } from '../store/records';
  */
 export interface ImApi {
   /**
-   * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the number
-   * of the last synced message of each conversation. If it is empty, all conversations are returned.
+   * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the
+   * sequence number of the last synced message of each conversation. If it is empty, all conversations are
+   * returned.
    */
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;

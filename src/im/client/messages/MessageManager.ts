@@ -25,7 +25,7 @@ export interface MessagePage {
   messages: MessageRecord[];
   /** False when the chat has no more messages in this direction. */
   hasMore: boolean;
-  /** False if messages between or next to these are missing because the server couldn't be reached. */
+  /** False if some messages in or next to the page are missing, because the server couldn't be reached. */
   isComplete: boolean;
 }
 
@@ -99,7 +99,7 @@ export class MessageManager {
     return this.context.database.call('getMessage', clientMsgNo);
   }
 
-  /** Returns the number of the newest stored message in the channel, or 0. */
+  /** Returns the sequence number of the newest stored message in the channel, or 0. */
   async getMaxMessageSeq(channel: ChannelKey): Promise<number> {
     return (await this.context.database.call('getMaxMessageSeq', channel)) ?? 0;
   }
@@ -183,7 +183,7 @@ export class MessageManager {
     events.refreshConversation(restored.conversation);
   }
 
-  /** Deletes all messages of a chat up to the number `newestSeq`, and those that aren't sent yet. */
+  /** Deletes all messages of a chat up to the sequence number `newestSeq`, and those that aren't sent yet. */
   async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;

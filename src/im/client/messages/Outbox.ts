@@ -128,7 +128,8 @@ export class Outbox {
     // The database may contain an older draft, which the user hasn't seen yet and which must stay.
     const wasDraft = false;
     this.log.add([message, wasDraft]);
-    // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a number from the server.
+    // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a sequence number from the
+    // server.
     this.lastLoggedOrderSeq += 2;
     this.context.events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
     return { handedOff: Promise.resolve() };

@@ -58,7 +58,7 @@ export class ConversationDao {
   updateLastMessage(channel: ChannelKey, newUnread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
     if (!message) return this.item(channel);
-    // A message that is being sent has no number yet, so use the newest message that has one.
+    // A message that is being sent has no sequence number yet, so use the newest message that has one.
     const numbered = message.messageSeq > 0 ? message : this.messages.newestNumbered(channel);
     const conversation: ConversationRecord = {
       ...conversationColumns.empty,
@@ -148,7 +148,7 @@ export class ConversationDao {
     return Math.min(this.countFromOthers(stored, 'message_seq', lastMsgSeq), stored.unreadCount);
   }
 
-  /** Counts messages from other people that come after this number and are neither deleted nor recalled. */
+  /** Counts messages from other people after this sequence number, except deleted and recalled ones. */
   private countFromOthers(
     { channelId, channelType }: ChannelKey,
     column: 'order_seq' | 'message_seq',

@@ -15,7 +15,7 @@ export interface HistoryRequest extends ChannelKey {
   size?: number;
 }
 
-/** A range of messages to load from the server. `start` and `end` are `messageSeq` numbers. */
+/** A range of messages to load from the server. `start` and `end` are sequence numbers (`messageSeq`). */
 export interface MessageRange extends ChannelKey {
   /** The first message. 0 means the newest one. */
   start: number;
@@ -35,13 +35,13 @@ export interface HistoryPage {
 const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
 
 /**
- * Reads pages of a chat, and finds messages that are missing on this phone. The server numbers the messages
- * of a channel without gaps, and deleted messages stay in the database. So if a number isn't stored, its
- * message must be loaded.
+ * Reads pages of a chat, and finds messages that are missing on this phone. The server gives the messages of
+ * a channel consecutive sequence numbers (`messageSeq`), and deleted messages stay in the database. So if a
+ * sequence number isn't stored, its message must be loaded from the server.
  *
- * To find gaps, `findMissing` lists the numbers in the page, the number before the page and, if the page
- * isn't full, the last stored number in reading direction. Between neighbours in this list, no number may be
- * missing.
+ * To find gaps, `findMissing` lists the sequence numbers in the page, the one before the page and, if the
+ * page isn't full, the last stored one in reading direction. Then it looks for missing sequence numbers
+ * between neighbours in this list.
  */
 export class History {
   constructor(
@@ -78,7 +78,7 @@ export class History {
     return { ...range, start: gaps[0]?.start ?? next, end: 0 };
   }
 
-  /** Finds the gaps between neighbours in a list of stored numbers. */
+  /** Finds the gaps between neighbours in a list of stored sequence numbers. */
   private findGaps(channel: ChannelKey, storedSeqs: readonly number[]): { start: number; end: number }[] {
     return storedSeqs.slice(1).flatMap((end, index) => {
       const start = this.firstMissingSeq(channel, storedSeqs[index]!, end);
@@ -87,8 +87,8 @@ export class History {
   }
 
   /**
-   * Returns the stored numbers in the page and the number before it. If the page isn't full, the last number
-   * is the furthest one in the database, so that gaps beyond the page are found, too.
+   * Returns the sequence numbers in the page and the one before the page. If the page isn't full, adds the
+   * furthest stored one in reading direction, so that gaps beyond the page are found, too.
    */
   private storedSeqsAround(
     request: HistoryRequest,
@@ -103,12 +103,13 @@ export class History {
     }
     const end = page.at(-1)!;
     if (last === undefined || end.messageSeq > 0) return numbers;
-    // The page ends with an unsent message. There may be a gap between it and the next message with a number.
+    // The page ends with an unsent message, which has no sequence number. There may be a gap before the next
+    // message that has one.
     const next = this.nearestSeq(end.orderSeq, request);
     return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
   }
 
-  /** Returns the number that comes just before the page, in reading direction, or 0 if there is none. */
+  /** Returns the sequence number just before the page, in reading direction, or 0 if there is none. */
   private seqBefore(request: HistoryRequest): number {
     const { orderSeq, isInclusive, direction } = request;
     const isNewestPage = orderSeq === 0;
@@ -119,12 +120,13 @@ export class History {
       const start = orderSeq / ORDER_SEQ_STEP;
       return isInclusive ? start - step : start;
     }
-    // An unsent message has no number, so the page starts at the nearest message with a number.
+    // The page starts at an unsent message, which has no sequence number. Use the nearest message that has
+    // one.
     const nearest = this.nearestSeq(orderSeq, request);
     return nearest === 0 ? 0 : nearest - step;
   }
 
-  /** Returns the nearest stored number beyond a position in the chat, or 0. */
+  /** Returns the nearest stored sequence number beyond a position in the chat, or 0 if there is none. */
   private nearestSeq(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
     return this.db.queryNumber(
@@ -134,7 +136,10 @@ export class History {
     );
   }
 
-  /** Returns the oldest or newest stored number beyond this one, or 0. Deleted messages count, too. */
+  /**
+   * Returns the oldest or newest stored sequence number beyond this one, or 0 if there is none. Includes
+   * deleted messages.
+   */
   private furthestSeqBeyond(
     number: number | undefined,
     { channelId, channelType, direction }: HistoryRequest,
@@ -147,7 +152,7 @@ export class History {
     return this.db.queryNumber(newest, [channelId, channelType, number ?? 0]);
   }
 
-  /** Returns the first number between `from` and `to` that isn't stored. */
+  /** Returns the first sequence number between `from` and `to` that isn't stored. */
   private firstMissingSeq(
     { channelId, channelType }: ChannelKey,
     from: number,
@@ -155,7 +160,7 @@ export class History {
   ): number | undefined {
     const step = Math.sign(to - from);
     if (Math.abs(to - from) <= 1) return undefined;
-    // Until the first gap, the difference between a number and its row number is constant.
+    // Until the first gap, the difference between the sequence number and the row number is constant.
     const sql = `SELECT count(*) FROM (
         SELECT message_seq - ${step} * row_number() OVER (ORDER BY message_seq ${step > 0 ? 'ASC' : 'DESC'}) AS origin
         ${FROM_CHANNEL} AND message_seq > ? AND message_seq < ? GROUP BY message_seq

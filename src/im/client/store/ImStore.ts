@@ -217,7 +217,7 @@ export class ImStore {
     return { message, conversation: this.conversations.updateLastMessage(message) };
   }
 
-  /** Hides all messages up to the number `newestSeq`, and messages that have no number yet. */
+  /** Hides all messages up to the sequence number `newestSeq`, and unsent messages. */
   clearChannelMessages(
     channel: ChannelKey,
     newestSeq = Number.MAX_SAFE_INTEGER,

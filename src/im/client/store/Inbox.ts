@@ -110,7 +110,7 @@ export class Inbox {
     return changed;
   }
 
-  /** Puts a message without a number from the server at the end of its chat. */
+  /** Puts a message without a sequence number at the end of its chat. */
   private withOrderSeq(message: MessageRecord): MessageRecord {
     return message.orderSeq > 0 ? message : { ...message, orderSeq: this.messages.nextOrderSeq(message) };
   }

@@ -93,8 +93,8 @@ export class MessageDao {
   }
 
   /**
-   * Returns the last message with a number from the server. The query skips messages that are being sent,
-   * because there may be thousands of them after a long time offline.
+   * Returns the last message that has a sequence number from the server. The query skips messages that are
+   * being sent, because there may be thousands of them after a long time offline.
    */
   newestNumbered({ channelId, channelType }: ChannelKey): MessageRecord | undefined {
     const where = `${IN_CHANNEL} AND message.order_seq < ${MIN_SENDING_ORDER_SEQ} AND ${VISIBLE} AND message.message_seq > 0
@@ -129,8 +129,8 @@ export class MessageDao {
   }
 
   /**
-   * Returns the position for a message that isn't being sent and has no number from the server, such as a
-   * failed one: after all messages that aren't being sent.
+   * Returns the position for a message without a sequence number, such as a failed one. It comes after all
+   * other messages, but before those that are being sent.
    */
   nextOrderSeq(channel: ChannelKey): number {
     return this.freeOrderSeqAfter(this.lastOrderSeqBelow(MIN_SENDING_ORDER_SEQ, channel));
@@ -151,8 +151,8 @@ export class MessageDao {
   }
 
   /**
-   * Skips multiples of `ORDER_SEQ_STEP`, which are reserved for messages with a number. If two messages had
-   * the same position, a page that ends there would skip one of them.
+   * Skips multiples of `ORDER_SEQ_STEP`, which are reserved for messages with a sequence number. If two
+   * messages had the same position, a page that ends there would skip one of them.
    */
   private freeOrderSeqAfter(orderSeq: number): number {
     const next = orderSeq + 1;
@@ -182,7 +182,7 @@ export class MessageDao {
     if (clientSeq !== undefined) return { kind: 'new', message: { ...message, clientSeq } };
     const stored = this.byClientMsgNo(message.clientMsgNo)!;
     const { messageId, messageSeq, orderSeq, clientMsgNo, fromUid, timestamp } = message;
-    // Each client creates its own numbers, so messages of two users may have the same `clientMsgNo`.
+    // Each client chooses the `clientMsgNo` of its messages, so messages of two users may have the same one.
     if (stored.fromUid !== fromUid)
       return this.storeReceived({ ...message, clientMsgNo: `${clientMsgNo}.${fromUid}` });
     if (stored.messageSeq === messageSeq) return { kind: 'duplicate', message: stored };
@@ -193,7 +193,8 @@ export class MessageDao {
       this.saveResult(accepted);
       return { kind: 'accepted', message: accepted };
     }
-    // The server has the message twice. Storing the second one as deleted prevents a gap in `History`.
+    // The server has stored the message twice. Store the second one as deleted, so that `History` finds no
+    // gap.
     this.insert({ ...message, clientMsgNo: `${clientMsgNo}.${messageSeq}`, isDeleted: true });
     return { kind: 'duplicate', message: stored };
   }
@@ -220,7 +221,7 @@ export class MessageDao {
     return this.hideAll('client_msg_no = ?', [clientMsgNo]);
   }
 
-  /** Hides the channel's messages up to this number, but not those without a number. */
+  /** Hides the channel's messages up to this sequence number, but not unsent messages, which have none. */
   hideUpTo({ channelId, channelType }: ChannelKey, messageSeq: number): boolean {
     return this.hideAll(`${IN_CHANNEL} AND message_seq BETWEEN 1 AND ?`, [
       channelId,
@@ -229,7 +230,7 @@ export class MessageDao {
     ]);
   }
 
-  /** Hides the channel's messages up to this number, and those without a number. */
+  /** Hides the channel's messages up to this sequence number, and unsent messages, which have none. */
   clear({ channelId, channelType }: ChannelKey, newestSeq: number): boolean {
     return this.hideAll(`${IN_CHANNEL} AND message_seq <= ?`, [channelId, channelType, newestSeq]);
   }

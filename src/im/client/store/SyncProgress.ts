@@ -5,8 +5,8 @@ import type { SqlHandle } from './SqlHandle';
 const FIRST_SYNC_MARKER: ConversationEnd = { channelId: '', channelType: 0, lastMsgSeq: 0 };
 
 /**
- * Stores how far the conversation sync has come: for each chat, the number of its last synced message. Live
- * messages don't count, because others between them may be missing.
+ * Stores how far the conversation sync has come: for each chat, the sequence number of its last synced
+ * message. Live messages don't count, because others between them may be missing.
  */
 export class SyncProgress {
   constructor(private readonly db: SqlHandle) {}
@@ -51,7 +51,7 @@ export class SyncProgress {
     return storedCount >= lastMsgSeq - syncedSeq;
   }
 
-  /** Returns the number of the chat's last synced message, or 0. */
+  /** Returns the sequence number of the chat's last synced message, or 0. */
   private syncedSeq({ channelId, channelType }: ChannelKey): number {
     const sql = 'SELECT message_seq FROM synced WHERE channel_id = ? AND channel_type = ?';
     return this.db.queryNumber(sql, [channelId, channelType]);

@@ -14,7 +14,7 @@ export function mergeConversation(
   const isOutdated = isOlder(incoming, stored);
   const hasNews =
     !isOutdated && incoming.lastMsgSeq !== stored.lastMsgSeq && incoming.version >= stored.version;
-  // An unsent message has the number 0.
+  // An unsent message has the sequence number 0.
   const lastMsgSeq = Math.max(incoming.lastMsgSeq, stored.lastMsgSeq);
   const fallback = lastMsgSeq === stored.lastMsgSeq ? stored.lastClientMsgNo : '';
   return {
@@ -31,7 +31,8 @@ export function mergeConversation(
 }
 
 /**
- * Compares the numbers of the last messages if possible, because the times may come from different clocks.
+ * Compares the sequence numbers of the last messages if possible, because their times may come from different
+ * clocks.
  */
 function isOlder(incoming: ConversationRecord, stored: ConversationRecord): boolean {
   const isSameMessage = stored.lastClientMsgNo !== '' && stored.lastClientMsgNo === incoming.lastClientMsgNo;

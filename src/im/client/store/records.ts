@@ -25,7 +25,7 @@ export interface MessageRow {
   clientSeq: number;
   /** The server's 64-bit id as text. Empty until the server has accepted the message. */
   messageId: string;
-  /** The message's number in its channel, or 0 until the server has accepted the message. */
+  /** The message's sequence number in its channel, or 0 until the server has accepted the message. */
   messageSeq: number;
   /**
    * The message's position in its chat: `orderSeqOf(messageSeq)`. Messages that are being sent come last,
@@ -62,8 +62,8 @@ export interface MessageRow {
 }
 
 /**
- * The distance between the positions of two messages with consecutive numbers. Messages without a number get
- * positions in between.
+ * The distance between the positions of two messages with consecutive sequence numbers. Messages without a
+ * sequence number get positions in between.
  */
 export const ORDER_SEQ_STEP = 1000;
 
@@ -229,7 +229,7 @@ export function parentOf({ channelId, channelType }: ChannelKey) {
 export const isSameChannel = (a: ChannelKey, b: ChannelKey): boolean =>
   a.channelId === b.channelId && a.channelType === b.channelType;
 
-/** A channel, and the number of its last message when the server wrote its reply to a sync. */
+/** A channel, and the sequence number of its last message when the server wrote its reply to a sync. */
 export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
 }

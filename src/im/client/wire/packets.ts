@@ -65,7 +65,7 @@ export interface SendPacket {
   type: PacketType.send;
   flags: number;
   setting: number;
-  /** The client's number for the message. The server repeats it in SENDACK. */
+  /** The client's sequence number for the message. The server repeats it in SENDACK. */
   clientSeq: number;
   /** The sender's id for the message. It stays the same when the message is sent again. */
   clientMsgNo: string;
@@ -85,7 +85,7 @@ export interface SendackPacket {
   /** The server's id for the message. */
   messageId: string;
   clientSeq: number;
-  /** The message's number in its channel. */
+  /** The message's sequence number in its channel. */
   messageSeq: number;
   reasonCode: number;
 }
