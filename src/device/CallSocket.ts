@@ -14,7 +14,7 @@ export class CallSocket {
   private connection: CallConnection | undefined;
 
   constructor(private readonly url: string) {
-    // Without this, the WebSocket could stay open for minutes after the network is lost.
+    // Close the connection when the network is lost. Otherwise, the WebSocket could stay open for minutes.
     globalThis.addEventListener?.('offline', () => this.connection?.close());
   }
 

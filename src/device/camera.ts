@@ -60,7 +60,7 @@ export const camera = {
       return await navigator.mediaDevices.getUserMedia({ audio: sound, video });
     } catch (error) {
       if (!sound || (error as DOMException).name === 'NotAllowedError') throw error;
-      // The microphone is in use, for example by a call. The camera still works without sound.
+      // The microphone may be in use, for example by a call. Try to open the camera without sound.
       return navigator.mediaDevices.getUserMedia({ video });
     }
   },

@@ -10,7 +10,8 @@ export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
       input.remove();
       resolve([...(input.files ?? [])]);
     };
-    // Outside the document, the input may be garbage-collected before the user has picked a file.
+    // Add the input to the document. Otherwise, it may be garbage-collected before the user has picked a
+    // file.
     document.body.append(input);
     input.click();
   });

@@ -34,7 +34,7 @@ async function fetchFile(url: string): Promise<void> {
     await downloadAppFile(url, IDLE_TIMEOUT_MS);
   } catch (cause) {
     fetched.delete(url);
-    // A TypeError marks this as a network failure.
+    // Callers treat a TypeError as a network failure.
     throw new TypeError(`${url} didn't arrive`, { cause });
   }
 }

@@ -47,8 +47,8 @@ interface DownloadOptions {
 
 function receive(url: string, idleTimeoutMs: number, { name, isPrivate }: DownloadOptions): Promise<Blob> {
   return new Promise((resolve, reject) => {
-    // Unlike fetch, XMLHttpRequest reports progress without handling every chunk in JavaScript. Scrolling
-    // stays smooth.
+    // Use XMLHttpRequest, because it reports progress without handling every chunk in JavaScript. This keeps
+    // scrolling smooth.
     const request = new XMLHttpRequest();
     request.open('GET', url);
     if (isPrivate) request.setRequestHeader('cache-control', 'no-store');
@@ -100,7 +100,7 @@ export function upload(
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted();
-    // fetch doesn't report the progress of an upload.
+    // Use XMLHttpRequest, because fetch doesn't report the progress of an upload.
     const request = new XMLHttpRequest();
     request.open('PUT', proxyUrl(url));
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);

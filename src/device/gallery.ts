@@ -133,7 +133,7 @@ export class Gallery {
   }
 
   private async store(file: Blob) {
-    // The declared type is often wrong.
+    // Detect the type from the content, because the declared type is often wrong.
     const type = (await mediaType(file)) ?? file.type;
     const typedFile = file.slice(0, file.size, type);
     const { thumbnail, preview, ...details } = type.startsWith('video/')

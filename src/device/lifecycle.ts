@@ -29,8 +29,8 @@ export class Lifecycle {
     document.addEventListener('freeze', () => this.enter('paused'));
     window.addEventListener('focus', update);
     window.addEventListener('blur', update);
-    // When a page is closed, visibilitychange comes too late for listeners that save data when the app is
-    // hidden.
+    // Don't wait for `visibilitychange`: when a page is closed, it comes too late for listeners that save
+    // data.
     window.addEventListener('pagehide', () => {
       this.enter('hidden');
       this.enter('detached');

@@ -109,7 +109,7 @@ export class MediaCache {
     this.bytesSinceSizeCheck += file.size;
     if (this.bytesSinceSizeCheck < BYTES_BETWEEN_SIZE_CHECKS) return;
     this.bytesSinceSizeCheck = 0;
-    // Not awaited: the user is waiting for the file.
+    // Don't wait for this, because the user is waiting for the file.
     this.limitSize().catch(() => {});
   }
 
@@ -126,7 +126,7 @@ export class MediaCache {
     if (this.openedCache?.day === day) return this.openedCache.cache;
     const cache = openCache(day);
     this.openedCache = { day, cache };
-    // Opening fails if the storage is full. The next call tries again.
+    // Opening fails if the storage is full. Forget the failed attempt, so that the next call tries again.
     cache.catch(() => {
       this.openedCache = undefined;
     });

@@ -52,10 +52,10 @@ export class Notifications {
   }
 }
 
-/** iPhones only have `Notification` when the app was added to the home screen. */
+/** On iPhones, `Notification` exists only if the app was added to the home screen. */
 const isAllowed = () => globalThis.Notification?.permission === 'granted';
 
-/** Finds the service worker, which may still run since an earlier start of the app. */
+/** Finds the service worker, which may have been registered in an earlier run of the app. */
 const findWorker = async () => navigator.serviceWorker?.getRegistration(workerUrl);
 
 async function startWorker(): Promise<ServiceWorkerRegistration> {

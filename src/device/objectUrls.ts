@@ -86,7 +86,8 @@ export class ObjectUrls {
       });
     const entry: Entry = { loaded, viewCount: 0 };
     this.entries.set(key, entry);
-    // Views that wait for `loaded` handle the error. The next view tries again.
+    // After an error, forget the file, so that the next view tries again. Views that wait for `loaded` handle
+    // the error themselves.
     loaded.catch(() => this.drop(key, entry));
     return entry;
   }

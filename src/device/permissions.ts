@@ -14,8 +14,8 @@ async function requestAccess(name: string, devices: MediaStreamConstraints): Pro
     for (const track of stream.getTracks()) track.stop();
     return true;
   } catch (error) {
-    // A missing or busy camera or microphone isn't a refusal.
-    // Callers get the error when they open the device.
+    // If the camera or microphone is missing or busy, the user hasn't refused the permission. Callers get the
+    // error when they open the device.
     return ['NotFoundError', 'NotReadableError'].includes((error as DOMException).name);
   }
 }

@@ -20,8 +20,8 @@ export const positioning = {
     const { state } = await navigator.permissions.query({ name: 'geolocation' });
     if (state !== 'prompt') return state === 'granted';
     if (!mayAsk) return undefined;
-    // Browsers only ask the user when a page requests a position. After any other error than a refusal, the
-    // user has agreed, but no position was found.
+    // Request a position, because browsers ask for the permission only then. Any error except a refusal means
+    // that the user has agreed, but no position was found.
     const options = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
     const errorCode = await read(options).catch((error) => error.code);
     return errorCode !== GeolocationPositionError.PERMISSION_DENIED;

@@ -6,6 +6,6 @@ export async function saveFile(file: File): Promise<void> {
   link.href = (await createMediaUrl(file)).url;
   link.download = file.name;
   link.click();
-  // The browser only reads the file after this function has returned.
+  // Revoke the URL later, because the browser reads the file only after this function has returned.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }

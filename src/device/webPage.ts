@@ -28,7 +28,7 @@ async function embed(element: Element, page: string, adapt: (script: string) => 
 }
 
 async function read(url: string): Promise<Response> {
-  // The app's language can differ from the browser's.
+  // Request the page in the app's language, which can differ from the browser's.
   const response = await request(url, { headers: { 'accept-language': document.documentElement.lang } });
   // Ignore missing images and scripts, because the page stays readable without them.
   if (!response.ok && response.status !== NOT_FOUND) throw new HttpError(response.status, url);

@@ -51,7 +51,7 @@ export class WorkerPool {
       this.releaseWorker(worker);
       return result;
     } catch (error) {
-      // The failed task may have left data in the worker's memory.
+      // Don't reuse the worker: the failed task may have left data in its memory.
       worker?.terminate();
       throw error;
     } finally {
@@ -110,7 +110,8 @@ function runTask<Result, Update>(
       else if ('result' in data) resolve(data.result);
       else reject(new Error(data.failure));
     };
-    // Without a message, the worker's code failed to load. A TypeError marks this as a network error.
+    // If the event has no message, the worker's code failed to load. Callers treat a TypeError as a network
+    // error.
     worker.onerror = ({ message }) =>
       reject(message ? new Error(message) : new TypeError('The worker did not start'));
     worker.postMessage(input, transfer);

@@ -13,7 +13,8 @@ export async function saveToAlbum(
   try {
     const file = await createFile();
     await saveFile(file);
-    // The file is saved even if the gallery can't show its format or has no space for a copy.
+    // Ignore errors: the file is already saved on the phone, even if the gallery can't show its format or has
+    // no space for a copy.
     await device.gallery.add(file).catch(() => {});
     showToast(t('saved'));
   } catch (error) {

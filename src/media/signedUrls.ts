@@ -20,7 +20,8 @@ export async function signUrlIfNeeded(url: string): Promise<string | undefined> 
   if (!needsSigning(url)) return url;
   const key = `${apiEnvironment().session.token} ${url}`;
   const cached = cachedUrls.get(key);
-  // If the phone's clock was set back, the time of the cached URL is in the future.
+  // Use the absolute difference: if the phone's clock was set back, the time of the cached URL is in the
+  // future.
   if (cached && Math.abs(Date.now() - cached.time) < MAX_AGE_MS) return cached.url;
   const signedUrl = await requestSignedUrl(url);
   if (signedUrl) cacheUrl(key, signedUrl);

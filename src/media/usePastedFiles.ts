@@ -17,7 +17,7 @@ export function usePastedFiles(onFiles: ((files: readonly File[]) => unknown) | 
     };
     addEventListener('paste', (event) => handleData(event, event.clipboardData), { signal });
     addEventListener('drop', (event) => handleData(event, event.dataTransfer), { signal });
-    // Without this, the browser sends no drop event and opens the file instead.
+    // Allow the user to drop files. Otherwise, the browser sends no drop event and opens the file instead.
     const allowDrop = (event: DragEvent) => {
       if (navigator.top === layer && event.dataTransfer?.types.includes('Files')) event.preventDefault();
     };

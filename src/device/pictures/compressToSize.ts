@@ -20,7 +20,7 @@ export async function compressToSize(
   encode: Encode,
   bounds = usualBounds,
 ): Promise<Blob> {
-  // A picture that is small already usually needs a single pass.
+  // If the picture is already small enough, a single pass with a high quality usually suffices.
   if (size < target) {
     const file = await encode(90, usualBounds);
     if (file.size <= target) return file;

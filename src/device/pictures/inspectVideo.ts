@@ -13,7 +13,8 @@ export async function inspectVideo(file: Blob) {
   video.src = (await createMediaUrl(file)).url;
   try {
     await waitFor(video, 'loadeddata');
-    // Videos that were recorded by a browser don't contain their duration. The player finds it at the end.
+    // Videos that were recorded by a browser don't contain their duration. Seek to the end, where the player
+    // finds it.
     if (video.duration === Number.POSITIVE_INFINITY) await seek(video, Number.MAX_SAFE_INTEGER);
     await seek(video, Math.min(THUMBNAIL_SECONDS, video.duration / 2));
     const { videoWidth: width, videoHeight: height, duration } = video;

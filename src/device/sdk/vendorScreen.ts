@@ -44,7 +44,7 @@ export function showVendorScreen<Result>(
       if (target === scrim && !screen.inert) close();
     };
     getPhoneScreen().append(scrim);
-    // Keyboard users must continue on this screen, not on the app below it.
+    // Move the focus to this screen, so that keyboard users don't continue in the app below it.
     scrim.tabIndex = -1;
     scrim.focus({ preventScroll: true, focusVisible: false });
   });

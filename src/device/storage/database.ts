@@ -29,7 +29,8 @@ async function openDatabase(): Promise<IDBDatabase> {
     for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
   };
   const opened = await result(opening).catch((error: DOMException) => {
-    // A newer version of the app has created the database. It also contains all tables of this version.
+    // A newer version of the app has created the database. Open it as it is: it contains all tables of this
+    // version, too.
     if (error.name === 'VersionError') return result(indexedDB.open('quon'));
     throw error;
   });

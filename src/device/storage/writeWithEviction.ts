@@ -49,8 +49,8 @@ export function evictOldestMedia(): Promise<boolean> {
 async function evict(): Promise<boolean> {
   for (const day of await cachedDays()) {
     const cache = await caches.open(mediaCacheName(day));
-    // Oldest first. Deleting the whole `Cache` would free no space until the last reference to it is
-    // garbage-collected.
+    // Delete single files, oldest first. Deleting the whole `Cache` would free no space until the last
+    // reference to it is garbage-collected.
     const files = await cache.keys();
     if (files.length === 0) continue;
     await Promise.all(files.slice(0, Math.ceil(files.length / 2)).map((file) => cache.delete(file)));

@@ -1,7 +1,7 @@
 import { registerAacEncoder } from '@mediabunny/aac-encoder';
 import { BufferTarget, MediaStreamAudioTrackSource, Mp4OutputFormat, Output, Quality } from 'mediabunny';
 
-// Some browsers can't encode AAC themselves, but it is the format that phones play most reliably.
+// Add an AAC encoder, because some browsers have none. AAC is the format that phones play most reliably.
 registerAacEncoder();
 
 /** Enough for speech, and fast to send: 2 kB per second. */

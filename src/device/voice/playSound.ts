@@ -23,7 +23,7 @@ export async function playSound(file: Blob): Promise<PlayingSound> {
     URL.revokeObjectURL(url);
     finish();
   };
-  // Phones pause the sound during a call, or when the headset is unplugged.
+  // End the playback when the phone pauses it, for example during a call or when the headset is unplugged.
   audio.onpause = stop;
   audio.onended = stop;
   audio.onerror = stop;

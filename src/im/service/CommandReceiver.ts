@@ -29,7 +29,7 @@ export class CommandReceiver {
 
   private async onSynced(): Promise<void> {
     const progress = new CommandProgress(this.context.services);
-    // The first sync of a new phone includes the effects of all earlier commands.
+    // A new phone needn't execute earlier commands, because the first sync includes their effects.
     if (progress.isNewPhone) await progress.markUpToDate();
   }
 

@@ -31,7 +31,7 @@ export class GatewayApi implements ImApi {
   ) {}
 
   async syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined> {
-    // The server must first know what the user has deleted or read offline, or its reply would undo that.
+    // First send what the user has deleted or read offline. Otherwise, the server's reply would undo that.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
     // Also wait for the block list. Without it, a new phone would show the messages of blocked people in

@@ -291,7 +291,7 @@ export class ImController implements ImSession {
       }
       case ConnectionStatus.kicked:
         this.login.onKicked();
-        // The user can go on reading and writing before they answer the question.
+        // Open the database, so that the user can go on reading and writing before they answer the question.
         void this.openLocalStore();
         void this.offerToReclaimSession();
     }

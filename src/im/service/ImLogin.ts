@@ -160,7 +160,7 @@ export class ImLogin {
     await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
     if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
-    // `run` must be able to start another retry, even if it fails immediately.
+    // Forget this retry first, so that `run` can start another one even if it fails immediately.
     this.retrying.forget();
     void this.run();
   }

@@ -116,7 +116,7 @@ it('group messages of blocked users aren’t announced, neither live nor after a
   await app.im.connection.disconnect();
   write(carl, 'from Carl');
   write(ben, 'while offline');
-  // Not `app.im`: the block list observes the syncs of `services.im`.
+  // Use `services.im` instead of `app.im`, because the block list observes its syncs.
   await app.services.im.ensureStarted();
   await eventually(() => expect(bannerText()).toBe('from Carl'));
   await untilSettled(1);

@@ -146,7 +146,7 @@ export class MessageNotifier {
     const { nickname, alias, avatar } = partnerOf(channel, peopleOf(this.services));
     const name = alias || nickname;
     if (name || channel.channelType !== ChannelType.group) return { name, avatar };
-    // The first message of a group arrives before its name.
+    // Fetch the group's name, because the phone doesn't know it yet when the first message arrives.
     const request = ImChannel.getInfo(channel.channelId, { throwIfUnanswered: true });
     const info = await request.catch(() => undefined);
     return info ? { name: info.name, avatar: info.logo } : { name, avatar };

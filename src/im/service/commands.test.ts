@@ -188,7 +188,7 @@ it('a message stays unread if it arrives while its chat is being marked as read'
   sendClearing();
   await reading;
 
-  // The server reports to all devices that the chat was read, also to this one.
+  // The server notifies all of the user's devices that the chat was read, including this one.
   const report = expect.objectContaining({ cmd: 'UnreadClear' });
   await eventually(() => expect(onCommand).toHaveBeenCalledWith(report));
   await new Promise((resolve) => setTimeout(resolve, 100));

@@ -115,7 +115,7 @@ function setFollower(isFollower: boolean): CommandHandler {
   return async ({ im, services }, param) => {
     const imUid = readStringFromJson(param, 'imUid');
     if (!imUid) return;
-    // Loads the user id, by which posts identify the follower.
+    // Load the follower's user id, because posts identify people by it.
     await im.users.load([imUid]);
     peopleOf(services).setFollower(imUid, isFollower);
   };

@@ -41,7 +41,7 @@ export class AppWorld {
   }
 
   async end(): Promise<void> {
-    // Otherwise, retries of these apps would reach the back end of the next test.
+    // End the sessions. Otherwise, retries of these apps would reach the back end of the next test.
     for (const { services } of this.apps) {
       void services.currentUser.session.end(() => {});
       await services.currentUser.setToken('');

@@ -47,7 +47,7 @@ async function put({ bucket, key, file, contentType }: StoredObject, options: Up
   try {
     await upload(`https://${bucket}.${uploadEndpoint}/${key}`, file, { headers, ...options });
   } catch (error) {
-    // The store may have refused the credential.
+    // Discard the credential, because the store may have refused it.
     if (!options.signal?.aborted) discardCredential();
     throw error;
   }

@@ -142,7 +142,8 @@ export class VideoEditController implements PageController {
     await this.readFrames({ file, times, width: COVER_WIDTH }, (frame) => {
       this.coverFrames = [...this.coverFrames, frame];
     });
-    // Some frames can't be decoded. If all are missing, the video's thumbnail becomes the cover.
+    // Count only the decoded frames, because some can't be decoded. If all are missing, the video's thumbnail
+    // becomes the cover.
     runInAction(() => {
       this.coverFrameCount = this.coverFrames.length;
     });

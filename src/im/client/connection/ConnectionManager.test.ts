@@ -11,7 +11,7 @@ const START = 1_700_000_000_000;
 const HANDSHAKE_TIMEOUT_S = 15;
 const PONG = '80';
 
-/** Runs the clock for this time. */
+/** Advances the fake clock. */
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
 let phone: TestPhone;
@@ -60,7 +60,10 @@ async function connect(): Promise<void> {
   statuses.length = 0;
 }
 
-/** Runs the clock until the client has opened `count` more sockets, and returns when, in seconds from now. */
+/**
+ * Advances the fake clock until the client has opened `count` more sockets, and returns when, in seconds from
+ * now.
+ */
 async function nextConnectionTimes(count: number): Promise<number[]> {
   const start = Date.now();
   const times: number[] = [];

@@ -80,7 +80,8 @@ export class Network {
 
   get hasSettled(): boolean {
     if (this.changedAt === undefined) return false;
-    // Phones often adjust their clock when they join a network, so the difference can be negative.
+    // Use the absolute difference: phones often adjust their clock when they join a network, so it can be
+    // negative.
     return Math.abs(this.ports.clock.now() - this.changedAt) >= SETTLE_MS;
   }
 

@@ -45,7 +45,7 @@ export class ReceiveQueue {
       attempt.acknowledge(packets);
     } catch (error) {
       if (packets.length > 1) {
-        // A single message can make the whole batch fail, so the others are stored one by one.
+        // A single message can make the whole batch fail, so store the messages one by one.
         for (const packet of packets) await this.store({ attempt, packets: [packet] });
       } else if (attempt.isCurrent()) {
         this.log.error(`Received message save failed: ${errorType(error)}`);

@@ -6,7 +6,7 @@ import type { ConnectionHooks } from './ConnectionHooks';
 import { ConnectionManager } from './ConnectionManager';
 import { TestPhone } from './testPhone';
 
-/** Runs the clock for this time. */
+/** Advances the fake clock. */
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
 let phone: TestPhone;

@@ -247,7 +247,7 @@ export class MessageManager {
     try {
       const reply = await api.syncChannelMessages(range);
       if (!reply) return undefined;
-      // The reply may contain messages that the user has cleared since the request.
+      // The reply may contain messages that the user has cleared since the request, so fetch them again.
       if (clearings !== this.clearings) return this.fetch(range);
       const accepted = await database.call('saveHistory', reply);
       for (const message of accepted ?? []) events.notifyAccepted(message);

@@ -86,7 +86,8 @@ export class Outbox {
     // Reads the log again for each message, because the user can write and delete messages in the meantime.
     for (let [entry] = this.log.entriesOf(uid); entry; [entry] = this.log.entriesOf(uid))
       await this.storeLogged(entry, store);
-    // No `await` between these two lines: a message that is sent in between would be delivered twice.
+    // Don't `await` anything between the next two lines: a message that is sent in between would be delivered
+    // twice.
     this.readyStore = store;
     const unsent = await store.call('failUnsent', this.now() - MAX_AGE_SECONDS);
     for (const message of unsent) this.deliver(message, store).catch(this.logFailure);
@@ -101,7 +102,7 @@ export class Outbox {
     return this.log.remove(shouldCancel, this.context.options().uid);
   }
 
-  /** Sends a failed message again. If that is already happening, waits for it. */
+  /** Sends a failed message again. If the message is already being sent again, returns the same promise. */
   resend(message: MessageRecord): Promise<void> {
     const running = this.resending.get(message.clientMsgNo);
     if (running) return running;
@@ -139,7 +140,8 @@ export class Outbox {
   private async storeLogged(entry: LogEntry, store: StorePort): Promise<void> {
     const { database, events } = this.context;
     const [{ clientMsgNo, fromUid }] = entry;
-    // This fails if the app was killed after the message was stored, but before it was removed from the log.
+    // Only log the error. Storing fails if the app was killed after the message was stored, but before it was
+    // removed from the log.
     await this.store(entry, store, events.messageRefreshed).catch(this.logFailure);
     database.assertCurrent(store, 'message preparation');
     this.log.remove((message) => message.clientMsgNo === clientMsgNo, fromUid);
@@ -211,7 +213,7 @@ export class Outbox {
       await turn;
       signal.throwIfAborted();
       this.context.database.assertCurrent(store, 'message preparation');
-      // Only the stored payload contains the paths of local files, not the one that is sent.
+      // Encode the content again, because the stored payload contains the paths of local files.
       this.context.connection().enqueueSend({ ...uploaded, content: encodeForSending(uploaded.body) });
     } catch (error) {
       if (signal.aborted) return;

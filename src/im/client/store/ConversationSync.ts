@@ -60,8 +60,8 @@ export class ConversationSync {
     const messages = this.inbox.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
     const newMessages = arrivals.messages.slice(earlierCount);
     const newUnread = newMessages.filter((message) => isUnread(message, this.uid) && !message.extra.revoke);
-    // The number of new unread messages is unknown after the first sync, which contains many old messages,
-    // and if the reply leaves out some new messages.
+    // The number of new unread messages is unknown in two cases: in the first sync, which contains many old
+    // messages, and if the reply leaves out new messages.
     const isUnreadKnown = !isFirstSync && this.progress.hasAllMessagesUpTo(info);
     this.mergeIntoStored(info, messages, isUnreadKnown ? newUnread.length : undefined);
     arrivals.channels.push(...this.saveSettings(info));

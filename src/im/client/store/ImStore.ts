@@ -74,8 +74,8 @@ export class ImStore {
   }
 
   /**
-   * Returns the key that tells the server what to sync. The server sends messages again that have arrived
-   * live since the last sync, because others between them may be missing.
+   * Returns the key that tells the server what to sync. The reply also includes messages that have already
+   * arrived live since the last sync, because others between them may be missing.
    */
   getSyncKey(): string {
     return this.syncProgress.syncKey();

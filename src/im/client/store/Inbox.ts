@@ -87,7 +87,8 @@ export class Inbox {
     const extras = infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info));
     this.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
-    // The phone may already know of a recall that has happened after the server had written this reply.
+    // Merge the changes that the phone already knows. A message may have been recalled after the server had
+    // written this reply.
     const stored: MessageRecord[] = [];
     for (const message of this.messages.extras.mergeInto(messages)) {
       stored.push({ ...message, clientMsgNo: this.storeMessage(message, arrivals) });
@@ -121,7 +122,8 @@ export class Inbox {
     const { clientMsgNo } = stored;
     if (kind === 'accepted') arrivals.accepted.push(stored);
     if (kind !== 'new' || message.isDeleted) return clientMsgNo;
-    // The sender's name in a group and the quoted message are in other tables.
+    // A group message needs the sender's name, and a reply needs the quoted message. Both are in other
+    // tables.
     const needsOtherTables = message.channelType === ChannelType.group || message.body.reply !== undefined;
     const complete = needsOtherTables ? this.messages.byClientMsgNo(clientMsgNo)! : stored;
     arrivals.messages.push({ ...complete, flags: message.flags });

@@ -25,8 +25,8 @@ export class SearchDao {
   }
 
   private findMessages(pattern: string): MessageSearchHit[] {
-    // This pattern is a fast first filter. Other letters than ASCII match any character, because LIKE ignores
-    // only the case of ASCII letters.
+    // A fast first filter. Other letters than ASCII are replaced by a wildcard, because LIKE ignores the case
+    // of ASCII letters only.
     const asciiPattern = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
     // In SQLite, plain columns next to a max() have the values of the row with the maximum.
     const rows = this.db.all(

@@ -61,7 +61,7 @@ export class SqlHandle {
       try {
         this.exec('ROLLBACK');
       } catch {
-        // If the disk is full, SQLite has already rolled back.
+        // ROLLBACK fails if the disk is full, because SQLite has already rolled back.
       }
       throw error;
     }

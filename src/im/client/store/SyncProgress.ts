@@ -1,12 +1,12 @@
 import type { ChannelKey, ConversationEnd } from './records';
 import type { SqlHandle } from './SqlHandle';
 
-/** This row says that the first sync is done. Without it, an account without chats would have no row. */
+/** This row is stored when the first sync is done, because an account without chats has no other rows. */
 const FIRST_SYNC_MARKER: ConversationEnd = { channelId: '', channelType: 0, lastMsgSeq: 0 };
 
 /**
  * Stores how far the conversation sync has come: for each chat, the sequence number of its last synced
- * message. Live messages don't count, because others between them may be missing.
+ * message. Messages that arrive live don't count as synced, because others between them may be missing.
  */
 export class SyncProgress {
   constructor(private readonly db: SqlHandle) {}

@@ -83,7 +83,8 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
     channelId,
     channelType,
     readedCount: extra.readCount,
-    // These values never change back to false, so an older reply that arrives late must not overwrite them.
+    // Include only true values. They never change back to false, so an older reply that arrives late must not
+    // overwrite them.
     ...((extra.read || extra.readCount > 0) && { readed: true }),
     ...(extra.revoke && { revoke: true }),
     ...(extra.isMutualDeleted && { isMutualDeleted: true }),
@@ -106,7 +107,8 @@ function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   const type = readIntFromJson(json, 'type') || UNREADABLE_TYPE;
   const body = readBody(type, json);
   const fromUid = message.fromUid || readStringFromJson(json, 'from_uid');
-  // The channel of a private message is its receiver. The phone stores it in the sender's chat.
+  // The channel of a private message is its receiver. If that is this user, the message belongs to the chat
+  // with the sender.
   const isToUser = message.channelType === ChannelType.person && message.channelId === uid && fromUid !== '';
   return {
     ...message,
@@ -138,7 +140,7 @@ function withoutLocalPaths(text: string): { text: string; json: JsonMap } {
     const stripped = stripLocalPaths(json) as JsonMap;
     return { text: JSON.stringify(stripped), json: stripped };
   } catch {
-    // The payload is nested too deeply for a recursive function.
+    // The payload is nested so deeply that the recursion has overflowed the stack.
     return { text: '', json: {} };
   }
 }

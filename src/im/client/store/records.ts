@@ -150,7 +150,7 @@ export interface ConversationRecord {
 interface UncountedMessages {
   /** How many messages there are. */
   uncounted: number;
-  /** Each of the messages has at most this `messageSeq`. */
+  /** The highest `messageSeq` that these messages can have. */
   uncountedTo: number;
 }
 

@@ -11,9 +11,11 @@ import type { ConversationRecord, MessageRecord } from './records';
 
 /** New unread messages that either the phone or the server hasn't counted yet. */
 export interface NewUnread {
-  /** How many the phone has received only with the server's reply. Undefined if that is unknown. */
+  /**
+   * The number of messages that the phone has received with the server's reply. Undefined if that is unknown.
+   */
   inReply?: number;
-  /** How many have arrived live after the server had written its reply. */
+  /** The number of messages that have arrived live after the server had written its reply. */
   afterReply: number;
 }
 
@@ -25,7 +27,7 @@ export function mergeUnreadCount(
 ): Pick<ConversationRecord, 'unreadCount' | 'extra'> {
   const storedBeforeReply = stored.unreadCount - afterReply;
   const expected = storedBeforeReply + (inReply ?? 0);
-  // The server may count messages that the user has read offline.
+  // Limit the server's count, which may include messages that the user has read offline.
   const counted = inReply === undefined ? incoming.unreadCount : Math.min(incoming.unreadCount, expected);
   const unreadCount = counted + afterReply;
   if (unreadCount === 0) return { unreadCount, extra: null };
@@ -48,7 +50,8 @@ export function subtractRecalled(
 ): ConversationRecord {
   const { unreadCount, extra } = conversation;
   const uncounted = extra && messageSeq <= extra.uncountedTo ? extra.uncounted : 0;
-  // The unread messages are always the newest ones.
+  // The unread messages are always the newest ones. So if enough messages are newer than the recalled one,
+  // the user has read it.
   const wasRead = newerCount >= unreadCount + uncounted;
   if (wasRead) return conversation;
   if (extra && uncounted > 0) return { ...conversation, extra: { ...extra, uncounted: uncounted - 1 } };

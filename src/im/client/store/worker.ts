@@ -50,7 +50,7 @@ async function handle({ id, name, args }: Request): Promise<void> {
     send({ type: 'result', id, result: await run(name, args) });
   } catch (error) {
     send({ type: 'error', id, message: error instanceof Error ? error.message : String(error) });
-    // The page may try again with a new worker.
+    // Tell the page that this worker can't be used any more. The page can try again with a new one.
     if (name === 'open') send({ type: 'closed' });
   }
 }
@@ -82,7 +82,7 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
   account = opening;
   try {
     return await writeToDisk(async () => {
-      // An earlier attempt may have opened the database before it ran out of space.
+      // Close the database if an earlier attempt has opened it before the disk was full.
       close();
       const options = { directory: `im/${name}`, verbosity: 0, forceReinitIfPreviouslyFailed: true };
       const pool = await opening.sqlite.installOpfsSAHPoolVfs(options);
@@ -94,7 +94,7 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
   }
 }
 
-/** Holds the lock until this worker ends, or until another window steals it. Then closes the database. */
+/** Holds the lock until this worker ends. If another window steals the lock, closes the database. */
 function lockDatabase(name: string, isReopening: boolean): void {
   const options = isReopening ? { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) } : { steal: true };
   const untilWorkerEnds = new Promise<never>(() => {});

@@ -38,7 +38,7 @@ function readPeerKey(text: string, salt: string): Uint8Array {
   try {
     key = fromBase64(text);
   } catch {
-    // Invalid Base64 leads to the same error as a key of the wrong length.
+    // The next check also reports invalid Base64.
   }
   if (key?.length !== KEY_LENGTH || !ASCII_16.test(salt)) {
     throw new FormatError('Invalid SVProto server key or IV');
