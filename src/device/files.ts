@@ -2,8 +2,8 @@ import { serverNow } from './serverClock';
 import type { Table } from './storage/Table';
 
 /**
- * The id of a file that the app has stored on the phone. Drafts and messages refer to files by it, because
- * the browser's object URLs become invalid when the app is closed.
+ * The id of a file that the app has stored on the phone. Drafts and messages refer to files by this id,
+ * because the browser's object URLs become invalid when the app is closed.
  */
 export type LocalPath = `local:${string}`;
 

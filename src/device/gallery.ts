@@ -20,7 +20,7 @@ export interface GalleryEntry {
   time: number;
   /**
    * The total size of the original, thumbnail and preview, in bytes. Older versions of the app didn't store
-   * it.
+   * the size.
    */
   size?: number;
   /** Identifies the user's original file. Missing for photos taken in the app, which have no other copy. */

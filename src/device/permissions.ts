@@ -1,6 +1,8 @@
 /** Each function asks the user for a permission if necessary, and resolves to whether the app has it. */
 export const permissions = {
-  /** Browsers need no permission for this, because a page only gets the files that the user picks. */
+  /**
+   * Browsers need no permission to open the album, because a page only gets the files that the user picks.
+   */
   album: async () => true,
   camera: () => requestAccess('camera', { video: true }),
   microphone: () => requestAccess('microphone', { audio: true }),

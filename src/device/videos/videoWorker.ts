@@ -46,7 +46,7 @@ export const tasks = {
     return copy(file, { start, end });
   },
 
-  /** Sends the frame at each of the times as an update, as soon as it is decoded. */
+  /** Decodes the frames at these times, and sends each frame as an update as soon as it is ready. */
   async frames(input: { file: Blob; times: number[]; width: number }, sendUpdate: SendUpdate): Promise<void> {
     const { file, times, width } = input;
     const track = await videoOf(open(file));
@@ -100,8 +100,8 @@ const fileOf = (output: ReturnType<typeof newFile>) =>
   new Blob([output.target.buffer!], { type: output.format.mimeType });
 
 /**
- * Copies a video without re-encoding it. Removes its metadata, because phones store there where it was
- * recorded.
+ * Copies a video without re-encoding it. Removes its metadata, which can contain the place where the video
+ * was recorded.
  */
 async function copy(file: Blob, trim?: { start: number; end: number }): Promise<Blob> {
   const input = open(file);

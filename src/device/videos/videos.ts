@@ -42,7 +42,10 @@ export const trimVideo = (file: Blob, start: number, end: number) => runTask('tr
 export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
   runInWorker<Blob>(conversionWorkerUrl, file, { signal });
 
-/** Calls `onFrame` with the frame at each of the times, which are in seconds and ascending. */
+/**
+ * Decodes the frames at these times, and calls `onFrame` with each frame. The times are in seconds and
+ * ascending.
+ */
 export const readVideoFrames = (
   input: { file: Blob; times: number[]; width: number },
   onFrame: (frame: Blob) => void,

@@ -213,7 +213,10 @@ export class ImController implements ImSession {
     ]);
   }
 
-  /** Marks all conversations as read. For a thousand of them, calling `markRead` would take half a minute. */
+  /**
+   * Marks all conversations as read. Calling `markRead` for each one would take half a minute for a thousand
+   * conversations.
+   */
   async markAllRead(conversations: readonly ConversationItem[]): Promise<void> {
     this.notifier.onAllRead().catch(this.services.reportError);
     const { imUid } = this.services.currentUser.profile;

@@ -147,7 +147,7 @@ export class SendQueue {
     for (const send of [...this.pending.values()]) this.fail(send);
   }
 
-  /** Removes the messages of other accounts, whose databases still contain them. */
+  /** Removes the messages of other accounts from the queue. They stay in the databases of those accounts. */
   removeOtherAccounts(uid: string): void {
     for (const send of [...this.pending.values()]) {
       if (send.uid !== uid) this.remove(send);

@@ -140,8 +140,8 @@ export class ImStore {
   }
 
   /**
-   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the others,
-   * which are still to be sent.
+   * Marks unsent messages as failed if they are older than this timestamp, which is in seconds. Returns the
+   * others, which are still to be sent.
    */
   failUnsent(before: number): MessageRecord[] {
     return this.outgoing.failUnsent(before);
@@ -203,7 +203,7 @@ export class ImStore {
     this.messages.reactions.save(reactions);
   }
 
-  /** Deletes a message for the user. Returns its conversation if that now shows another message. */
+  /** Deletes a message for the user. Returns the conversation if its last message has changed. */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
     if (!this.messages.hide(clientMsgNo)) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;

@@ -68,8 +68,8 @@ export class OutgoingMessages {
   }
 
   /**
-   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the other
-   * unsent messages, oldest first.
+   * Marks unsent messages as failed if they are older than this timestamp, which is in seconds. Returns the
+   * other unsent messages, oldest first.
    */
   failUnsent(before: number): MessageRecord[] {
     const unsent = this.messages.sending();

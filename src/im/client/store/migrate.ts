@@ -2,7 +2,8 @@ import type { SqlHandle } from './SqlHandle';
 import type { SchemaScript } from './sql';
 
 /**
- * Patterns for statements that add to the schema. They capture the name and, for columns, first the table.
+ * Patterns for statements that add to the schema. Each pattern captures the name of the new table, column or
+ * index. For columns, it first captures the table's name.
  */
 const additions = {
   column: /^ALTER\s+TABLE\s+['"]?(\w+)['"]?\s+ADD\s+(?:COLUMN\s+)?['"]?(\w+)['"]?/i,

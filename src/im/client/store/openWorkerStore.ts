@@ -29,7 +29,10 @@ class WorkerStore implements StorePort {
   private readonly pending = new Map<number, PendingCall>();
   /** Undefined while the page is frozen. The next call starts a new worker. */
   private worker?: Worker;
-  /** Opens the database again in a new worker. Undefined until it was opened for the first time. */
+  /**
+   * The request that opens the database again in a new worker. Undefined until the database was opened for
+   * the first time.
+   */
   private reopenRequest?: Request;
   private isOnDisk = true;
 

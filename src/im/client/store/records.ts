@@ -7,7 +7,7 @@ export interface MessageRecord extends MessageRow {
   flags: number;
   /** The decoded payload. */
   body: MessageContent;
-  /** What happened after the message was sent, such as a recall. Empty if the server has reported nothing. */
+  /** Changes since the message was sent, such as a recall. Empty if the server has reported none. */
   extra: MessageExtraRecord;
   reactions: readonly ReactionRecord[];
   /** The sender of a group message. */
@@ -29,8 +29,8 @@ export interface MessageRow {
   messageSeq: number;
   /**
    * The message's position in its chat: `orderSeqOf(messageSeq)`. Messages that are being sent come last,
-   * because their positions start at `MIN_SENDING_ORDER_SEQ`. A failed message gets the position after the
-   * last message at that time.
+   * because their positions start at `MIN_SENDING_ORDER_SEQ`. When a message fails, it moves to the position
+   * before the messages that are still being sent.
    */
   orderSeq: number;
   /** In seconds since 1970. */

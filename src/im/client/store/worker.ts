@@ -2,7 +2,7 @@
  * The worker that runs the message database of one account.
  *
  * Only one worker at a time can open the database's files. When the app is opened in a second window, its
- * worker takes over the files, and the first window's worker closes its database and reports that.
+ * worker takes over the files, and the first window's worker closes the database and notifies its page.
  */
 import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { patchOpfs, writeToDisk } from './opfs';
@@ -107,7 +107,7 @@ function lockDatabase(name: string, isReopening: boolean): void {
 }
 
 /**
- * Replaces the database by an empty one in memory. The server still has all messages, and the next start of
+ * Replaces the database with an empty one in memory. The server still has all messages, and the next start of
  * the app uses the disk again.
  */
 function continueInMemory({ uid, sqlite }: Account, reason: unknown): void {
