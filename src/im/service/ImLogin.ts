@@ -12,7 +12,10 @@ type LoginState =
   | 'starting'
   /** The server's address or the database isn't available. The login is retried when the gateway answers. */
   | 'retrying'
-  /** The server has refused the token. If it refuses the next one, too, only `run` tries again. */
+  /**
+   * The server has refused the token, so the login fetches a new one. If the server refuses that one, too,
+   * the login stops until `run` is called again.
+   */
   | 'renewing'
   | 'connected'
   /** Another device uses the account. The app doesn't connect until the user takes the account back. */
