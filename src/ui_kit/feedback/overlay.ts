@@ -1,6 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import { LoadingIndicator } from './LoadingIndicator';
 
+const TOAST_MS = 3000;
+const BANNER_MS = 2000;
+
 interface ToastOptions {
   /** If the toast appears while the app is hidden, this time starts when the user returns. */
   durationMs?: number;
@@ -49,7 +52,7 @@ class Overlay {
     this.loading.end();
   }
 
-  showToast(text: string, { durationMs = 3000, modal = false, title }: ToastOptions = {}): void {
+  showToast(text: string, { durationMs = TOAST_MS, modal = false, title }: ToastOptions = {}): void {
     this.closeToast();
     this.toast = { text, durationMs, modal, title };
     if (this.isAppVisible) this.startToastTimer();
@@ -81,4 +84,5 @@ export const overlay = new Overlay();
 export const showToast = (text: string, options?: ToastOptions) => overlay.showToast(text, options);
 export const showLoading = () => overlay.showLoading();
 export const hideLoading = () => overlay.hideLoading();
-export const showTipBanner = (title: string, text: string) => showToast(text, { title, durationMs: 2000 });
+export const showTipBanner = (title: string, text: string) =>
+  showToast(text, { title, durationMs: BANNER_MS });

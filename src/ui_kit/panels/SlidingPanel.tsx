@@ -16,16 +16,28 @@ interface SlidingPanelProps {
 /** The main content and a drawer. When the drawer opens, it pushes the content to the right. */
 export const SlidingPanel = observer(function SlidingPanel({ state, drawer, children }: SlidingPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
+  const main = useRef<HTMLDivElement>(null);
+  const scrim = useRef<HTMLButtonElement>(null);
+  const drawerBox = useRef<HTMLElement>(null);
   useBackHandler(state.isOpen ? () => state.hidePanel() : undefined);
   useStatusBarTone(state.isOpen ? 'theme' : undefined);
-  useEffect(() => addDrawerDrag(panel.current!, state), [state]);
+  useEffect(() => {
+    const elements = {
+      panel: panel.current!,
+      main: main.current!,
+      scrim: scrim.current!,
+      drawer: drawerBox.current!,
+    };
+    return addDrawerDrag(elements, state);
+  }, [state]);
   return (
     <div ref={panel} className={styles.panel} data-open={state.isOpen}>
-      <div className={styles.main}>
+      <div ref={main} className={styles.main}>
         <div className={styles.content} inert={state.isOpen}>
           {children}
         </div>
         <button
+          ref={scrim}
           type="button"
           className={styles.scrim}
           aria-label={t('back')}
@@ -33,7 +45,7 @@ export const SlidingPanel = observer(function SlidingPanel({ state, drawer, chil
           onClick={() => state.hidePanel()}
         />
       </div>
-      <nav className={styles.drawer} inert={!state.isOpen}>
+      <nav ref={drawerBox} className={styles.drawer} inert={!state.isOpen}>
         {drawer}
       </nav>
     </div>

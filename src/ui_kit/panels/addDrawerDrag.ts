@@ -8,10 +8,18 @@ const SPEED_FACTOR = 1.107;
 /** The main content moves less than the drawer, so that it is visible behind the drawer's round corners. */
 const CONTENT_SHIFT = (DRAWER_WIDTH - 20) / DRAWER_WIDTH;
 
+interface PanelElements {
+  /** Contains all others. */
+  panel: HTMLElement;
+  main: HTMLElement;
+  /** Dims the main content while the drawer is open. */
+  scrim: HTMLElement;
+  drawer: HTMLElement;
+}
+
 /** Lets the user close the open drawer by dragging it to the left. Returns a disposer. */
-export function addDrawerDrag(panel: HTMLElement, state: SlidingPanelState): () => void {
-  const [main, drawer] = panel.children as unknown as [HTMLElement, HTMLElement];
-  const scrim = main.lastElementChild as HTMLElement;
+export function addDrawerDrag(elements: PanelElements, state: SlidingPanelState): () => void {
+  const { panel, main, scrim, drawer } = elements;
   const drawerWidth = () => DRAWER_WIDTH * pixelsPerUnit(panel);
   /** 0 is open, 1 is closed. */
   let position = 0;

@@ -12,7 +12,11 @@ const STARTS_WITH_PUNCTUATION = /^\p{P}/u;
 /** Two changes within this time come from one key press: no user types that fast. */
 const ONE_KEY_PRESS_MS = 80;
 
-/** The text and selection of a `RichInput`. The page's controller owns it and stores or sends the text. */
+/**
+ * The text and selection of a `RichInput`. The page's controller owns it and stores or sends the text.
+ *
+ * The text can contain tokens: mentions, topics and stickers. A token is highlighted, and deleted as a whole.
+ */
 export class RichInputState {
   text = '';
   /** The selection, as offsets in `text`. */

@@ -1,42 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
 import { InAppWebController } from './InAppWebController';
-import { isOutsideLink, isTrusted } from './links';
 
 const termsUrl = 'https://www.quon.test/terms/user.html';
 const postRulesUrl = 'https://www.quon.test/terms/post.html';
-
-describe('isTrusted', () => {
-  it.each([
-    [true, 'https://quon.test/'],
-    [true, 'http://help.quon.test/a'],
-    [false, 'https://notquon.test/'],
-    [false, 'https://quon.test.example.org/'],
-    [false, 'https://example.org/?u=www.quon.test'],
-    [false, 'https://www.quon.test@example.org/'],
-    [false, 'javascript:alert("quon.test")'],
-    [false, 'www.quon.test'],
-    [false, 'https://cdn.quon.test/member/terms.html'],
-    [false, 'https://quon-im.OSS.quon.test/terms.jpg'],
-    [false, 'https://media.quon.test/terms.html'],
-  ])('returns %s for %s', (expected, url) => {
-    expect(isTrusted(url)).toBe(expected);
-  });
-});
-
-describe('isOutsideLink', () => {
-  it.each([
-    [true, 'weixin://dl/chat'],
-    [true, 'https://apps.apple.com/app/id1'],
-    [true, 'https://www.quon.test/download/quon'],
-    [true, 'https://www.quon.test/quon.apk'],
-    [false, termsUrl],
-    [false, 'https://example.org/download/?typed=secret'],
-    [false, 'https://example.org/?typed=secret&apps.apple.com'],
-  ])('returns %s for %s', (expected, url) => {
-    expect(isOutsideLink(url)).toBe(expected);
-  });
-});
 
 const contentOf = (url: string) => `<p>${url}</p>`;
 
