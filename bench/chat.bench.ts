@@ -17,7 +17,10 @@ const MESSAGES = 20_000;
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 9;
 
-/** Sent once at the start. `receiveMessages` repeats the whole chat, so a third of it are media and cards. */
+/**
+ * Sent once at the start. `receiveMessages` repeats the whole chat, so a third of all messages contain media
+ * or cards.
+ */
 const mediaAndCards = [
   photo('mountain-path', 1600, 1200),
   voice('gate-is-open', 7),

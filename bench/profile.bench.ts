@@ -46,7 +46,7 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** Saves a new avatar as soon as it was cropped. The page closes when the server has received it. */
+/** Saves a new avatar as soon as it is cropped. The page closes when the server has received it. */
 async function timeAvatar(page: Page): Promise<number> {
   await openProfileEditor(page);
   const editor = page.getByTestId('edit_profile');

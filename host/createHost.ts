@@ -66,7 +66,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
     });
   });
 
-  // Longer than browsers keep idle connections. If the host closed one first, a request could get lost.
+  // Browsers close idle connections sooner. If the host closed one first, a request could get lost.
   server.keepAliveTimeout = 300_000;
   // Uploads may take arbitrarily long.
   server.requestTimeout = 0;

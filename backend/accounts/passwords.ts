@@ -28,7 +28,9 @@ export class Passwords {
     this.privateKey = createPrivateKey(pair.privateKey);
   }
 
-  /** Decrypts a Base64 text, standard or URL-safe. Returns undefined if it wasn't encrypted with this key. */
+  /**
+   * Decrypts a Base64 string, standard or URL-safe. Returns undefined if it wasn't encrypted with this key.
+   */
   decrypt(ciphertext: string): string | undefined {
     try {
       // Node no longer removes PKCS #1 v1.5 padding, so it is removed below.

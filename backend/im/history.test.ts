@@ -88,7 +88,7 @@ describe('a user who isn’t a member of a chat', () => {
 });
 
 describe('a device that syncs its conversations', () => {
-  /** The key tells the server the number of the latest message that the device has in a chat. */
+  /** The key tells the server the sequence number of the latest message that the device has in a chat. */
   const syncKey = (partner: PhoneUser, latestSeq: number) =>
     `${partner.uid}:${ChannelType.ChannelTypePerson}:${latestSeq}`;
 

@@ -14,7 +14,7 @@ const MAX_PAGE_SIZE = 200;
 /** The maximum size of all messages in a sync. The app loads the older ones when it opens a chat. */
 const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
 
-/** A part of a chat, given by message numbers. It begins at `start` and continues in this direction. */
+/** A range of messages in a chat. `start` and `end` are sequence numbers. */
 export interface MessageRange {
   direction: 'older' | 'newer';
   /** By default, the newest message, or the oldest one if the direction is "newer". */
@@ -132,8 +132,8 @@ export class History {
 }
 
 /**
- * The messages from number `first` to number `last`. The first message
- * of a room has the number 1. Empty if `first` is greater than `last`.
+ * The messages with the sequence numbers `first` to `last`. The first message of a room has the number 1.
+ * Empty if `first` is greater than `last`.
  */
 const messagesFromTo = (room: readonly Message[], first: number, last: number): Message[] =>
   room.slice(first - 1, Math.max(last, first - 1));

@@ -6,7 +6,10 @@ export interface Message {
   /** Increases across all rooms. It stays below 2^53, because commands contain ids as JSON numbers. */
   id: number;
   room: string;
-  /** The message's number in its room, from 1 without gaps: to clients, a gap means a lost message. */
+  /**
+   * The message's sequence number in its room. Numbers start at 1 and have no gaps, because clients treat a
+   * gap as a lost message.
+   */
   seq: number;
   from: string;
   /** The channel as the sender sees it: the other person, or the group. */
@@ -18,7 +21,7 @@ export interface Message {
   time: number;
   /** The "type" of the content. */
   kind: number;
-  /** JSON text of the content, without the message that it quotes. */
+  /** The content as JSON, without the quoted message. */
   content: string;
   /** Id of the message that this one quotes. */
   quotes?: number;
@@ -92,7 +95,7 @@ export class MessageLog {
     return this.byClientMsgNo.get(clientMsgNoKey(from, clientMsgNo));
   }
 
-  /** The messages of a room. The message with number n has index n - 1. */
+  /** The messages of a room. The message with the sequence number n has the index n - 1. */
   messagesIn(room: string): readonly Message[] {
     return this.rooms.get(room) ?? [];
   }

@@ -1,6 +1,9 @@
 import type { Collection, Store } from '../storage/store';
 
-/** A user's settings for a conversation, and what they have read, cleared and removed, as message numbers. */
+/**
+ * A user's settings for a conversation, and the sequence numbers up to which they have read, cleared and
+ * removed it.
+ */
 export interface View {
   /** The last message that was read. */
   readTo: number;

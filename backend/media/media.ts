@@ -157,7 +157,7 @@ export class Media {
     return isSeedFile(path) || this.objects.get(path)?.review === 'approved';
   }
 
-  /** Returns a short signature of a text. Only this server can create it. */
+  /** Returns a short signature of a string. Only this server can create it. */
   sealOf(text: string): string {
     return this.hmac(`seal ${text}`).toString('base64url').slice(0, 16);
   }

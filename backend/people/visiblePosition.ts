@@ -16,7 +16,7 @@ const CELL_DEGREES = 0.004;
 /**
  * The approximate position of a user that others may know, or undefined if the user hides it. Distances, the
  * order of lists and searches on the map must depend on this position only. Otherwise, somebody could find
- * the exact position by comparing the distances from many invented places.
+ * the exact position by comparing the distances from many fake positions.
  */
 export function visiblePosition(stores: Stores, user: User): Point | undefined {
   const seen = stores.users.presence(user.id);

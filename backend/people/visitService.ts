@@ -35,7 +35,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * DAY);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.getExisting(visitor));
-        // Incognito visitors don't count: the host could locate them by requesting this from invented places.
+        // Incognito visitors don't count: the host could locate them by requesting this from fake positions.
         return !alias && position && there && distanceKm(position, there) < NEARBY_KM;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };

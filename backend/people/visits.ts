@@ -14,7 +14,7 @@ export interface Visit {
   unread: boolean;
   /** The visitor opened the profile from one of the host's pins (extra positions on the map). */
   byPin: boolean;
-  /** A random text that identifies an incognito visit without revealing the visitor. */
+  /** A random string that identifies an incognito visit without revealing the visitor. */
   alias?: string;
   /** Ids of the host's Sparkles (paid boosts) that were running during the visitor's earlier visits. */
   sparkles?: number[];

@@ -11,7 +11,7 @@ export interface City {
   english: string;
 }
 
-/** The cities of the world. The largest one comes first. */
+/** Cities worldwide, largest first. */
 export const cities: City[] = readTable<keyof City | 'cityCode' | 'city'>(
   new URL('./cities.tsv', import.meta.url),
 ).map(({ lat, lng, adminCode, region, city, cityCode, english }) => ({

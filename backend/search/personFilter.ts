@@ -14,7 +14,7 @@ type Criteria = Omit<
 /** Criteria that all searches for users share. 0, false and empty lists match everybody. */
 export type PersonFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 
-/** Converts the relationship numbers in searches to those in profiles. */
+/** Maps the relationship codes in searches to those in profiles. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
 /** Tests a user for each of the criteria. */

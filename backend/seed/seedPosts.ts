@@ -110,7 +110,7 @@ export async function mediaOf(names: string[]): Promise<Pick<Post, 'images' | 'v
   return { images: [], video: { path: `seed/videos/${clip}.mp4`, cover, seconds: videoSeconds[clip] ?? 0 } };
 }
 
-/** Adds a few comments, and sometimes an answer by the author. */
+/** Adds a few comments, and sometimes a reply by the author. */
 export function addComments(
   { posts, now }: Backend,
   post: Post,

@@ -17,7 +17,7 @@ interface Point {
 const MAX_RESULTS = 10;
 
 /**
- * Simulates the place searches of two other companies: one for China, and one for the rest of the world. Both
+ * Simulates two third-party place search services: one for China, and one for the rest of the world. Both
  * find cities, places in Quon, and invented shops around any position.
  */
 export async function placeSearch(web: HttpRequest): Promise<void> {

@@ -46,8 +46,8 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
 }
 
 /**
- * Creates a video like those of phones: 1920 x 1080, 30 frames and
- * about 17 megabits per second, always in motion.
+ * Creates a video like those that phones record: 1920 x 1080 pixels, 30 frames per second, about 17 Mbit/s,
+ * with constant motion.
  */
 async function record(seconds: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(1920, 1080);

@@ -9,7 +9,7 @@ export type LocalPath = `local:${string}`;
 
 export const isLocalPath = (text: string): text is LocalPath => text.startsWith('local:');
 
-/** Finds all local paths in a text, such as stored JSON. */
+/** Finds all local paths in a string, such as stored JSON. */
 export const pathsIn = (text: string) => (text.match(/local:[\w-]+/g) ?? []) as LocalPath[];
 
 export interface LocalFile {

@@ -30,7 +30,7 @@ function translateError(error: unknown): never {
 }
 
 function messageFor({ code, rawMessage, metadata }: ConnectError): string | undefined {
-  // By this message, callers distinguish a timeout on the phone from one on the server.
+  // Callers use this message to distinguish a timeout on the phone from one on the server.
   if (code === Code.DeadlineExceeded && rawMessage === 'the operation timed out') return 'Deadline exceeded';
   // Another server has answered, such as a Wi-Fi login page. Its message must not be shown to the user.
   const isUnreadable = unreadableCodes.includes(code) && !metadata.has('grpc-status');

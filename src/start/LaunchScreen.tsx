@@ -20,7 +20,7 @@ function Problem({ failed }: { failed: boolean }) {
   return failed && <StartFailed />;
 }
 
-// These texts are in both languages, because the text tables may have failed to load.
+// These texts are in both languages, because the translations may have failed to load.
 
 const StartFailed = () => (
   <div className={styles.question}>

@@ -10,8 +10,8 @@ export async function recordConsentAccepted(store: KeyValueStore): Promise<void>
 }
 
 /**
- * Starts the services that read the phone's identity or send data
- * to other companies. They may run only after the privacy consent.
+ * Starts the services that read the phone's identity or send data to third parties. They may run only after
+ * the privacy consent.
  */
 export async function startAfterConsent(services: Services): Promise<void> {
   const { deviceInfo, ads, analytics, device, reportError } = services;
@@ -24,7 +24,7 @@ export async function startAfterConsent(services: Services): Promise<void> {
   runSafely(() => analytics.start(sdkKeys.analytics));
 }
 
-/** Each company issues its own key. Builds for app stores set them. */
+/** Each SDK vendor issues its own key. Builds for app stores set them. */
 const sdkKeys = {
   crashReporting: import.meta.env?.VITE_CRASH_REPORTING_ID ?? '',
   analytics: import.meta.env?.VITE_ANALYTICS_KEY ?? '',

@@ -41,7 +41,7 @@ export interface Action {
   act(app: TestApp, scene: Scene): unknown;
   readState(app: TestApp, scene: Scene): Promise<unknown>;
   expected: unknown;
-  /** What Ben's phone shows afterwards, if the action concerns him. */
+  /** What Ben's phone shows afterwards, if the action affects Ben. */
   partner?: { readState: Action['readState']; expected: unknown };
 }
 

@@ -32,7 +32,7 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
 }
 
 /**
- * Returns the number of the device's latest message in each conversation. The key contains
+ * Returns the sequence number of the device's latest message in each conversation. The key contains
  * "channel:type:number" for each of them, joined by "|".
  */
 function readSyncKey(key: string): Map<string, number> {

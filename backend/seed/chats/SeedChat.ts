@@ -32,9 +32,9 @@ export const theirs = (content: Content, details: MessageDetails = {}): SeedMess
 export interface SeedChat {
   /** Age of the last message. */
   minutesAgo: number;
-  /** Number of messages at the end that the demo account hasn't read. */
+  /** Number of messages at the end of the chat that the demo account hasn't read. */
   unread?: number;
-  /** Number of messages at the end that the partner hasn't read. */
+  /** Number of messages at the end of the chat that the partner hasn't read. */
   unreadByPartner?: number;
   stick?: boolean;
   mute?: boolean;

@@ -23,13 +23,13 @@ import { seedBucket } from '../../media/media';
 import { webOrigins } from '../../settings';
 
 /*
- * Functions that create the contents of demo messages. Some contents have other names in messages than in
- * the app: a snap (a picture that can be seen once) is a "flame", a photo swap an "exchange", and a place a
- * "club".
+ * Functions that create the content of demo messages. The protocol has its own names for some types: a snap
+ * (a picture that can be seen once) is a "flame", a photo swap an "exchange", and a place a "club".
  */
 
 /**
- * A text or another content. Cards are functions: they can only be created once their post or user exists.
+ * A text message, or the JSON content of another type. Cards are functions, because they can only be created
+ * once their post or user exists.
  */
 export type Content = string | JsonObject | ((backend: Backend) => JsonObject);
 

@@ -13,7 +13,7 @@ export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.
 
 /**
  * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the
- * administrative code of a region. `isHere` means that the user is in this region. Its first page is then
+ * administrative code of a region. `isHere` means that the user is in this region. The first page is then
  * cached.
  */
 export const FeedPost = {

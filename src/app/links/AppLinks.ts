@@ -6,7 +6,7 @@ import { type AppLink, linkOfNotification, parseAppLink } from './AppLink';
 
 interface Openers {
   openAppLink(link: AppLink, isVip: boolean): unknown;
-  /** For links from other apps and websites, which the app can't trust. */
+  /** Opens a link from another app or a website. Such links can't be trusted. */
   openOutsideLink(text: string, isVip: boolean): unknown;
 }
 

@@ -9,10 +9,7 @@ const tables: Record<Language, () => Promise<{ default: Record<string, string> }
   en: () => import('./en.json'),
 };
 
-/**
- * The app's texts in the current language. Only that language's
- * table is loaded; both tables have the same keys.
- */
+/** The app's translations. Only the current language is loaded at first. All languages have the same keys. */
 class Texts {
   language: Language = 'zh';
   private table: Record<string, string> = {};
@@ -22,7 +19,7 @@ class Texts {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Loads a language's table. Views that call `t` then re-render. */
+  /** Loads a language's translations. Views that call `t` then re-render. */
   async use(language: Language) {
     this.requestedLanguage = language;
     const { default: table } = await tables[language]();

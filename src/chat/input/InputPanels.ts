@@ -29,7 +29,6 @@ export class InputPanels {
     );
   }
 
-  /** The open panel. */
   get panel(): InputPanel | undefined {
     return this.mode === 'emoji' || this.mode === 'functions' ? this.mode : undefined;
   }

@@ -20,7 +20,10 @@ import { SendStatusMark } from './SendStatusMark';
 interface MessageRowProps {
   chat: ChatModel;
   clientMsgNo: string;
-  /** Whether exactly one of two messages, this one and the one above it, is from the user. */
+  /**
+   * Whether the message above is on the other side of the chat: one of the two is from the user, the other
+   * isn't.
+   */
   hasNewSender: boolean;
 }
 

@@ -9,7 +9,6 @@ interface OpenMenu {
 
 /** The menu of a message. A chat has only one, so opening another one closes the first. */
 export class MenuState {
-  /** Undefined while no menu is open. */
   current?: OpenMenu = undefined;
 
   constructor() {

@@ -70,10 +70,9 @@ export class ChatModel implements OpenChat, PageController {
   readonly takeOver?: TakeOver;
   /** The stored settings and draft of this chat. */
   channel?: ChannelRecord = undefined;
-  /** Undefined while the chat is only prepared. */
+  /** Undefined until the chat's page opens. */
   page?: ChatPage = undefined;
   private readonly context: ChatContext;
-  /** Defined once `prepare` was called. */
   private unsubscribe?: Disposer;
   /**
    * Aborted when the chat is closed. The page has a signal of its own, but a prepared chat has no page yet.

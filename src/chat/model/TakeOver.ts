@@ -5,7 +5,6 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
 /** Lets an employee answer a user instead of the bot. Only shown to the support account. */
 export class TakeOver {
-  /** Undefined until it is loaded. */
   isOn?: boolean = undefined;
 
   constructor(private readonly channelId: string) {

@@ -48,7 +48,6 @@ export interface AdSettings {
 
 type AdEvent = 'shown' | 'failed' | 'closed';
 
-/** The ad SDK. */
 export interface Ads {
   register(settings: AdSettings): Promise<boolean>;
   /** Renders an ad into `place`. Returns a disposer that removes the ad. */

@@ -1,4 +1,3 @@
-/** The analytics SDK. */
 export interface Analytics {
   platformVersion(): Promise<string>;
   initialise(appKey: string, channel: string): Promise<void>;

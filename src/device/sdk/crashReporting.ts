@@ -19,7 +19,6 @@ export interface CrashReportingOptions {
   symbolicateInProcess: boolean;
 }
 
-/** The crash-reporting SDK. */
 export interface CrashReporting {
   initialise(options: CrashReportingOptions): Promise<{ message: string; appId: string; isSuccess: boolean }>;
   postCatchedException(report: CrashReport): Promise<void>;

@@ -4,7 +4,7 @@ interface TextCodeRequest {
   phoneNumber: string;
   /** The country's calling code without its plus sign. */
   zone: string;
-  /** The id of the message's template, which is registered with the SDK's company. */
+  /** The id of the message's template, which is registered with the SDK's vendor. */
   tempCode: string;
 }
 

@@ -1,13 +1,14 @@
 import { onBackButton } from '../backButton';
 import styles from './vendorScreen.module.css';
 
-/** Returns the container for screens that cover the app: those of other companies and of the phone itself. */
+/**
+ * Returns the container for screens that cover the app: those of third-party SDKs and of the phone itself.
+ */
 export const getPhoneScreen = () => document.getElementById('screen') ?? document.body;
 
 /**
- * Shows another company's screen until `drawScreen` calls `close`. If the result is a promise, the screen
- * shows a spinner until the promise settles. The back button and taps outside the screen close it without a
- * result.
+ * Shows a third-party screen until `drawScreen` calls `close`. If the result is a promise, the screen shows a
+ * spinner until the promise settles. The back button and taps outside the screen close it without a result.
  */
 export function showVendorScreen<Result>(
   drawScreen: (close: (result?: Result | Promise<Result>) => void) => HTMLElement,
@@ -53,7 +54,7 @@ export function showVendorScreen<Result>(
 export interface VendorBrand {
   company: string;
   colour: string;
-  /** The path of the company's icon, relative to the app's base URL. */
+  /** The path of the vendor's icon, relative to the app's base URL. */
   icon: string;
 }
 
@@ -62,13 +63,12 @@ interface ConsentScreen<Result> extends VendorBrand {
   detail: string;
   acceptLabel: string;
   declineLabel: string;
-  /** Called when the user accepts. */
   onAccept: () => Promise<Result>;
   /** Buttons that simulate problems, which users can't cause on the real screen. */
   testOptions?: { label: string; onClick: () => Promise<Result> }[];
 }
 
-/** Shows a company's screen that asks the user for consent. Resolves to undefined if the user declines. */
+/** Shows a third-party consent screen. Resolves to undefined if the user declines. */
 export function showConsentScreen<Result>(options: ConsentScreen<Result>): Promise<Result | undefined> {
   const { company, colour, question, detail, testOptions = [] } = options;
   return showVendorScreen<Result>((close) => {
@@ -104,7 +104,7 @@ export const createSimulationNote = (company: string) =>
     ),
   ]);
 
-/** Other companies' screens use the phone's language, not the one that is set in the app. */
+/** Third-party screens use the phone's language, not the one that is set in the app. */
 export const inPhoneLanguage = (chinese: string, english: string) =>
   navigator.language.startsWith('zh') ? chinese : english;
 

@@ -43,7 +43,7 @@ export interface WeChatSdk {
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
   /** Opens WeChat, where the user chooses who gets the link. */
   shareWebPage(page: WeChatPage): Promise<void>;
-  /** Opens another company's mini program within WeChat. Resolves to false if WeChat refuses it. */
+  /** Opens a third-party mini program in WeChat. Resolves to false if WeChat refuses it. */
   launchMiniProgram(program: { userName: string; path: string }): Promise<boolean>;
   /** Opens WeChat. Resolves when the user returns, with the code 0 for paid or -2 for cancelled. */
   pay(order: WeChatOrder): Promise<{ errCode: number }>;

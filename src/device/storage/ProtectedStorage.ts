@@ -1,7 +1,7 @@
 import type { Table } from './Table';
 import type { TextStorage } from './TextStorage';
 
-/** An encrypted text. */
+/** An encrypted string. */
 export interface SealedText {
   nonce: Uint8Array<ArrayBuffer>;
   text: ArrayBuffer;
@@ -10,12 +10,12 @@ export interface SealedText {
 const MASTER = 'master';
 
 /**
- * Stores texts in encrypted form. Scripts can't read the encryption key. Entries that can't be decrypted,
+ * Stores strings in encrypted form. Scripts can't read the encryption key. Entries that can't be decrypted,
  * because they are damaged or their key is lost, count as missing.
  */
 export class ProtectedStorage implements TextStorage {
   /**
-   * Each change waits for the previous one. Encryption takes time, so an older text could overwrite a newer
+   * Each change waits for the previous one. Encryption takes time, so an older value could overwrite a newer
    * one.
    */
   private lastChange: Promise<unknown> = Promise.resolve();
@@ -32,7 +32,7 @@ export class ProtectedStorage implements TextStorage {
         'encrypt',
         'decrypt',
       ]);
-      // If the storage is full, the key and all encrypted texts are lost when the app is closed.
+      // If the storage is full, the key and all encrypted values are lost when the app is closed.
       await keys.write(new Map([[MASTER, master]])).catch(() => {});
     }
     return new ProtectedStorage(texts, master);
@@ -72,7 +72,7 @@ export class ProtectedStorage implements TextStorage {
   }
 }
 
-/** Binds the encrypted text to its storage key: a text that was copied to another key can't be decrypted. */
+/** Binds the ciphertext to its storage key: if it is copied to another key, it can't be decrypted. */
 const cipher = (key: string, iv: BufferSource): AesGcmParams => ({
   name: 'AES-GCM',
   iv,

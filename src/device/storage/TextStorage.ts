@@ -1,6 +1,6 @@
 import type { Table } from './Table';
 
-/** Stores texts on the phone by key. */
+/** Stores strings on the phone by key. */
 export interface TextStorage {
   readAll(): Promise<Map<string, string>>;
   write(key: string, text: string): Promise<void>;

@@ -10,9 +10,9 @@ export async function cachedDays(): Promise<number[]> {
 }
 
 /**
- * Browsers throw one of these errors if the whole disk is full, and not only the app's quota. The errors can
- * have other causes, too, but deleting cached media in vain does little harm: the app can download them
- * again.
+ * If the disk is full, browsers may throw one of these errors instead of a `QuotaExceededError`. The errors
+ * can have other causes, too. Evicting cached media then doesn't help, but does little harm, because the app
+ * can download them again.
  */
 const GENERAL_STORAGE_ERRORS = ['DataError', 'UnknownError'];
 

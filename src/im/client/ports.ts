@@ -56,7 +56,7 @@ export const systemClock: Clock = {
 /** A storage for small values that survive a restart of the app. */
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
-  /** Parses a stored JSON text. Returns `missing` if the text doesn't exist or is damaged. */
+  /** Parses a stored JSON string. Returns `missing` if the string doesn't exist or is damaged. */
   readJson<Value>(key: string, missing: Value): Value;
   /** Stores a value. If the phone's storage is full, the value is lost when the app is closed. */
   set(key: string, value: string): Promise<unknown>;

@@ -1,13 +1,12 @@
 import { isJsonMap, type JsonMap, readIntFromJson, readNumberFromJson, readStringFromJson } from './json';
 
-/** One field of a message content, and how it is read from the JSON payload. */
+/** A field of a message's content, and how to read it from the JSON payload. */
 interface Field<Value> {
   key: string;
-  /** The message search looks at this field. */
   isSearchable?: boolean;
   /** The field's key in payloads with the flat form, in which all fields are at the top level. */
   flatKey: string;
-  /** The value in a new content. */
+  /** The default value. */
   initial: Value;
   read(json: JsonMap, key: string): Value;
 }
@@ -79,7 +78,7 @@ export function contentKind<const Type extends number, F extends Fields>(type: T
       return entries.length === 0 ? { type } : { type, [key]: json };
     },
 
-    /** The text that the message search looks at. */
+    /** The text in which the message search finds keywords. */
     searchText: (content: Content): string => searchable.map((name) => content[name]).join(' '),
   };
 }

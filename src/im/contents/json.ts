@@ -5,14 +5,15 @@ export function isJsonMap(value: unknown): value is JsonMap {
 }
 
 /**
- * Finds numbers in a JSON text. The pattern also matches strings, so that `parseJson` doesn't change digits
- * inside them.
+ * Finds numbers in JSON. The pattern also matches strings, so that `parseJson` doesn't change digits inside
+ * them.
  */
 const STRINGS_AND_NUMBERS = /"(?:[^"\\]+|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g;
 const LONG_INTEGER = /^-?\d{16,}$/;
 
 /**
- * Like `JSON.parse`, but returns integers that a JavaScript number can't hold as text, such as 64-bit ids.
+ * Like `JSON.parse`, but returns large integers, such as 64-bit ids, as strings, because JavaScript numbers
+ * would round them.
  */
 export function parseJson(text: string): unknown {
   // This call also rejects unterminated strings, with which the pattern below would be extremely slow.
@@ -25,7 +26,7 @@ export function parseJson(text: string): unknown {
   );
 }
 
-/** Returns undefined if the text isn't a JSON object. */
+/** Returns undefined if the string isn't a JSON object. */
 export function parseJsonMap(text: string): JsonMap | undefined {
   try {
     const value = parseJson(text);
@@ -35,7 +36,10 @@ export function parseJsonMap(text: string): JsonMap | undefined {
   }
 }
 
-/** Reads a whole number, also if it is written as text, as other clients do. Returns 0 for anything else. */
+/**
+ * Reads an integer. Also accepts integers in strings, because other clients send them. Returns 0 for anything
+ * else.
+ */
 export function readIntFromJson(json: JsonMap, key: string): number {
   return Math.trunc(readNumberFromJson(json, key));
 }

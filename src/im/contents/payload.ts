@@ -62,7 +62,10 @@ function decodeMention(mention: JsonMap): MessageMention {
 
 const LANGUAGE_SEPARATOR = '\u001f';
 
-/** Returns the text that the message search looks at, including the English translation if there is one. */
+/**
+ * Returns the text in which the message search finds keywords, including the English translation if there is
+ * one.
+ */
 export const searchText = (content: MessageContent): string =>
   [content, content.english]
     .flatMap((version) => (version ? codecOf(version.type).searchText(version).trim() : []))
@@ -86,12 +89,12 @@ export function pickSearchResultText(text: string, keyword: string, language: 'z
   return matches(preferred) || !matches(other) ? preferred : other;
 }
 
-/** Returns the JSON text for the database. For messages to the server, use `encodeForSending`. */
+/** Returns the JSON string for the database. For messages to the server, use `encodeForSending`. */
 export function encodeMessagePayload(content: MessageContent): string {
   return stringify(payloadOf(content));
 }
 
-/** Returns the JSON text for the server, without the paths of files on this phone. */
+/** Returns the JSON string for the server, without the paths of files on this phone. */
 export function encodeForSending(content: MessageContent): string {
   return stringify(stripLocalPaths(payloadOf(content)));
 }

@@ -5,7 +5,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 
-/** The user's names or numbers in other apps, such as WeChat. */
+/** The user's contact details in other apps, such as a WeChat id. */
 export class ContactDetails implements PageController {
   readonly query = new CachedQuery(User.getUserContact);
   private readonly action: BlockingAction;

@@ -39,7 +39,7 @@ const WRITE_TIMEOUT_MS = 5_000;
 export interface AttemptListener {
   onAccepted(attempt: ConnectionAttempt): void;
   onRejected(attempt: ConnectionAttempt, reasonCode: number): void;
-  /** The valid, decrypted messages of one network chunk. */
+  /** Called with the valid, decrypted messages of one network chunk. */
   onMessages(attempt: ConnectionAttempt, packets: RecvPacket[]): void;
   onPacket(packet: SendackPacket | DisconnectPacket): void;
   onLost(attempt: ConnectionAttempt, reason: string): void;

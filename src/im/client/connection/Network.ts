@@ -18,7 +18,10 @@ export type NetworkCheck = 'regular' | 'immediate';
 /** Tracks which network the phone uses, and detects when it changes. */
 export class Network {
   isOffline = false;
-  /** The current kinds of network as sorted text, for comparison. Empty before the first check. */
+  /**
+   * The types of the current networks, sorted and joined into one string for comparison. Empty before the
+   * first check.
+   */
   kinds = '';
   private offlineChecks = 0;
   private changedAt?: number;

@@ -241,7 +241,7 @@ export class Outbox {
   ): MessageRecord {
     return {
       ...emptyMessage,
-      // In this protocol, the last digit says that the id was made by a phone.
+      // In this protocol, ids that phones generate end with 5.
       clientMsgNo: `${randomUuid(this.context.ports.randomBytes)}5`,
       timestamp: this.now(),
       fromUid: uid,

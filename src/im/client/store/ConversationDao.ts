@@ -162,7 +162,7 @@ export class ConversationDao {
     );
   }
 
-  /** `condition` is SQL text for WHERE. */
+  /** `condition` is the SQL of the WHERE clause. */
   private selectItems(condition: string, args: readonly SqlValue[] = []): ConversationItem[] {
     const rows = this.db.all(
       `SELECT ${conversationColumns.list}, ${channelColumns.list} FROM conversation

@@ -45,7 +45,6 @@ export type SendResult = Pick<
 interface ReceivedMessage {
   /** With `accepted`, the message is the user's own, and the phone had marked it as unsent. */
   kind: 'new' | 'accepted' | 'duplicate';
-  /** The stored message. */
   message: MessageRecord;
 }
 
@@ -246,14 +245,14 @@ export class MessageDao {
     if (ids.length > 0) this.hideAll(`message_id ${IN_LIST}`, [JSON.stringify(ids)]);
   }
 
-  /** `condition` is SQL text for WHERE. */
+  /** `condition` is the SQL of the WHERE clause. */
   private hideAll(condition: string, args: readonly SqlValue[]): boolean {
     return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${condition}`, args) > 0;
   }
 
   /**
-   * Returns messages with their reactions and quoted messages. `condition` is SQL text for WHERE, and can end
-   * with ORDER BY and LIMIT.
+   * Returns messages with their reactions and quoted messages. `condition` is the SQL of the WHERE clause,
+   * and can be followed by ORDER BY and LIMIT.
    */
   private find(condition: string, args: readonly SqlValue[]): MessageRecord[] {
     return this.withRelated(this.select(condition, args));

@@ -26,9 +26,9 @@ export class SyncProgress {
 
   /**
    * Returns the key that tells the server which messages the phone has. It contains the last synced message
-   * of each chat. Chats that have begun since the last sync are included with a 0, because the server reports
-   * clearings on other devices only for chats in the key. Before the first sync, the key is empty, so that
-   * the server sends everything.
+   * of each chat. Chats that have started since the last sync are included with a 0, because the server
+   * reports clearings on other devices only for chats in the key. Before the first sync, the key is empty, so
+   * that the server sends everything.
    */
   syncKey(): string {
     if (!this.isFirstSyncDone()) return '';

@@ -23,7 +23,7 @@ export interface MessageRecord extends MessageRow {
 export interface MessageRow {
   /** The row id, or 0 if the message isn't stored. */
   clientSeq: number;
-  /** The server's 64-bit id as text. Empty until the server has accepted the message. */
+  /** The server's 64-bit id as a string. Empty until the server has accepted the message. */
   messageId: string;
   /** The message's sequence number in its channel, or 0 until the server has accepted the message. */
   messageSeq: number;
@@ -42,7 +42,7 @@ export interface MessageRow {
   topicId: string;
   /** The type of the content, or 97 if the payload can't be read. */
   type: number;
-  /** The payload as JSON text. */
+  /** The payload as a JSON string. */
   content: string;
   /** A `MessageStatus`, or the code with which the server refused the message. */
   status: number;
@@ -57,7 +57,7 @@ export interface MessageRow {
   viewedAt: number;
   expireTime: number;
   expireTimestamp: number;
-  /** The text that the message search looks at. */
+  /** The text in which the message search finds keywords. */
   searchableWord: string;
 }
 
@@ -99,7 +99,7 @@ export interface MessageExtraRecord {
   revoker: string;
   extraVersion: number;
   isMutualDeleted: boolean;
-  /** The edited content as JSON text. */
+  /** The edited content as a JSON string. */
   contentEdit: string;
   editedAt: number;
   needUpload: number;
@@ -148,7 +148,7 @@ export interface ConversationRecord {
  * phone was offline. The phone doesn't know yet which messages they are. See `unreadCount.ts`.
  */
 interface UncountedMessages {
-  /** How many messages there are. */
+  /** The number of these messages. */
   uncounted: number;
   /** The highest `messageSeq` that these messages can have. */
   uncountedTo: number;

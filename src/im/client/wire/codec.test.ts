@@ -35,7 +35,7 @@ const send: PacketFromClient = {
   payload: 'QQ==',
 };
 
-/** A frame as hexadecimal text, field by field. Strings start with their length in two bytes. */
+/** The fields of a frame as hexadecimal strings. Text fields start with their length in two bytes. */
 type FrameFields = Record<string, string>;
 const hexOfFields = (fields: FrameFields) => Object.values(fields).join('').replace(/\s/g, '');
 

@@ -98,7 +98,7 @@ export class PacketReader {
     return this.view.getUint32(this.advance(4));
   }
 
-  /** Returns decimal text, because a JavaScript number can't hold every 64-bit integer. */
+  /** Returns a decimal string, because a JavaScript number can't hold every 64-bit integer. */
   uint64(): string {
     const at = this.advance(8);
     const high = this.view.getUint32(at);

@@ -1,7 +1,7 @@
 /**
  * The packet types of the IM protocol. The server answers CONNECT with CONNACK, and SEND with SENDACK. The
  * client confirms RECV with RECVACK, unless the message has the flag `noPersist`. The packets below contain
- * 64-bit ids as decimal text, because a JavaScript number would round them.
+ * 64-bit ids as decimal strings, because a JavaScript number would round them.
  */
 export enum PacketType {
   connect = 1,
