@@ -150,7 +150,7 @@ it('a chat shows that a photo has expired after 8 days', async () => {
     const { now, parse } = Date;
     const days = 8 * 24 * 60 * 60 * 1000;
     Date.now = () => now() + days;
-    // The app takes the server's time from the `Date` header, so move that, too.
+    // The app also parses the server's time from the `Date` header, so shift that time as well.
     Date.parse = (date) => parse(date) + days;
   });
   await restart();

@@ -167,7 +167,7 @@ it('pictures can be pasted into a chat, and pasted or dropped into a new post', 
   await page.getByText('完成 (1)').click();
   const photos = page.getByTestId('publish').getByRole('button', { name: '删除' });
   await photos.waitFor();
-  // Files can be dropped anywhere in the window, also beside the phone.
+  // Files can be dropped anywhere in the window, even beside the phone.
   const files = [fileURLToPath(new URL('../assets/app_icon.png', import.meta.url))];
   const devTools = await page.context().newCDPSession(page);
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {

@@ -11,7 +11,7 @@ import { openLink } from './support/openLink';
 import { findPostWithPhotos, newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
-/** The names of buttons. */
+/** Button labels. */
 const LIKE = '点赞';
 const FOLLOW = '关注';
 const RETRY = '重试';

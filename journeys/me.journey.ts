@@ -63,7 +63,7 @@ it('the list of fans loads to its end, even if it starts with cached fans', asyn
     return isAtEnd;
   };
   for (const visit of [1, 2, 3, 4]) {
-    // On the second visit, the cached fans are shown for a while.
+    // On the second visit, the cached followers are shown until the delayed response arrives.
     if (visit === 2) await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });
     await me.getByRole('button', { name: '45 粉丝' }).tap();
     await list.getByTestId('friend').first().waitFor();
@@ -77,7 +77,7 @@ describe('the list of fans', () => {
   const SLOW_RESPONSE = { delay: 2000 };
   const fanCount = 30;
 
-  /** Opens the Me page of a user with 30 fans, whose list is already cached on the phone. */
+  /** Opens the Me page of a user whose 30 followers are already cached on the phone. */
   async function startWithCachedFans() {
     const account = await newUser();
     const people = (await fetchControlList('people')).map((person: string) => Number.parseInt(person, 10));

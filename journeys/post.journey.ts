@@ -9,7 +9,7 @@ import { expectVisible } from './support/expectVisible';
 import { newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
-/** The names of buttons. */
+/** Button labels. */
 const LIKE = '点赞';
 const SEND = '发送';
 const MORE = '更多';

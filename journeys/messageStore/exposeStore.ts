@@ -3,7 +3,7 @@ import { openWorkerStore } from '@/im/client/store/openWorkerStore';
 import type { StorePort } from '@/im/client/store/StorePort';
 import { ANN, ME, packet, range } from '@/im/client/store/testRecords';
 
-/** What the journeys need in the page. */
+/** Everything from the app that the tests use in the page. */
 const exposed = {
   /** Opens the account's database. */
   async open(onDiskFull?: () => void): Promise<StorePort> {

@@ -25,7 +25,7 @@ async function openSecondPage(first: Page): Promise<Page> {
 
 const untilReady = (page: Page) => page.waitForFunction(() => 'messageStore' in window);
 
-/** Opens the database, stores messages with the numbers 1 to `count`, and leaves it open. */
+/** Opens the database, stores messages with the sequence numbers 1 to `count`, and leaves it open. */
 const receive = (page: Page, count: number) =>
   page.evaluate(async (count) => {
     const store = await window.messageStore.open();
@@ -33,7 +33,7 @@ const receive = (page: Page, count: number) =>
     window.messageStore.openStore = store;
   }, count);
 
-/** Opens the database, and reads the number of the last message and the unread count. */
+/** Opens the database, and reads the sequence number of the last message and the unread count. */
 const readStore = (page: Page) =>
   page.evaluate(async () => {
     const store = await window.messageStore.open();

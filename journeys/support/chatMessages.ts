@@ -5,12 +5,13 @@ interface Person {
   userId: number;
 }
 
-/** Lets a user send a text without opening a phone. */
+/** Sends a text message through the back end's test controls, without opening the sender's phone. */
 export const say = (from: Person, to: Person, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
 
 /**
- * Types and sends a text like a phone's keyboard, which is still composing the text when the user taps Enter.
+ * Types and sends a message like a phone's keyboard, which is still composing the text when the user taps
+ * Enter.
  */
 export async function send(page: Page, text: string) {
   await page.getByTestId('chat_text').last().tap();

@@ -1,6 +1,6 @@
 /**
  * Imitates a browser's page translation, which replaces all text nodes with its own elements, including text
- * that appears later. The "translation" of a text is the same text in capital letters. Runs in the page.
+ * that appears later. The "translation" is the original text in capital letters. Runs in the page.
  */
 export function simulateTranslation(): void {
   const translate = (root: Node) => {

@@ -26,7 +26,7 @@ const phone = '13900000001';
 interface LoginCase {
   login: Login;
   args?: object;
-  /** A function, because texts aren't loaded before the test starts. */
+  /** A function, because the translations aren't loaded before the test starts. */
   toast?: () => string;
 }
 

@@ -39,7 +39,7 @@ const analyticsEvents: Record<UserLogin['kind'], string> = {
   initPassword: 'init_pwd',
 };
 
-/** What users read when they log in to an account that is banned. */
+/** The message that users see when they log in to a banned account. */
 const bannedTexts: Record<UserLogin['kind'], TextKey> = {
   oneTap: 'accountBannedForGood',
   sms: 'accountBannedForGood',

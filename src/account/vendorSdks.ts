@@ -1,7 +1,7 @@
 import { website } from '@/app/addresses';
 import type { Device } from '@/device/device';
 
-/** The app's keys for the SDKs of other companies. Release builds set them through environment variables. */
+/** The app's keys for third-party SDKs. Release builds set them through environment variables. */
 export const vendorKeys = {
   weChatAppId: import.meta.env?.VITE_WECHAT_APP_ID ?? 'wx0000000000000000',
   qqAppId: import.meta.env?.VITE_QQ_APP_ID ?? '100000000',

@@ -13,7 +13,7 @@ import {
 /** The filter for people nearby. The map and all lists share it. */
 export class NearbyFilter {
   current: UserFilter = makeDefaultFilter();
-  /** Counts the changes of the filter that affect who is found. */
+  /** Increases whenever a change of the filter affects the search results. */
   private changeCount = 0;
   private hasUserChanged = false;
   private restoring?: Promise<void>;

@@ -51,8 +51,9 @@ export class PaidOrderDialogs {
   }
 
   /**
-   * Refreshes the part of the account that the product changes, and returns a text about it, such as the new
-   * balance. Resolves to undefined if the product isn't delivered yet or the server doesn't answer.
+   * Refreshes the part of the account that the product changes, and returns a message about the change, such
+   * as the new balance. Resolves to undefined if the product isn't delivered yet or the server doesn't
+   * answer.
    */
   private async fetchDelivery(product: string): Promise<string | undefined> {
     const { currentUser } = this.services;

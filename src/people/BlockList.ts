@@ -68,8 +68,8 @@ export class BlockList {
   }
 
   /**
-   * Resolves to undefined if a request fails. Also if the user logs out meanwhile, because the list must not
-   * be stored for the next account.
+   * Resolves to undefined if a request fails, or if the user logs out in the meantime: the list must not be
+   * stored for the next account.
    */
   private async fetchAllImUids(): Promise<string[] | undefined> {
     const imUids: string[] = [];

@@ -51,7 +51,7 @@ const uncachedFields = [
  * Stores all people whom the app knows, one record per person. Lists, posts and chats contain only ids, so a
  * change to a person shows everywhere at once. A view re-renders only if a person that it reads has changed.
  *
- * An entity is what the server's replies and the user's pending changes say about a person. The `Person` that
+ * An entity combines the server's data about a person with the user's pending changes. The `Person` that
  * views read is derived from it.
  */
 export class People {
@@ -117,8 +117,8 @@ export class People {
 
   /**
    * Merges a person from any reply that contains a user id or an IM uid. `requestedAt` is the timestamp from
-   * before the request. A reply `FROM_CACHE` only fills missing fields, and never says that a person is
-   * deleted, blocked or online.
+   * before the request. A cached reply (`FROM_CACHE`) only fills missing fields, and never says that a person
+   * is deleted, blocked or online.
    */
   merge(reply: PersonReply, requestedAt = nextTimestamp()): void {
     let entity = toPersonEntity(reply);

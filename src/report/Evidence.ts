@@ -12,7 +12,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 export class Evidence {
   pictures: readonly GalleryAsset[] = [];
   readonly maxPictures: number;
-  /** The paths of the uploaded pictures on the server, by their paths on the phone. */
+  /** Maps the local path of each uploaded picture to its path on the server. */
   private readonly uploadedPaths = new Map<LocalPath, string>();
 
   constructor(

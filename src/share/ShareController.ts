@@ -15,7 +15,7 @@ import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { type ChatPartner, type ChatShares, chatSharesOf } from './ChatShares';
 import { createWeChatThumbnail } from './createWeChatThumbnail';
 
-/** A link for people outside the app, with the texts and the image that the server chose for it. */
+/** A link for people outside the app, with a title, a description and an image from the server. */
 export interface SharedLink {
   subject: string;
   content: string;
@@ -87,7 +87,7 @@ export class ShareController implements PageController {
     return undefined;
   }
 
-  /** Copies a text with the link. Resolves to false if that fails. */
+  /** Copies a message that contains the link. Resolves to false if that fails. */
   copyLink(): Promise<boolean> {
     return this.withLink(async ({ subject, url }) => {
       const { nickname } = this.services.currentUser.profile;

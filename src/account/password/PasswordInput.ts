@@ -8,7 +8,7 @@ export const MAX_PASSWORD_LENGTH = 20;
 export class PasswordInput {
   text = '';
   isVisible = false;
-  /** The texts that were rejected. The error disappears when the user edits either of them. */
+  /** The rejected input. The error disappears when the user edits either field. */
   private rejected?: { text: string; original?: string } = undefined;
 
   /** If the user has to repeat a password, `original` is the first field, which this one must match. */

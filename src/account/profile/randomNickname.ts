@@ -39,7 +39,8 @@ const figureWords = split(
 );
 
 /**
- * The parts of each kind of nickname. A part is a fixed text, or a list from which a random word is picked.
+ * The patterns for nicknames. Each part of a pattern is a fixed string, or a list from which a random word is
+ * picked.
  */
 const patterns: Record<Language, (string | string[])[][]> = {
   zh: [

@@ -14,7 +14,7 @@ export const categoryLabels = new Map<PlaceCategory, TextKey>([
   [PlaceCategory.OTHER, 'others'],
 ]);
 
-/** The categories of the search service, which are finer and have other numbers. */
+/** The categories of the place search. They are more detailed than those above, and have different codes. */
 export const searchCategoryLabels: Record<SearchPlaceCategory, TextKey> = {
   [SearchPlaceCategory.PLACE_CATEGORY_UNSPECIFIED]: 'others',
   [SearchPlaceCategory.PLACE_CATEGORY_BAR]: 'placeTypeBar',

@@ -1,16 +1,16 @@
 /*
- * Calculates how texts break into lines. A reflow by the browser would take longer than rendering the rest of
- * a tile, and scrolling would stutter. All widths are relative to the font size.
+ * Calculates how text breaks into lines. Measuring it in the DOM would cause a reflow, which takes longer
+ * than rendering the rest of a tile and makes scrolling stutter. All widths are relative to the font size.
  */
 
-/** Matches a part of a text that can't be broken: a Chinese character with its punctuation, or a word. */
+/** Matches text that can't be broken across lines: a Chinese character with its punctuation, or a word. */
 const UNBREAKABLE_PARTS = /[\u2e80-\uffef][、。，．：；！？”’）》」』…～]*\s*|[^\s\u2e80-\uffef]+\s*/gu;
 const CHINESE = /^[\u2e80-\uffef]/;
 
-/** Tiles show only the beginning of long texts. */
+/** Tiles show only the beginning of long text. */
 const MAX_MEASURED_CHARS = 120;
 
-/** Returns the width of a text on a single line. */
+/** Returns the width of text on a single line. */
 export function textWidth(text: string): number {
   return measureParts(text).reduce((sum, width) => sum + width, 0);
 }
@@ -23,7 +23,7 @@ interface TextBox {
   lineHeight: number;
 }
 
-/** Returns the largest font size at which a text fits into a box without breaking a word. */
+/** Returns the largest font size at which text fits into a box without breaking a word. */
 export function fitFontSize(
   text: string,
   box: TextBox,
@@ -60,8 +60,8 @@ function measureParts(text: string): number[] {
 }
 
 /**
- * Texts are measured at this size. Letter spacing is relatively wider in small fonts, so a text that fits at
- * this size also fits in larger ones.
+ * Text is measured at this size. Small fonts have relatively wide letter spacing, so the width of larger text
+ * is never underestimated.
  */
 const MEASURED_FONT_SIZE = 14;
 let context: OffscreenCanvasRenderingContext2D | undefined;

@@ -8,7 +8,7 @@ import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { CommunityController, FOLLOW } from './CommunityController';
 
-/** The ids of users. */
+/** User ids. */
 const ANN = 2;
 const BEN = 3;
 const STRANGER = 9;
@@ -151,7 +151,7 @@ it('both feeds load new posts after an hour in the background, but not after 5 m
   postIds.unshift(2);
   calls.length = 0;
   returnAfter(5);
-  // Only this longer absence causes requests.
+  // The app refreshes its lists only after a long absence, such as this one.
   returnAfter(60);
   await vi.waitFor(() => expect(shown()).toEqual({ hot: [2, 1], follow: [2, 1] }));
   expect(calls.filter((name) => name.startsWith('GetListBy')).sort()).toEqual([

@@ -20,13 +20,13 @@ const pageOf = (postIds: number[], nextCursor: number): PostPage => ({
 
 /** The cursor after the last page. */
 const END = 0;
-/** Longer than the API client retries a failed request. */
+/** After this time, the API client has stopped retrying a failed request. */
 const RETRIES_MS = 2000;
 
 interface FakeServer {
   /** The server's pages by cursor. Requests with other cursors fail. */
   pages: Record<number, PostPage>;
-  /** The page that the phone has cached during the last visit. */
+  /** The page that was cached during the last visit. */
   cachedPage?: PostPage;
   /** The stored cursors of the cached page (`from`) and of the page after it (`last`). */
   cachedCursors?: JsonObject;

@@ -27,7 +27,7 @@ type SharedFields = Pick<PostPublicInfo, (typeof sharedFields)[number]>;
 
 export type PostPlace = ClubInfo;
 
-/** A post as the store holds it. Its author's data is in `People`. */
+/** A post in the store. The author's data is in `People`. */
 export interface Post extends SharedFields {
   readonly postId: number;
   readonly type: PostType;

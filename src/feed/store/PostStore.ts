@@ -66,7 +66,7 @@ export class PostStore {
     return this.posts.get(postId);
   }
 
-  /** Returns the post or forward with this id, as lists show it. */
+  /** Returns the list entry for the id of a post or forward. */
   entry(postId: number): PostEntry | undefined {
     const forward = this.forwards.get(postId);
     const post = this.posts.get(this.sourceIdOf(postId));

@@ -1,7 +1,7 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Post, Relation } from './Post';
 
-// The reasons are keys of texts, which the app shows to the user.
+// Each reason is the translation key of the message that the user sees.
 export type HiddenReason = 'postGone' | 'postHidden';
 export type NoCommentReason = 'commentsForFans' | 'commentsForFollowed' | 'commentsOff' | 'commentsBanned';
 

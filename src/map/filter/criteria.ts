@@ -93,7 +93,7 @@ export const memberCriteria = {
   mbti: choices('MBTI', mbtiTypes, (type: number) => mbtiLabel(type)),
 } as const;
 
-/** All criteria of the filter for people nearby. The filter page shows them as this table describes. */
+/** All criteria of the filter for people nearby. The filter page is generated from this table. */
 export const criteria = { ...generalCriteria, ...memberCriteria };
 
 export type CriterionName = keyof typeof criteria;

@@ -62,7 +62,7 @@ describe('when the user returns to the app, the Home tab', () => {
   it('refreshes nothing after 5 minutes', async () => {
     const { leaveFor, countCalls } = await openNearbyList();
     leaveFor(5);
-    // Only this longer absence causes requests.
+    // The app refreshes its lists only after a long absence, such as this one.
     leaveFor(60);
     await vi.waitFor(() => expect(countCalls('QueryMapHome')).toBeGreaterThan(0));
     expect(countCalls('QueryMapHome')).toBe(1);

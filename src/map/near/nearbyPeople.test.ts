@@ -20,7 +20,7 @@ async function openNearbyList() {
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
   ).controller;
-  // The server only reveals an approximate position of Ben, so his distance is approximate, too.
+  // The server reveals only Ben's approximate position, so the distance is approximate.
   const expectDistanceOfBen = (distance: string) =>
     eventually(() => {
       expect(users.items.map(({ userId }) => userId)).toEqual([ben.id]);

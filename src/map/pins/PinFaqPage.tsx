@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
 import styles from './PinFaqPage.module.css';
 
-/** A question and the paragraphs of its answer. */
+/** Each entry contains a question and the paragraphs of its answer. */
 const questions = [
   ['pinFaqWhat', 'pinFaqWhatAnswer'],
   ['pinFaqHow', 'pinFaqHowAnswer'],

@@ -54,7 +54,7 @@ export class LocationPickerController implements PageController {
   }
 
   private async start(): Promise<void> {
-    // The list shows its loading indicator while the phone is being located, too.
+    // Show the list's loading indicator while the phone is being located.
     this.search.isSearching = true;
     const { location } = this.services;
     await location.checkPermission();

@@ -4,8 +4,8 @@ const SEMI_MAJOR_AXIS_M = 6_378_245;
 const ECCENTRICITY_SQUARED = 0.006693421622965943;
 
 /**
- * Converts a position of the phone (WGS-84) to the coordinates that maps of mainland China must use (GCJ-02).
- * They are shifted by up to several hundred metres. Outside of China, both are the same.
+ * Converts a GPS position (WGS-84) to the coordinates that maps of mainland China must use (GCJ-02). They are
+ * shifted by up to several hundred metres. Outside of China, both are the same.
  */
 export function toGcj02(position: Position): Position {
   const { latitude, longitude } = position;
@@ -39,9 +39,7 @@ function shiftAt(x: number, y: number): { north: number; east: number } {
   };
 }
 
-/**
- * Converts a position of the phone to the coordinates of Baidu (BD-09), which are shifted all over the world.
- */
+/** Converts a GPS position to the coordinate system of Baidu (BD-09), which is shifted all over the world. */
 export function toBd09(position: Position): Position {
   const { latitude: y, longitude: x } = toGcj02(position);
   const frequency = (Math.PI * 3000) / 180;

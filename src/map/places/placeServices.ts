@@ -12,7 +12,7 @@ export interface FoundPlace {
 
 const TIMEOUT_MS = 10_000;
 const RADIUS_M = 5000;
-/** The type of a search around a point. */
+/** The API's code for a search around a point. */
 const SEARCH_NEARBY = 3;
 
 /** Both services require a keyword. These match most places. */

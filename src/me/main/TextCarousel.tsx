@@ -3,7 +3,7 @@ import styles from './TextCarousel.module.css';
 
 const DURATION_MS = 3000;
 
-/** Shows one text after the other. Each one slides in from below. */
+/** Shows the texts one after the other. Each one slides in from below. */
 export function TextCarousel({ texts }: { texts: readonly string[] }) {
   const [turn, setTurn] = useState(0);
   const shown = texts.filter(Boolean);

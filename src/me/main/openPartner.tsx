@@ -8,7 +8,9 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { TextLink } from '@/ui_kit/richtext/TextLink';
 import styles from './openPartner.module.css';
 
-/** Opens a partner's mini program in WeChat. If that fails, a dialog refers the user to the support. */
+/**
+ * Opens a partner's mini program in WeChat. If that fails, shows a dialog with a link to customer support.
+ */
 export async function openPartner(services: Services, partner: CooperationData): Promise<void> {
   const { analytics, currentUser, device } = services;
   const { miniProgramId: userName, jumpUrl: path } = partner;

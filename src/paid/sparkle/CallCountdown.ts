@@ -96,7 +96,7 @@ export class CallCountdown implements SessionScoped {
   }
 }
 
-/** Returns a text such as "59:59", or "01:00:00" from one hour on. */
+/** Formats a duration as "59:59", or as "01:00:00" if it is an hour or longer. */
 export function formatCountdown(seconds: number): string {
   const parts = [Math.floor(seconds / 60) % 60, seconds % 60];
   if (seconds >= 3600) parts.unshift(Math.floor(seconds / 3600));

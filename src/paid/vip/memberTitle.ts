@@ -1,7 +1,7 @@
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 
-/** Returns how the app addresses the user. For members, the text includes their level if it is above 1. */
+/** Returns the form of address for the user. For members above level 1, it includes the level. */
 export function memberTitle({ isVip, profile }: Services['currentUser']): string {
   if (!isVip) return t('dearUser');
   const { vipLevel } = profile;

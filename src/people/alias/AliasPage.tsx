@@ -12,7 +12,7 @@ import styles from './AliasPage.module.css';
 
 const MAX_LENGTH = 20;
 
-/** Edits the private name that the user gives a person. An empty text restores the person's nickname. */
+/** Edits the private name that the user gives a person. An empty alias restores the person's nickname. */
 export default observer(function AliasPage({ options: { userId } }: { options: { userId: number } }) {
   const people = usePeople();
   const { alias, imUid } = people.get(userId);

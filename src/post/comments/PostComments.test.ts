@@ -298,7 +298,10 @@ describe('a comment that was deleted on the server', () => {
     throw new ConnectError('该评论已删除', Code.NotFound);
   };
 
-  /** Opens a post from a notice about comment 143, which is therefore at the top. Then a comment is deleted. */
+  /**
+   * Opens a post from a notification about comment 143, which is therefore at the top. Then a comment is
+   * deleted.
+   */
   async function openPostWithDeletedComment(deletedId: number) {
     let infos = commentInfos.slice(0, 5);
     const opened = await openLoadedPost({

@@ -18,18 +18,20 @@ const MIN_FULL_PAGE = 10;
 const HIGHLIGHT_MS = 2000;
 
 /**
- * The comments of a post. They are listed as threads: a comment with its replies. What the user writes appears
- * at once, above what the server has sent.
+ * The comments of a post. They are listed as threads: a comment with its replies. The user's new comments
+ * appear immediately, above those from the server.
  */
 export class PostComments {
   readonly list: PagedList<CommentThread>;
-  /** The comment that the user has opened from a notice. It is highlighted for a moment. */
+  /** The comment that the user has opened from a notification. It is highlighted for a moment. */
   highlightedId?: number = undefined;
   /** The list scrolls to this comment as soon as the comment is rendered. */
   scrollTargetId?: number = undefined;
-  /** Aborted when the page closes, or when another notice leads to a different comment. */
+  /** Aborted when the page closes, or when another notification leads to a different comment. */
   private search = new AbortController();
-  /** Threads that are shown above all others: the user's new comments, and the one opened from a notice. */
+  /**
+   * Threads that are shown above all others: the user's new comments, and the one opened from a notification.
+   */
   private topThreads: readonly CommentThread[] = [];
   private readonly ownReplies: OwnReplies;
   private readonly posts: PostStore;

@@ -53,13 +53,16 @@ export class PostDetailController implements PageController {
       // Reload the post as soon as the user may see it. Before that, the server sends neither its text nor
       // its comments.
       reaction(() => this.posts.expectedVisibility(this.props.postId), this.reloadIfVisible),
-      // Reload when the language changes, because the server sends times as texts in the app's language.
+      // Reload when the language changes, because the server formats times in the app's language.
       reaction(() => texts.language, this.refresh),
       this.services.device.lifecycle.refreshWhenOutdated(this.refresh),
     ];
   }
 
-  /** Called when a notice or link leads to this page while it is open. Its content may not be loaded yet. */
+  /**
+   * Called when a notification or link leads to this page while it is open. Its content may not be loaded
+   * yet.
+   */
   onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
       this.refresh();

@@ -19,7 +19,7 @@ export class MediaPicker {
   /** The newest photos and videos on the phone, for the strip at the bottom of the page. */
   recentAssets: readonly GalleryEntry[] = [];
   isAlbumStripOpen = false;
-  /** Resolves once everything that was tapped in the strip has been read from the phone. */
+  /** Resolves once all photos and videos that the user has tapped in the strip are loaded. */
   pendingSelection: Promise<unknown> = Promise.resolve();
   isEditorOpen = false;
 

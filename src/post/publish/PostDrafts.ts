@@ -23,7 +23,7 @@ export interface StoredPostDraft {
   freeDownload: boolean;
   hiddenInMap: boolean;
   clubId?: number;
-  /** The paths of uploaded files on the server, by their paths on the phone. */
+  /** Maps the local path of each uploaded file to its path on the server. */
   arrived?: Record<string, string>;
   /** The version that was sent last, if the server didn't answer. It may have been published. */
   sent?: StoredPostDraft;

@@ -40,7 +40,7 @@ export class PublishController implements PageController {
   private readonly drafts: PostDrafts;
   private readonly compressor: MediaCompressor;
   checkInPlace?: PlaceDetail = undefined;
-  /** The stored draft with which the page has opened. */
+  /** The stored draft that the page restored when it opened. */
   private restored?: StoredPostDraft;
   /**
    * Every file that was in the post. Unused files are deleted only when the page closes: if the user clears

@@ -10,7 +10,7 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { CommentDraft } from '../writing/CommentDraft';
 
-/** The page for writing a single reply, which opens from a notice about a post or comment. */
+/** The page for writing a single reply. It opens from a notification about a post or comment. */
 export class FastReply implements PageController {
   private readonly key: UnsentKey;
   private readonly draft: CommentDraft;
@@ -38,7 +38,7 @@ export class FastReply implements PageController {
         if (services.currentUser.token) draft.input.reset();
       },
       ...draft.ready(),
-      // Restores a text that an older version of the app has stored in another format.
+      // Restores text that an older version of the app has stored in another format.
       autosaveText(services, key, () => '', this.write),
     ];
   }

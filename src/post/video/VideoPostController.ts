@@ -23,7 +23,7 @@ export class VideoPostController implements PageController {
     const { comments } = this.detail;
     return [
       ...this.detail.ready(),
-      // Show the comment that the user has opened from a notice.
+      // Show the comment that the user has opened from a notification.
       reaction(
         () => comments.highlightedId,
         (commentId) => {

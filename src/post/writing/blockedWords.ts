@@ -1,4 +1,6 @@
-/** In order of priority: if a text contains several of these words, the user is told about the first one. */
+/**
+ * In order of priority: if the text contains several of these words, the user is told about the first one.
+ */
 const BLOCKED_WORDS = `
   zy 资源 学习资料 原味 骚 榨精 鸡巴 粗口 网站 暴露 看片 龟头 色色 软件 破解 文爱 sm 野裸 舔 耐0
   日你 互看 钢筋 sao 1m m0 1s 奴 想闻 瑟瑟 控射 精牛 臭脚 精液 yw 🍆 上床 勾8 想吃 放烟花
@@ -13,7 +15,8 @@ const BLOCKED_WORDS = `
   .split(/\s+/);
 
 /**
- * Returns a blocked word that a text contains. Ignores case, and also finds blocked words inside other words.
+ * Returns a blocked word that occurs in the text, or undefined. Ignores case, and finds blocked words even
+ * inside other words.
  */
 export function findBlockedWord(text: string): string | undefined {
   const lowerCaseText = text.toLowerCase();

@@ -11,7 +11,7 @@ vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
 setUpPostTests();
 
-/** Longer than the app tries to send a comment. */
+/** After this time, the app has stopped trying to send a comment. */
 const RETRIES_MS = 60_000;
 
 type Method = 'publish' | 'getCommentList';

@@ -26,8 +26,8 @@ const REMOVED = '';
 
 /**
  * The private album of the signed-in user. `HomeAlbum` shows any user's album on their page. Each photo is
- * uploaded and saved separately, also after the page has been closed. If one fails, the user can retry it, and
- * the others aren't affected.
+ * uploaded and saved separately, even after the page has been closed. If one fails, the user can retry it,
+ * and the others aren't affected.
  */
 export class OwnAlbum {
   photos: readonly AlbumPhoto[] = [];

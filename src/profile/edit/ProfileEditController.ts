@@ -127,8 +127,8 @@ export class ProfileEditController {
   }
 
   /**
-   * Checks whether the account is banned from editing its public texts and pictures, and shows a notice if it
-   * is. Resolves to false while an earlier check is running, so that a double tap opens only one page.
+   * Checks whether the account is banned from editing its public profile, and explains the ban if it is.
+   * Resolves to false while an earlier check is running, so that a double tap opens only one page.
    */
   async checkEditAllowed(): Promise<boolean> {
     const ban = await this.action.run(() => this.services.bans.getProfileEditBan());
@@ -158,8 +158,8 @@ export class ProfileEditController {
   }
 
   /**
-   * Closes the editor if the server accepts the changes. Also if it can't be reached: the changes are then
-   * sent later.
+   * Closes the editor if the server accepts the changes or can't be reached. In the second case, the changes
+   * are sent later.
    */
   private async submitChanges(): Promise<void> {
     if (!(await this.uploadPictures())) return;

@@ -12,7 +12,7 @@ const words = `
   .trim()
   .split(/\s+/);
 
-/** Returns the first banned word in a text, regardless of case. */
+/** Returns the first banned word in the text, ignoring case. */
 export function bannedWordIn(text: string): string | undefined {
   const lower = text.trim().toLowerCase();
   return words.find((word) => lower.includes(word));

@@ -36,7 +36,7 @@ import { worldRegions } from './pickers/regions';
 
 /** A row of the profile editor. */
 export interface Field {
-  /** The key of its label, or a text that is the same in all languages. */
+  /** The label's translation key, or a label that is the same in all languages. */
   label: TextKey | { text: string };
   /** Returns the value as text, or an empty string if the user hasn't set it. */
   value: (profile: GetInfoReply) => string;
@@ -57,7 +57,7 @@ const changeOf = <Name extends keyof ProfileChanges>(
 
 type TextPage = React.ComponentType<{ options: { text: string } }>;
 
-/** Opens a page to edit a text, unless the account is banned from editing. */
+/** Opens a page to edit the nickname or bio, unless the account is banned from editing. */
 function editText(name: 'nickname' | 'intro', loadPage: () => Promise<{ default: TextPage }>): Field['edit'] {
   return async (profile, editor) => {
     if (!(await editor.checkEditAllowed())) return undefined;

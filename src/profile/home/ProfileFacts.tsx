@@ -14,7 +14,7 @@ import { joinFacts, personalitySummary } from './factsLine';
 import { joinedSinceLabel } from './joinedSinceLabel';
 import styles from './ProfileFacts.module.css';
 
-/** The profile's texts and facts, as far as the user has filled them in. */
+/** The bio and the other profile fields that the user has filled in. */
 export const ProfileFacts = observer(function ProfileFacts({ details }: { details: GetHomepageReply }) {
   const { intro, industry, district, hometown, bloodType, language, registerDate } = details;
   return (

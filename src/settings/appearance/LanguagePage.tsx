@@ -15,7 +15,7 @@ const languages: [Language, string][] = [
 export default observer(function LanguagePage() {
   const { settings, reportError } = useServices();
   useEffect(() => texts.preload(), []);
-  // Offline, the texts of the other language may fail to load. Another tap retries.
+  // Offline, the translations may fail to load. Another tap retries.
   const choose = (language?: Language) =>
     settings
       .setLanguage(language)

@@ -6,8 +6,8 @@ const SECOND_NUMBER = /(?<=\d{7})[ ,;]+(?=[+\d-]{7}).*/;
 const TRUNK_PREFIX = /(?<=^(?:\+|00)[\d ]+)\(0\)/;
 
 /**
- * Returns the first phone number in a text that a user wrote, ready to be dialled, or an empty string. A
- * comma in the result is a pause before the extension.
+ * Finds the first phone number in text that a user has written, and returns it in a form that can be dialled.
+ * Returns an empty string if there is none. A comma in the result is a pause before the extension.
  */
 export function firstPhoneNumberIn(text: string): string {
   const [numbers = ''] = text.normalize('NFKC').match(NUMBERS) ?? [];

@@ -15,7 +15,7 @@ const longText =
 const mentions = { 林屿: 7, 'A Che': 8 };
 const uyghur = 'مەن Quon دا';
 
-/** Texts with stickers, links and mentions, and the field in which users write them. */
+/** Text with stickers, links and mentions, and the field for writing it. */
 export function Texts() {
   return (
     <>

@@ -6,7 +6,10 @@ import { AppImage } from '../images/AppImage';
 import styles from './GuideOverlay.module.css';
 
 interface GuideProps {
-  /** Called when the user closes the guide. Must store this, so that the guide doesn't appear again. */
+  /**
+   * Called when the user closes the guide. Must store that the user has seen it, so that it doesn't appear
+   * again.
+   */
   onDismiss: () => void;
 }
 

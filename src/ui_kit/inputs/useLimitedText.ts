@@ -63,7 +63,7 @@ export function useLimitedText({ value, onChange, maxLength, format }: LimitedTe
   };
 }
 
-/** Each function returns the part of a text that the field accepts. */
+/** Each function returns the part of the text that the field accepts. */
 interface Limit {
   /** For text that the user is about to insert into an element. */
   fitTyped(typed: string, element: TextElement): string;

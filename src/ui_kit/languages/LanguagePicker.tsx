@@ -16,7 +16,7 @@ import { findLanguages, type SpokenLanguage, spokenLanguages } from './languages
 const MAX_LANGUAGES = 5;
 const DOUBLE_TAP_MS = 600;
 
-/** The texts depend on whether the picker has its own page or is in a bottom sheet. */
+/** The labels depend on whether the picker has its own page or is in a bottom sheet. */
 const variants = {
   page: { hint: 'searchLanguages', maxQueryLength: 10, limitReached: 'selectionLimit' },
   sheet: { hint: 'searchMap', maxQueryLength: 20, limitReached: 'languageLimit' },

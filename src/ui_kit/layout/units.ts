@@ -1,6 +1,7 @@
 /**
- * Convert lengths in the 375 x 812 design to CSS lengths. `w` scales with the screen's width, `h` with its
- * height, and `r` with the smaller of the two. In style sheets, write `calc(12 * var(--w))` instead.
+ * These functions convert lengths in the 375 x 812 design to CSS lengths. `w` scales with the screen's width,
+ * `h` with its height, and `r` with the smaller of the two. In style sheets, write `calc(12 * var(--w))`
+ * instead.
  */
 export const w = (units: number) => `calc(${units} * var(--w))`;
 export const h = (units: number) => `calc(${units} * var(--h))`;

@@ -89,7 +89,9 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   );
 });
 
-/** Reloads an open list when the app's language changes, because the server translates some texts. */
+/**
+ * Reloads an open list when the app's language changes, because the server translates a part of the content.
+ */
 function useReloadOnLanguageChange(list: RefreshableList): void {
   const { language } = texts;
   const loadedLanguage = useRef(language);

@@ -9,7 +9,7 @@ interface Notice {
   consent: KeyOf<'bool'>;
 }
 
-/** The texts of the dialog that the app shows before the phone asks for a permission. */
+/** The content of the dialog that the app shows before the phone asks for a permission. */
 export const notices = {
   nearbyUsers: {
     reason: 'permissionForNearbyUsers',

@@ -30,15 +30,15 @@ interface ExpandableTextProps extends MarkupOptions {
 const MIN_CHARACTERS_PER_LINE = 15;
 
 /**
- * Whether a text may need more than `lines` lines. This is a cheap estimate: a list scrolls faster if it
- * renders an `ExpandableText`, which measures its size, only for the few long texts.
+ * Estimates whether the text may need more than `lines` lines. Use this to render an `ExpandableText` only
+ * for long text, because measuring its size slows down scrolling.
  */
 export const mayOverflow = (text: string, lines: number): boolean =>
   text.length > lines * MIN_CHARACTERS_PER_LINE || text.split('\n', lines + 1).length > lines;
 
 const MULTIPLE_EMPTY_LINES = /\n([^\S\n]*\n){2,}/g;
 
-/** A text that is collapsed until the user expands it. If all of it fits, there is no toggle. */
+/** Text that is collapsed until the user expands it. Text that fits has no toggle. */
 export const ExpandableText = observer(function ExpandableText(props: ExpandableTextProps) {
   const { text, before, maxLines = 5, toggle = 'words', links, mentions, topics, className = '' } = props;
   const { onToggle } = props;

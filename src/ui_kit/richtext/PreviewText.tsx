@@ -9,7 +9,7 @@ interface PreviewTextProps {
 
 /**
  * A message on one line of a list or banner, with stickers but without links. Its parent must be a flexbox,
- * so that an Arabic text is truncated at its left end.
+ * so that Arabic text is truncated at its left end.
  */
 export const PreviewText = ({ text, stickerSize }: PreviewTextProps) => (
   <bdi className={styles.preview}>

@@ -18,7 +18,7 @@ const shownText = () => `${input.text.slice(0, input.start)}|${input.text.slice(
 /** Simulates an edit by the keyboard that results in `text`, with the caret at "|". */
 const type = (text: string) => input.applyInput(text.replace('|', ''), text.indexOf('|'));
 
-/** Starts with a text in which 林屿 and A Che can be mentioned. */
+/** Starts with this text. The user can mention 林屿 and A Che. */
 function startWith(text: string, caret = text.length) {
   input.reset(text, { 林屿: 7, 'A Che': 8 });
   input.select(caret, caret);

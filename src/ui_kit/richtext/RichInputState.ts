@@ -81,7 +81,7 @@ export class RichInputState {
     this.restore({ text, start: text.length, end: text.length });
   }
 
-  /** Replaces the selection with a text, or inserts the text at the caret. */
+  /** Inserts text at the caret, or replaces the selection. */
   insert(text: string): void {
     this.applyEdit({ from: this.start, to: this.end, insert: text });
   }

@@ -9,14 +9,14 @@ import { TextLink, UserLink } from './TextLink';
 
 interface RichTextProps extends MarkupOptions {
   text: string;
-  /** A longer text ends with an ellipsis. */
+  /** Longer text ends with an ellipsis. */
   maxLines?: number;
   className?: string;
   /** Shown before the text, on its first line. */
   before?: ReactNode;
 }
 
-/** A text with stickers, and with links to websites, app pages, users and topics. */
+/** Text with stickers, and with links to websites, app pages, users and topics. */
 export function RichText(props: RichTextProps) {
   const { text, links, mentions, topics, maxLines = 0, className = '', before } = props;
   const pieces = useMemo(
@@ -35,7 +35,7 @@ export function RichText(props: RichTextProps) {
   );
 }
 
-/** The text of a message or notice, with stickers, URLs and app links. */
+/** The text of a chat or system message, with stickers, URLs and app links. */
 export const LinkifiedText = (props: Omit<RichTextProps, keyof MarkupOptions>) => (
   <RichText links {...props} />
 );

@@ -26,8 +26,8 @@ export function changeBetween(before: string, after: string, caret: number): Cha
 }
 
 /**
- * Applies a change to a text. A token that would be deleted partly is deleted as a whole. If the text would
- * exceed `maxLength`, the inserted text is truncated and `isTruncated` is true.
+ * Applies a change to the text. If the change deletes a part of a token, the whole token is deleted. If the
+ * result would exceed `maxLength`, the inserted text is truncated and `isTruncated` is true.
  */
 export function applyChange(
   text: string,
@@ -55,7 +55,7 @@ export function backspace({ text, start, end }: Snapshot): Change {
   return { from: last?.index ?? 0, to: start, insert: '' };
 }
 
-/** Truncates a text without cutting a character or a sticker code in two. */
+/** Truncates text without cutting a character or a sticker code in two. */
 function truncateBetweenStickers(text: string, maxLength: number): string {
   const truncated = truncateText(text, maxLength);
   const { length } = truncated;

@@ -4,8 +4,8 @@ import styles from './RichInput.module.css';
 import { stickerLabel, stickerOfCode } from './stickers';
 
 /**
- * The text that a child node of the field stands for. A sticker's picture stands for its code. A `<br>` is a
- * line break, except at the end of the field: there, it only makes the empty last line visible.
+ * Returns the text that a child node of the field represents. A sticker's picture represents its code. A
+ * `<br>` is a line break, except at the end of the field: there, it only makes the empty last line visible.
  */
 export function nodeText(node: Node): string {
   if (node instanceof HTMLImageElement) return node.dataset.code ?? '';
@@ -15,7 +15,7 @@ export function nodeText(node: Node): string {
 
 export const readText = (field: HTMLElement) => [...field.childNodes].map(nodeText).join('');
 
-/** Whether the field already shows a text in the way `renderText` would. */
+/** Whether the field's content already matches what `renderText` would render. */
 export function isUpToDate(field: HTMLElement, text: string, tokens: readonly Token[]): boolean {
   const shownStickers = [...field.querySelectorAll('img')].map((picture) => picture.dataset.code);
   const stickers = tokens.filter(({ kind }) => kind === 'sticker').map((token) => token.text);

@@ -1,7 +1,6 @@
 /**
- * Scrolls the list around a text while the text expands or collapses, so that its row stays where it is on
- * the screen. A text that is collapsed while its beginning is above the list's visible part is scrolled into
- * view instead.
+ * Keeps a list row in place on the screen while its text expands or collapses. If the text collapses while
+ * its beginning is above the viewport, scrolls it into view instead.
  */
 export function keepScrollPosition(text: HTMLElement, isCollapsing: boolean): void {
   const list = text.closest('[data-scroller], [role="log"]');

@@ -2,7 +2,7 @@ const texts = new Set<HTMLElement>();
 let observer: ResizeObserver | undefined;
 
 /**
- * Sets `data-long` on a collapsed text as soon as the text is too long for its lines. Returns a disposer.
+ * Sets `data-long` on a collapsed text element as soon as its text doesn't fit. Returns a disposer.
  *
  * A ResizeObserver runs after layout and before paint, so measuring there costs no extra layout, and the user
  * never sees the text without its toggle.
@@ -15,8 +15,8 @@ export function markOverflow(text: HTMLElement): () => void {
 }
 
 function createObserver(): ResizeObserver {
-  // A font that loads late can make a text longer without changing the element's size. Observing the element
-  // again triggers another measurement.
+  // A font that loads late can make the text longer without changing the element's size. Observing the
+  // element again triggers another measurement.
   document.fonts.addEventListener('loadingdone', () => {
     for (const text of texts) {
       observer?.unobserve(text);

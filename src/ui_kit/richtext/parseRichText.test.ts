@@ -3,7 +3,7 @@ import { escapeMarkup } from './escapeMarkup';
 import { type MarkupOptions, type Piece, parseRichText } from './parseRichText';
 import { WORD_JOINER } from './wordJoiner';
 
-/** Writes the pieces of a text as "plain text|<special piece>". */
+/** Formats the parsed pieces as "plain text|<special piece>". */
 const sketch = (text: string, options: MarkupOptions) =>
   parseRichText(text, options).map(sketchPiece).join('|');
 

@@ -16,7 +16,7 @@ export type Piece =
   | { kind: 'mention'; text: string; userId?: number }
   | { kind: 'topic'; text: string; tag: string };
 
-/** The kinds of markup that a text can contain. Other markup stays plain text. */
+/** The kinds of markup to parse. All other markup stays plain text. */
 export interface MarkupOptions {
   /** Sticker codes, URLs and app links. */
   links?: boolean;
@@ -80,10 +80,10 @@ export function namePattern(known: Mentions): string {
   return [...escaped.sort((a, b) => b.length - a.length), '\\S+'].join('|');
 }
 
-/** Most texts contain none of these characters, and need no parsing. */
+/** Most text contains none of these characters and needs no parsing. */
 const MARKUP_START = /[[<@#]|:\/\//;
 
-/** Splits a text into plain text, stickers, links, mentions and topics. */
+/** Splits text into plain text, stickers, links, mentions and topics. */
 export function parseRichText(text: string, { links, mentions, topics }: MarkupOptions): Piece[] {
   if (text !== '' && !MARKUP_START.test(text)) return [plain(text)];
   const parsedText = text.slice(0, MAX_PARSED_LENGTH);
@@ -94,7 +94,7 @@ export function parseRichText(text: string, { links, mentions, topics }: MarkupO
 }
 
 /**
- * Splits a text at stickers, app links and URLs. Each rule searches only the text before the first piece that
+ * Splits text at stickers, app links and URLs. Each rule searches only the text before the first piece that
  * an earlier rule has found, because all clients show a URL after a sticker as plain text.
  */
 function splitAtLinks(text: string): Piece[] {
@@ -111,7 +111,10 @@ function splitAtLinks(text: string): Piece[] {
 const splitPlainText = (pieces: Piece[], rule: Rule): Piece[] =>
   pieces.flatMap((piece) => (piece.kind === 'text' ? split(piece.text, rule) : piece));
 
-/** Splits a text at the matches of a rule. There is plain text before and after each match, even if empty. */
+/**
+ * Splits text at the matches of a rule. The result always starts and ends with plain text, which may be
+ * empty.
+ */
 function split(text: string, { pattern, toPiece }: Rule): [PlainText, ...Piece[]] {
   const matches = [...text.matchAll(pattern)].flatMap((match) => {
     const piece = toPiece(match);
@@ -122,7 +125,7 @@ function split(text: string, { pattern, toPiece }: Rule): [PlainText, ...Piece[]
   return [textBefore(0), ...matches.flatMap(({ piece }, index) => [piece, textBefore(index + 1)])];
 }
 
-/** The text for places that can't show pictures, such as system notifications. Stickers become "[name]". */
+/** Replaces stickers by "[name]", for places that can't show pictures, such as system notifications. */
 export function plainText(text: string): string {
   const pieces = parseRichText(text, { links: true });
   return pieces

@@ -43,7 +43,7 @@ interface RowProps {
   onClick?: () => void;
   /** Makes the row a radio button. */
   checked?: boolean;
-  /** Shows the texts in red, for example for logging out. */
+  /** Shows the row's text in red, for an action such as logging out. */
   isDestructive?: boolean;
   testId?: string;
 }

@@ -18,7 +18,7 @@ interface AppTextProps {
   className?: string;
 }
 
-/** A text that ends with an ellipsis if it is too long. An empty text renders nothing. */
+/** Text that ends with an ellipsis if it is too long. Renders nothing for an empty string. */
 export function AppText(props: AppTextProps) {
   const { children, size, weight = 'regular', color = 'var(--text)', lineHeight = 1.2, maxLines = 1 } = props;
   if (children === '' || children === undefined) return null;

@@ -16,7 +16,7 @@ interface CopyPopupProps {
 /** If the text is closer than this to the top of the screen, the popup opens below the text. */
 const MIN_SPACE_ABOVE_PX = 100;
 
-/** A text that shows a Copy button when the user taps it. */
+/** Text that shows a Copy button when the user taps it. */
 export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPopupProps) {
   const [place, setPlace] = useState<'above' | 'below'>();
   const close = () => setPlace(undefined);

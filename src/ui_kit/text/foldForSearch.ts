@@ -1,6 +1,6 @@
 /**
- * Removes the differences between a name and the way people type it: capitals, accents, apostrophes,
- * full-width letters and invisible characters. Compare two texts only after folding both.
+ * Normalizes text for a search that ignores case, accents, apostrophes, full-width letters and invisible
+ * characters. Call this for both the query and the searched text.
  */
 export const foldForSearch = (text: string): string =>
   text

@@ -5,5 +5,8 @@
 export const INVISIBLE =
   /(?!\u200d\p{Extended_Pictographic}|(?<=\p{Emoji})\ufe0f)[\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/gu;
 
-/** Whether a text shows nothing. `trim` alone leaves invisible characters such as U+3164. */
+/**
+ * Whether text consists only of spaces and invisible characters. `trim` doesn't remove characters such as
+ * U+3164.
+ */
 export const isBlank = (text: string): boolean => text.replace(INVISIBLE, '') === '';

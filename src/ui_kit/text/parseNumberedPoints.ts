@@ -4,7 +4,7 @@ interface Point {
   text: string;
 }
 
-/** Splits a text into its first line and the numbered points in the other lines. */
+/** Splits text into its first line and the numbered points on the other lines. */
 export function parseNumberedPoints(text: string): { intro: string; points: Point[] } {
   const [intro = '', ...lines] = text.split('\n');
   const points = lines.map((line) => {

@@ -1,6 +1,6 @@
 const graphemes = new Intl.Segmenter();
 
-/** Shortens a text to at most `maxLength` UTF-16 units, without cutting an emoji in two. */
+/** Shortens text to at most `maxLength` UTF-16 units, without cutting an emoji in two. */
 export function truncateText(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
   let end = 0;

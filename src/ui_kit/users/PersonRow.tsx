@@ -31,7 +31,7 @@ interface PersonRowProps {
   children?: ReactNode;
   /** Shown at the end of the line with the name, such as a distance or a time. */
   corner?: ReactNode;
-  /** Buttons after the texts. */
+  /** Buttons at the end of the row. */
   end?: ReactNode;
   /** Shows a red dot before the avatar. */
   isNew?: boolean;
@@ -92,7 +92,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
   );
 });
 
-/** A line below the name. `isOwnWords` is for texts that the user has written. */
+/** A line below the name. Set `isOwnWords` for text that the user has written. */
 export const PersonFact = ({ isOwnWords, children }: { isOwnWords?: boolean; children: ReactNode }) => (
   <span className={styles.fact} data-own-words={isOwnWords}>
     {children}

@@ -20,7 +20,7 @@ const SLIDE_OUT_MARGIN_PX = 80;
 export type ThumbnailOf = (index: number) => Element | null | undefined;
 
 /**
- * Moves and animates the elements of the viewer, also when it opens and closes. It changes them directly,
+ * Moves the elements of the viewer, and animates its opening and closing. Changes the elements directly,
  * because rendering with React would be too slow.
  */
 export class ViewerStage {
@@ -77,7 +77,7 @@ export class ViewerStage {
     style.transform = `translate3d(calc(${x}px - ${this.viewer.index} * (100% + ${GAP_PX}px)), ${y}px, 0)`;
   }
 
-  /** The current offset, also in the middle of an animation. */
+  /** Returns the current offset, even during an animation. */
   getOffset(): { x: number; y: number } {
     const { m41, m42 } = new DOMMatrix(getComputedStyle(this.track).transform);
     return { x: m41 + this.viewer.index * (this.width + GAP_PX), y: m42 };

@@ -21,7 +21,7 @@ interface ViewerOptions<Item extends ViewerItem> {
   thumbnailOf?: ThumbnailOf;
   /** The viewer closes if this observable function returns true for the current item. */
   isDeleted?: (item: Item) => boolean;
-  /** Buttons and texts over the pictures. */
+  /** Buttons and text over the pictures. */
   controls?: ComponentType<{ viewer: Viewer<Item> }>;
   /** Whether a tap on a photo closes the viewer. */
   closesOnTap?: boolean;

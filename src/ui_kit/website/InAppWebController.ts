@@ -14,7 +14,7 @@ interface Visit {
    * - blocked: the app can't or mustn't show the page. The user can copy its URL and open it in a browser.
    */
   status: 'loading' | 'loaded' | 'offline' | 'blocked';
-  /** Only for a loaded page. */
+  /** Set once the page has loaded. */
   html?: string;
 }
 

@@ -14,7 +14,10 @@ export class PlaceEditController {
   constructor(
     private readonly services: Services,
     private readonly place: PlaceDetail,
-    /** Whether the category and the name can be changed, too, because the place didn't pass its review. */
+    /**
+     * Whether the user can also change the category and the name, because the moderators have rejected the
+     * place.
+     */
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {
