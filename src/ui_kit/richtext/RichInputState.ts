@@ -15,7 +15,7 @@ const ONE_KEY_PRESS_MS = 80;
 /**
  * The text and selection of a `RichInput`. The page's controller owns it and stores or sends the text.
  *
- * The text can contain tokens: mentions, topics and stickers. A token is highlighted, and deleted as a whole.
+ * The text can contain tokens: mentions, topics and stickers. They are deleted as a whole.
  */
 export class RichInputState {
   text = '';
