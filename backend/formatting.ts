@@ -1,6 +1,6 @@
 import { DAY, HOUR, MINUTE } from './clock';
 
-/** The languages of the texts that the server sends. */
+/** The languages in which the server sends messages and errors. */
 export type Language = 'zh' | 'en';
 
 export const languageOf = (name: string | null): Language => (name === 'en' ? 'en' : 'zh');

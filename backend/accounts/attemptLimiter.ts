@@ -44,9 +44,9 @@ export class AttemptLimiter {
   }
 
   /**
-   * Runs `isRight` and resolves to its result. Throws an error if a limit is reached. Only
-   * failed attempts count. Pending attempts also count until their result is known, so
-   * that parallel ones can't exceed the limit. `account` is a phone number or a user id.
+   * Runs `isRight` and resolves to its result. Throws an error if a limit is reached. Failed attempts count
+   * towards the limits. So do pending ones, because parallel attempts could otherwise exceed a limit.
+   * `account` is a phone number or a user id.
    */
   async try(
     account: string,

@@ -51,7 +51,8 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
       const { userId, token } = callerOf(context);
       if (!(await knowsPassword(userId, [oldPwd, newPwd])))
         throw invalidArgument('密码错误', 'Wrong password');
-      // The app may repeat a request. To check a password, it sends it as both the old and the new one.
+      // The password is unchanged if the app repeats a request, or if it only checks the password: it then
+      // sends the same one as old and new.
       const isUnchanged = await isCurrentPassword(userId, newPwd);
       if (isUnchanged) return {};
       await savePassword(userId, newPwd);

@@ -66,7 +66,10 @@ function identifyCaller({ sessions }: Backend): Interceptor {
   };
 }
 
-/** Translates errors into the caller's language. Logs unexpected errors, and replaces their text. */
+/**
+ * Translates errors into the caller's language. Unexpected errors are logged, and the caller gets a general
+ * message.
+ */
 const translateErrors: Interceptor = (next) => async (request) => {
   try {
     return await next(request);

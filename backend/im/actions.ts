@@ -45,7 +45,7 @@ export class Actions {
         'Messages can only be recalled within 2 minutes',
       );
     }
-    // The other user has already seen this photo in exchange for their own.
+    // The other user has already seen this photo in a swap, so it can't be recalled.
     if (this.chats.log.stateOf(message.id)?.peerId !== undefined)
       throw failedPrecondition('已完成的交换不能撤回', 'Swapped photos can’t be recalled');
     this.withdraw(message);

@@ -94,7 +94,7 @@ export function replyTo(message: Message, turn: number, senderLanguage: Language
   return choice[turn % choice.length]!;
 }
 
-/** Undefined for a text without letters. */
+/** Undefined if the text has no letters. */
 function languageOf(text = ''): Language | undefined {
   if (/\p{Script=Han}/u.test(text)) return 'zh';
   return /\p{Letter}/u.test(text) ? 'en' : undefined;

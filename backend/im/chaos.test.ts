@@ -165,7 +165,8 @@ test(`10,000 messages arrive exactly once and in order over unreliable connectio
 
   for (const { announced, login } of [annasPhone, bensPhone]) {
     expect(new Set(announced).size).toBe(announced.length);
-    // Texts don't wait for photos, so the order is only guaranteed among texts and among photos.
+    // Text messages don't wait for photos, so the order is only guaranteed among text messages and among
+    // photos.
     const numbers = numbersSentBy(login.uid, stored);
     const photos = numbers.filter(isPhoto);
     const texts = numbers.filter((number) => !isPhoto(number));

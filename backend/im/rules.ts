@@ -7,7 +7,10 @@ import type { Stores } from '../stores';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
 
-/** Reason codes for sent messages. The app shows a text for each refusal, and only resends after `failed`. */
+/**
+ * Reason codes for sent messages. The app explains each refusal to the user. Messages can only be sent again
+ * after `failed`.
+ */
 export const SendReason = {
   accepted: ACCEPTED,
   failed: 2,
@@ -18,12 +21,12 @@ export const SendReason = {
   strangerLimitReached: 11,
 } as const;
 
-/** Users can't send these: operation cards, system texts and commands. */
+/** Only the server can send these types of messages. */
 const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type, CmdContent.type]);
 
-/** Longer than anything that the app lets a user write. */
+/** The app limits messages to less than this. */
 const MAX_CONTENT_LENGTH = 32 * 1024;
-/** Longer than the ids that the app gives its messages. */
+/** The ids that the app generates are shorter. */
 const MAX_CLIENT_MSG_NO_LENGTH = 64;
 
 export type Draft = Omit<Message, 'id' | 'seq'>;

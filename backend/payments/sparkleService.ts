@@ -38,7 +38,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
         throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is already running');
       const offer = sparkleOffers[type];
       if (!offer) throw notFound('没有这样的时长', 'This duration isn’t available');
-      // The app recognises this error by its text, so the text is the same in both languages.
+      // The app recognises this error by its message, so the message is the same in both languages.
       if (!balances.change(userId, -offer.price, titlesOf(offer)))
         throw failedPrecondition('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.durationMs);

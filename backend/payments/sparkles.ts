@@ -19,7 +19,7 @@ export interface Sparkle {
 
 interface SparkleOffer {
   durationMs: number;
-  /** The duration as a text for users. */
+  /** The duration as users see it. */
   duration: Record<Language, string>;
   price: number;
 }

@@ -52,7 +52,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
   };
 
   const readForm = (request: ApplyClubReq | UpdateClubReq) => {
-    // Notices contain the name in a text with markup, where an angle bracket would begin a link.
+    // Notices contain the name between markup, where an angle bracket would start a link.
     const name = cleanName(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory)
       throw invalidArgument('请填写名称和类型', 'Enter a name and choose a type');

@@ -61,7 +61,7 @@ export function findCity(name: string): City | undefined {
   return cities.find((city) => city.name === name);
 }
 
-/** The largest city with this Chinese name, or with an English name that begins with this text. */
+/** The largest city with this Chinese name, or with an English name that starts with `word`. */
 export function searchCity(word: string): City | undefined {
   const wanted = simplify(word);
   return (

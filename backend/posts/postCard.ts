@@ -87,8 +87,8 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
 }
 
 /**
- * The users who are mentioned in a text, by name. Leaves out
- * users who block the author, or whom the author blocks.
+ * The users whom a post or comment mentions, by name. Leaves out users who block the author, or whom the
+ * author blocks.
  */
 export const mentionsIn = ({ relations }: Stores, { author, mentions }: Pick<Post, 'author' | 'mentions'>) =>
   Object.fromEntries(Object.entries(mentions).filter(([, named]) => !relations.eitherBlocks(author, named)));

@@ -100,7 +100,6 @@ export function personMethods(backend: Backend): Pick<ServiceImpl<typeof Search>
   };
 }
 
-/** Whether a text contains this hashtag. */
 function hasTopic(text: string, tag: string): boolean {
   const pieces = parseRichText(text, { topics: true });
   return pieces.some((piece) => piece.kind === 'topic' && piece.tag.toLowerCase() === tag.toLowerCase());

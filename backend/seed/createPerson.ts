@@ -76,7 +76,7 @@ function markPerson(backend: Backend, id: number, mark: string, random: Random):
       users.patch(id, { faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
       break;
     case 'left':
-      // Lists contain a deleted account until the app removes it.
+      // This account was deleted three days ago. It stays in other users' lists until their apps remove it.
       users.patch(id, { deletedAt: now() - 3 * DAY });
       break;
     case 'vip1':

@@ -15,7 +15,7 @@ export class Random {
     return this.next() < probability;
   }
 
-  /** A whole number from 0 up to, but not including, the limit. */
+  /** An integer from 0 up to, but not including, the limit. */
   below(limit: number): number {
     return Math.floor(this.next() * limit);
   }

@@ -24,7 +24,7 @@ async function colourAt({ lat, lng }: { lat: number; lng: number }): Promise<str
   return `#${pixel.toString('hex')}`;
 }
 
-/** The shapes of a text's letters, as they appear in a tile. */
+/** The SVG paths of the letters, as they appear in a tile. */
 function lettersOf(text: string): string {
   const label = drawLabel({ text, x: 0, y: 0, size: 1, colour: 'red' }, 'white');
   return label.match(/<g fill="red">(.+?)<\/g>/)![1]!;

@@ -12,7 +12,7 @@ export interface TilePosition {
 }
 
 export const TILE_PIXELS = 256;
-/** Coordinates are stored as whole numbers, in quarters of a pixel. */
+/** Coordinates are stored as integers, in quarters of a pixel. */
 const UNITS_PER_PIXEL = 4;
 
 const options = {

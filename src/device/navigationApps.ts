@@ -4,8 +4,8 @@ import type { Position } from './positioning';
 type Marker = Position & { title: string };
 
 /**
- * Links that show a place in a navigation app, or on its website if the app isn't installed. Some companies
- * require the name of the calling app in the link.
+ * Links that show a place in a navigation app, or on its website if the app isn't installed. Some of these
+ * apps require the name of the calling app in the link.
  */
 const links = {
   apple: ({ latitude, longitude, title }: Marker) =>

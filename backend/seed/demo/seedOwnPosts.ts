@@ -126,7 +126,7 @@ function likePostsOfOthers({ posts, relations, now }: Backend, owner: User, rand
   }
 }
 
-/** The people whom a text mentions as "@nickname ", by nickname. */
+/** The people who are mentioned as "@nickname ", by nickname. */
 function mentionsIn(text: string, people: User[]): Record<string, number> {
   const mentions: Record<string, number> = {};
   for (const [, nickname = ''] of text.matchAll(/@(\S+) /g)) {

@@ -6,7 +6,10 @@ const styles = createRequire(import.meta.url).resolve('@fontsource-variable/noto
 const part = /@font-face \{[^}]*?url\((.+?)\)[^}]*?unicode-range: (.+?);\s*\}/g;
 const chinese = /\p{Script=Han}|[\u3000-\u303f\uff00-\uffef]/gu;
 
-/** Returns styles with a subset of the app's Chinese font for a text. Some devices have no such font. */
+/**
+ * Returns CSS with the characters of the app's Chinese font that `text` needs, because some devices have no
+ * Chinese font.
+ */
 export function chineseFontFor(text: string): string {
   const codes = [...new Set(text.match(chinese))].map((character) => character.codePointAt(0)!);
   const isNeeded = (range: string) => {

@@ -34,7 +34,7 @@ function ascii(text: string): string {
   return text.replace(/[^ -~]/g, '').trim();
 }
 
-/** The gateway expects a decimal point even in whole numbers: "0.0". */
+/** The gateway expects a decimal point even in integers: "0.0". */
 function decimalText(degrees: number): string {
   return Number.isInteger(degrees) ? degrees.toFixed(1) : String(degrees);
 }

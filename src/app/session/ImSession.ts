@@ -17,7 +17,7 @@ export interface ImSession {
   /** `keepConnection` is true if there are no push notifications. The app then shows new messages itself. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;
-  /** Returns the texts of all unsent messages, to find out which files they need. */
+  /** Returns all unsent messages and drafts as one string. Callers search it for references to files. */
   unsentTexts(): Promise<string>;
   /** Part of a logout. Removes the account's messages from the phone, except unsent ones. */
   end(): Promise<void>;

@@ -65,8 +65,8 @@ export class AppSettingsService {
   /** Pass undefined to follow the phone's language. */
   async setLanguage(language: Language | undefined): Promise<void> {
     this.chosenLanguage = language;
-    // Stored before the texts load, because the user may choose
-    // another language meanwhile, which must be stored last.
+    // Store the language before its translations load. The user may choose another one in the meantime, and
+    // that one must be stored last.
     const stored = language
       ? this.store.setString('language_code', language)
       : this.store.remove('language_code');

@@ -53,7 +53,7 @@ interface StoredKeys {
   device_os_version: 'string';
   device_manufacturer: 'string';
   device_model: 'string';
-  /** Limits how much the map shows: 2, 4, 6 or 8. */
+  /** The phone's memory in GB, rounded to 2, 4, 6 or 8. It limits how many people the map shows. */
   device_memory_level: 'double';
 
   location_latitude: 'double';

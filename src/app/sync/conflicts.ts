@@ -10,7 +10,7 @@ import { Product } from '@/api/client/product';
 import { isSafetyCritical } from './isSafetyCritical';
 import type { Mutation, MutationName, Subject, Value } from './mutations';
 
-/** What the phone knows about a value after it has sent a change and got no answer. */
+/** The state of a value after the phone has sent a change and got no answer. */
 export interface UnconfirmedWrite {
   /** The server's value before the change, undefined if it isn't known. */
   readonly confirmedValue: unknown;

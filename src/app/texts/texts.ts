@@ -44,7 +44,7 @@ export const texts = new Texts();
 
 type Values = { [name in 'x' | 'y' | 'z']?: string | number };
 
-/** Returns the text of a key in the current language and replaces "@x", "@y" and "@z" with the values. */
+/** Returns the translation of a key, and replaces "@x", "@y" and "@z" with the values. */
 export function t(key: TextKey, values: Values = {}): string {
   return texts.find(key).replace(/@([xyz])/g, (found, name: keyof Values) => String(values[name] ?? found));
 }

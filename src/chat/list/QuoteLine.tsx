@@ -100,7 +100,7 @@ const QuotedContent = observer(function QuotedContent({ chat, quoted }: QuotedPr
 
 const thumbnail = { width: 34, height: 34, radius: 4, className: styles.picture };
 
-/** A thumbnail of the quoted message, or a text for kinds that have none. */
+/** A thumbnail of the quoted message, or its text if the type has no thumbnail. */
 const QuotedMedia = observer(function QuotedMedia({ chat, quoted }: QuotedProps) {
   const body = localizeContent(quoted.body);
   const isMine = chat.authors.isMine(quoted);

@@ -11,7 +11,7 @@ const AUTOSAVE_DELAY_MS = 1000;
 
 interface UnsentText {
   text: string;
-  /** The message that the text replies to. */
+  /** The message to which the user is replying. */
   quoted?: MessageRecord;
 }
 
@@ -28,9 +28,9 @@ interface StoredDraft {
  */
 export class ChatDraft {
   readonly input = new RichInputState(MAX_TEXT_LENGTH);
-  /** The message that the text replies to. It may be older than all loaded messages. */
+  /** The message to which the user is replying. It may be older than all loaded messages. */
   quoted?: MessageRecord = undefined;
-  /** Texts that the user has sent while the app still checks whether they may write. */
+  /** Text messages that the user has sent while the app still checks whether they may write. */
   private queue: readonly UnsentText[] = [];
   /** The draft from the database, until its text is in the input. */
   private restoring?: StoredDraft = undefined;
@@ -100,7 +100,7 @@ export class ChatDraft {
     this.quoted = undefined;
   }
 
-  /** Sends the queued texts in their order. Texts that can't be sent return to the input. */
+  /** Sends the queued text messages in order. Those that can't be sent return to the input. */
   async sendQueue(send: (text: string, quoted?: MessageRecord) => Promise<boolean>): Promise<void> {
     const texts = this.takeQueue();
     const areSent = await Promise.all(texts.map(({ text, quoted }) => send(text.trim(), quoted)));
@@ -159,7 +159,7 @@ function storedDraftOf(channel: ChannelRecord | undefined): StoredDraft {
   return { text, quotedClientMsgNo: typeof draftQuote === 'string' ? draftQuote : undefined };
 }
 
-/** Puts each text on its own line. The result replies to the first quoted message. */
+/** Joins the messages, each on its own line. The result replies to the first quoted message. */
 function join(texts: readonly UnsentText[]): UnsentText {
   return {
     text: texts

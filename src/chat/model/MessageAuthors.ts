@@ -89,7 +89,7 @@ export class MessageAuthors {
     return [...new Set(clientMsgNos.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];
   }
 
-  /** The user ids of the people whom a text can mention, by their names. */
+  /** The user ids of the people who can be mentioned in this chat, by name. */
   get mentions(): Mentions {
     const { profile } = this.context.services.currentUser;
     const mentions: Record<string, number> = { [profile.nickname]: profile.userId };

@@ -55,7 +55,6 @@ export async function reopenAndReadTexts(app: TestApp): Promise<(string | undefi
   return textsOf(chat);
 }
 
-/** Types a text and sends it. */
 export function send({ composer }: ChatModel, text: string): Promise<void> {
   composer.input.reset(text);
   return composer.sendText();
@@ -65,7 +64,7 @@ export function send({ composer }: ChatModel, text: string): Promise<void> {
 export const untilNewestHasStatus = (chat: ChatModel, status: number) =>
   eventually(() => expect(chat.messages.newest?.status).toBe(status));
 
-/** Lets Ben send a text, and returns it as soon as Ann's chat shows it. */
+/** Lets Ben send a text message, and returns it as soon as Ann's chat shows it. */
 export async function receive(chat: ChatModel, text: string): Promise<MessageRecord> {
   world.say(ben, ann, text);
   await eventually(() => expect(textsOf(chat).at(-1)).toBe(text));

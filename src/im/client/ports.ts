@@ -62,7 +62,7 @@ export interface Preferences {
   set(key: string, value: string): Promise<unknown>;
 }
 
-/** Never log tokens, keys or the contents of messages. */
+/** Never log tokens, keys or message content. */
 export interface Log {
   debug(text: string): void;
   error(text: string): void;

@@ -127,7 +127,7 @@ export type SysTextContent = ContentOf<typeof SysTextContent>;
 export const CmdContent = contentKind(99, '', { cmd: text('cmd'), param: jsonMap('param') });
 export type CmdContent = ContentOf<typeof CmdContent>;
 
-// The standard contents of the IM protocol, which other clients may send. Chats show them as unsupported
+// Standard message types of the IM protocol, which other clients may send. Chats show them as unsupported
 // messages, and notifications show their text or type.
 
 export const BasicTextContent = contentKind(1, '', { text: searchableText('content') });

@@ -10,7 +10,7 @@ interface ContentCodec {
   searchText(content: MessageContent): string;
 }
 
-// TypeScript can't see that `codecOf` finds the kind that fits a content.
+// TypeScript can't infer that `codecOf` returns the codec for the type of the content.
 const codecs = new Map((Object.values(kinds) as unknown as ContentCodec[]).map((kind) => [kind.type, kind]));
 
 function codecOf(type: number): ContentCodec {

@@ -31,7 +31,7 @@ afterEach(async () => {
   await world.end();
 });
 
-/** Sends a text to Ann, and returns the id of the message. */
+/** Sends a text message to Ann, and returns its id. */
 const say = (from: Person, text: string) => String(world.say(from, ann, text).message!.id);
 /** Sends a command to Ann's phone. */
 const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(ann.id, cmd, param);

@@ -11,7 +11,10 @@ import { showNewUserOrClubBanner } from './showNewUserOrClubBanner';
 export interface CommandContext {
   services: Services;
   im: ImController;
-  /** See `CmdRecord`. Undefined for commands that were sent while the phone was offline. */
+  /**
+   * The row id of the newest message when the command arrived. Undefined for commands that were sent while
+   * the phone was offline.
+   */
   newestRow?: number;
 }
 

@@ -4,7 +4,7 @@ import { isOpened } from '../client/store/records';
 import * as contents from '../contents';
 import { localizeContent } from './localizeContent';
 
-/** The last message in a row of the chat list: a coloured label, a text, or both. Missing parts are empty. */
+/** The last message in a row of the chat list: a coloured label, text, or both. Missing parts are empty. */
 export interface Preview {
   label: string;
   text: string;
@@ -42,7 +42,7 @@ const shared = (notice: TextKey, what: TextKey): PreviewTexts => ({
   ...sameText(bracketed(notice)),
   list: { label: bracketed('share'), text: t(what) },
 });
-/** Returns the texts for a message that chats can't show. */
+/** Returns the previews of a message that this version of the app can't show. */
 const unsupported = (notice: string): PreviewTexts => ({
   ...sameText(bracketed('unsupportedMessage')),
   notice,
@@ -97,7 +97,7 @@ function previewTextsOf(
   content: contents.MessageContent,
   state = { isOwn: false, isSwapped: false },
 ): PreviewTexts {
-  // TypeScript can't see that the function for a type gets the content of the same type.
+  // TypeScript can't infer that the function for a type gets content of the same type.
   const toTexts = previewTexts[content.type] as (
     content: contents.MessageContent,
     state: MessageState,

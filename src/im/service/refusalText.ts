@@ -16,7 +16,8 @@ export function refusalText(
 ): TextKey | undefined {
   switch (status) {
     case MessageStatus.againstRules:
-      // Shared items contain no text of the sender. The server refuses them only if they no longer exist.
+      // The server refuses a shared item only if the item no longer exists, because the sender can add no
+      // text to it.
       return sharedItemTypes.includes(body.type) ? 'sharedGone' : 'messageAgainstRules';
     case MessageStatus.refusedByReceiver:
       if (receiver?.isDeleted) return 'userUnavailable';

@@ -61,7 +61,7 @@ export class AppWorld {
     return person;
   }
 
-  /** Lets a person send a text to another person, or to a group with this `uid`. */
+  /** Lets a person send a text message to another person, or to a group with this `uid`. */
   say(from: Person, to: Pick<Person, 'uid'>, text: string) {
     return this.backend.messenger.sendAs(from.uid, to.uid, {
       type: TextContent.type,

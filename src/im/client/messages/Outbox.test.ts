@@ -30,7 +30,7 @@ const queued = () => im.connection.enqueueSend.mock.calls.map(([message]) => mes
 /** Resolves when the file is uploaded and the connection has the message. */
 const send = async (content: MessageContent) => (await im.messages.sendMessage(content, chat)).handedOff;
 const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
-/** Sends a text, and waits until the connection has it. */
+/** Sends a text message, and waits until the connection has it. */
 const sendHello = async () => {
   await im.messages.sendMessage(hello, chat);
   await vi.advanceTimersByTimeAsync(0);

@@ -13,7 +13,10 @@ import { SendOrder } from './SendOrder';
 import type { SendResults } from './SendResults';
 import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 
-/** How long texts wait for the upload of an earlier file. This is enough for photos and voice messages. */
+/**
+ * How long text messages wait for the upload of an earlier file. This is enough for photos and voice
+ * messages.
+ */
 const MAX_WAIT_FOR_FILE_MS = 5000;
 /** The app doesn't send older messages by itself after a restart, because they may be outdated. */
 const MAX_AGE_SECONDS = 24 * 60 * 60;

@@ -5,7 +5,10 @@ import type { MessageRecord } from '../store/records';
 interface Progress {
   /** Resolves when this message and all earlier ones have been handed to the connection. */
   readonly allHandedOver: Promise<unknown>;
-  /** Resolves when a later text may be sent: like `allHandedOver`, but without waiting for late files. */
+  /**
+   * Resolves when later text messages may be sent. Unlike `allHandedOver`, this doesn't wait for slow
+   * uploads.
+   */
   readonly textsAllowed: Promise<unknown>;
 }
 
@@ -13,8 +16,8 @@ const START: Progress = { allHandedOver: Promise.resolve(), textsAllowed: Promis
 
 /**
  * Sends the messages of each chat in the order in which they were written, although their files are uploaded
- * in parallel. Only texts may overtake a file that takes long, so that people can go on chatting during the
- * upload of a video.
+ * in parallel. Only text messages may overtake a slow upload, so that users can continue to chat while a
+ * video is uploaded.
  */
 export class SendOrder {
   /** The progress up to the last message of each chat. */
@@ -22,7 +25,7 @@ export class SendOrder {
 
   /**
    * Calls `handOver` with a promise that resolves when it is the message's turn. `untilLate` resolves when
-   * texts needn't wait for the message any longer.
+   * text messages no longer have to wait for this message.
    */
   add(
     message: MessageRecord,

@@ -6,8 +6,8 @@ export type SqlRow = SqlValue[];
 
 /**
  * An open SQLite database. All methods are synchronous, so that no other call can run in the middle of an
- * operation. Prepared statements are cached by their SQL text, so pass values as arguments instead of writing
- * them into the text.
+ * operation. Prepared statements are cached by their SQL, so pass values as arguments instead of including
+ * them in the SQL.
  */
 export class SqlHandle {
   private readonly statements = new Map<string, PreparedStatement>();
