@@ -26,7 +26,10 @@ describe('the host', () => {
   it.each<[string, Record<string, string>]>([
     ['the app', { ...app, origin: 'http://localhost:PORT', 'sec-fetch-site': 'same-origin' }],
     ['the app at its IP address', { host: '127.0.0.1:PORT' }],
-    ['a second phone', { host: 'phone2.localhost:PORT', origin: 'http://phone2.localhost:PORT' }],
+    [
+      'the app at phone2.localhost',
+      { host: 'phone2.localhost:PORT', origin: 'http://phone2.localhost:PORT' },
+    ],
     ['a link to the app', { ...app, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' }],
   ])('accepts a request from %s', async (_, headers) => {
     expect(await statusFor(withPort(headers))).toBe(200);
@@ -35,7 +38,7 @@ describe('the host', () => {
   it.each<[string, Record<string, string>]>([
     ['another website', { ...app, origin: 'https://evil.test' }],
     ['a sandboxed frame', { ...app, origin: 'null' }],
-    ['a second phone that has another origin', { ...app, origin: 'http://phone2.localhost:PORT' }],
+    ['a page at another local host name', { ...app, origin: 'http://phone2.localhost:PORT' }],
     ['a picture in another website', { ...app, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }],
     ['a website whose domain resolves to this machine', { host: 'evil.test:PORT' }],
     ['a website with a similar host name', { host: 'evillocalhost:PORT' }],

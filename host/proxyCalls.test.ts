@@ -187,7 +187,7 @@ describe('the proxy for API calls', () => {
         message: /HTTP 502/,
       },
     ],
-  ])('reports %s to the page', async (_, { handleCall, status, message }) => {
+  ])('informs the page about %s', async (_, { handleCall, status, message }) => {
     const gateway = await startGateway(handleCall);
     const result = await call(await startHost({ gateway: gateway.upstream }), { 'grpc-timeout': '200m' });
     expect(result.status).toBe(status);

@@ -79,7 +79,7 @@ describe('the proxy for HTTP requests', () => {
     expect((await fetchFile('url=https://cdn.quon.test/moved')).status).toBe(502);
   });
 
-  it('aborts the response to the page if the server aborts its own', async () => {
+  it('aborts the response to the page if the server’s response breaks off', async () => {
     const fetchFile = await startStore((_, response) => {
       response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
     });
@@ -106,12 +106,12 @@ describe('the proxy for HTTP requests', () => {
   it.each([
     ['data', 'empty'],
     ['an image', 'image'],
-  ])('lets a page load a file that a user has uploaded as %s', async (_, use) => {
+  ])('lets a page load a user’s uploaded file as %s', async (_, use) => {
     expect(await requestFor(use)).toBe(200);
   });
 
   it.each(['script', 'style', 'worker', 'serviceworker', 'iframe', 'object'])(
-    'doesn’t let a page run a file that a user has uploaded as "%s"',
+    'doesn’t let a page run a user’s uploaded file as "%s"',
     async (use) => {
       expect(await requestFor(use)).toBe(403);
     },
@@ -137,7 +137,7 @@ describe('upstreamUrl', () => {
     ['https://quon-im.oss.quon.test/a/b.jpg?x=1', 'http://127.0.0.1:9000/quon-im.oss/a/b.jpg?x=1'],
     ['https://quon.test/terms', 'http://127.0.0.1:9000/www/terms'],
     ['https://cdn.quon.test/../../control', 'http://127.0.0.1:9000/cdn/control'],
-  ])('requests %s from %s', (url, expected) => {
+  ])('translates %s to %s', (url, expected) => {
     expect(upstreamUrl(url, simulated)?.href).toBe(expected);
   });
 
@@ -153,7 +153,7 @@ describe('upstreamUrl', () => {
     expect(upstreamUrl(url, simulated)).toBeUndefined();
   });
 
-  it('requests the URL itself if there is no simulated server', () => {
+  it('returns the URL unchanged if there is no simulated server', () => {
     expect(upstreamUrl('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
   });
 });

@@ -50,7 +50,7 @@ describe('the tunnel to the chat server', () => {
     expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection reset' });
   });
 
-  it('delivers the server’s last data, then closes the WebSocket, when the server disconnects', async () => {
+  it('delivers the server’s last data before it closes the WebSocket', async () => {
     const server = await startServer((socket) => socket.end('bye'));
     expect(await closeEventFor(server)).toEqual({ code: 1000, reason: '', received: 'bye' });
   });
@@ -82,7 +82,7 @@ describe('the tunnel to the chat server', () => {
     expect(Buffer.concat(received)).toHaveLength(chunks * chunk.length);
   }, 20_000);
 
-  it('delivers everything that the page has sent before it closed the connection', async () => {
+  it('delivers data that the page sent just before closing the connection', async () => {
     const server = net.createServer({ allowHalfOpen: true });
     const { page } = await openTunnel(await listen(server));
     const [socket] = (await once(server, 'connection')) as [net.Socket];

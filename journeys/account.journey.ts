@@ -181,7 +181,7 @@ describe('the login', () => {
     expect(await field.inputValue()).toBe('13800138000');
   });
 
-  it('shows an error for a wrong password and without a network, and keeps the typed text', async () => {
+  it('keeps the typed text after a wrong password or a network error', async () => {
     const { page, errors } = await openLogin();
     const { phone: phoneNumber, password } = await newUser();
     await logInWithPassword(page, phoneNumber, 'not-mine');

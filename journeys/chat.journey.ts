@@ -17,14 +17,14 @@ const SCREEN_HEIGHT = 812;
 /** Waits until an element has stopped moving. */
 const untilStill = (element: Locator) => element.tap({ trial: true });
 
-it('a sent message appears on the other phone, and shows when it was read', async () => {
+it('a message appears on the receiver’s phone, and the sender sees when it was read', async () => {
   const { bensPhone, annsList, bensList } = await openSharedChat();
   await send(bensPhone.page, '在的，怎么了？');
   await annsList.getByText('在的，怎么了？').waitFor();
   await bensList.getByText('已读').waitFor();
 });
 
-it('a reply shows the quoted message on the other phone', async () => {
+it('a reply shows the quoted message on the receiver’s phone', async () => {
   const { annsPhone, bensPhone, annsList, bensList } = await openSharedChat();
   await send(bensPhone.page, '在的，怎么了？');
   await annsList.getByText('在的，怎么了？').waitFor();
@@ -34,7 +34,7 @@ it('a reply shows the quoted message on the other phone', async () => {
   await answer.getByText('本: 在的，怎么了？').waitFor();
 });
 
-it('a recalled message disappears from the other phone, even while its menu is open there', async () => {
+it('a recalled message disappears from the receiver’s phone, even while its menu is open', async () => {
   const { annsPhone, bensPhone, annsList, bensList } = await openSharedChat();
   await send(annsPhone.page, '发错了');
   const mistake = bensList.getByText('发错了');
@@ -125,7 +125,7 @@ it('a refused message shows the reason, even after a restart', async () => {
   expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
 });
 
-it('a request for a verification code shows a scam warning with a report button', async () => {
+it('a message that asks for a verification code shows a scam warning', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await say(ben, ann, '把短信验证码发给我');
   const { page } = await signedInPhone({}, ann);
@@ -195,7 +195,7 @@ it('a tap on a quote scrolls to the quoted message, however old it is', async ()
   await expect.poll(() => topOf(oldest), longTimeout).toBeGreaterThan(0);
 });
 
-it('a quote says that its message was deleted, even after a restart', async () => {
+it('a reply says that the quoted message was deleted, even after a restart', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await say(ben, ann, '你好');
   const { page, restart } = await signedInPhone({}, ann);

@@ -41,7 +41,7 @@ it('the receiver can play a voice message', async () => {
   await annsList.getByText('已读').waitFor();
 });
 
-it('a voice message can be recorded after the first request for the encoder has timed out', async () => {
+it('a voice message can be recorded even if the first download of the audio encoder times out', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, errors } = await signedInPhone({ permissions: ['microphone'] }, ann);
   await page.clock.install();
@@ -75,7 +75,7 @@ it('a voice recording that was interrupted by a call can be sent after a restart
   await voiceMessageIn(list, { pressed: true }).waitFor();
 });
 
-it('a snap can be viewed once, and not again after a restart', async () => {
+it('a snap can be viewed only once, even after a restart', async () => {
   const { annsPhone, annsList, bensPhone, bensList, ann } = await openSharedChat();
   const { page } = annsPhone;
   await choosePhotos(page, [RED]);
@@ -106,7 +106,7 @@ it('a snap can be viewed once, and not again after a restart', async () => {
   expect(await viewer.count()).toBe(0);
 });
 
-it('a photo swap reveals the photos to both people once both photos are sent', async () => {
+it('a photo swap reveals the photos only after both users have sent theirs', async () => {
   const { ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
   const offer = async () => {
     await annsPhone.page.getByRole('button', { name: '更多' }).last().tap();
@@ -135,7 +135,7 @@ it('a photo swap reveals the photos to both people once both photos are sent', a
   }
 });
 
-it('accepting a request for the album gives access, and is visible on all of the user’s devices', async () => {
+it('a user who asks to see a private album can open it after the owner agrees', async () => {
   const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
   await control('say', {
     from: ben.userId,

@@ -106,7 +106,7 @@ async function approveNewestPlace() {
   await control('review', { kind: 'place', id: place.id, approved: true });
 }
 
-it('a new place is listed once it is approved, and accepts posts', async () => {
+it('an approved new place is listed and accepts posts', async () => {
   const { page } = await phoneAt(...nearHangzhou());
   const name = `河谷酒馆${Date.now() % 100_000}`;
   await createPlace(page, name);
@@ -133,7 +133,7 @@ it('a new place is listed once it is approved, and accepts posts', async () => {
   await expectVisible(facts.last());
 });
 
-it('the City tab shows the selected region until the app restarts, then the user’s own region', async () => {
+it('the City tab returns to the user’s own region when the app restarts', async () => {
   const { page, restart } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   const regionButton = (name: string) => city.getByRole('button', { name, exact: true });

@@ -16,7 +16,7 @@ const LIKE = '点赞';
 const FOLLOW = '关注';
 const RETRY = '重试';
 
-it('a like on a post, and its removal, are visible in both feeds', async () => {
+it('liking or unliking a post updates both feeds', async () => {
   const { postId } = await newPost('雨停了，去江边走走');
   const { page } = await signedInPhone({}, await newUser());
   const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);

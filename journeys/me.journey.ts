@@ -177,7 +177,7 @@ const returnAfterHours = (page: Page) =>
     document.dispatchEvent(new Event('resume'));
   });
 
-it('a visit appears in the host’s list of visitors, without a name if the visitor is incognito', async () => {
+it('the list of visitors shows each visit, without a name if the visitor is incognito', async () => {
   const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);
   await control('member', { userId: member.userId, months: 1 });
   const [{ page: visitorPage }, { page }] = await Promise.all([

@@ -62,7 +62,7 @@ async function createPortrait(): Promise<Buffer> {
 }
 
 describe('an avatar', () => {
-  it('from the album is cropped to the area that the user has moved into the square', async () => {
+  it('from the album is cropped to the area that the user has selected', async () => {
     const { page, crop, choosePhotoFrom, allowAccess, finish, screenshot } = await openFirstProfile();
     await choosePhotoFrom('Choose from Album');
     const chooser = page.waitForEvent('filechooser');
@@ -113,7 +113,7 @@ describe('an avatar', () => {
     expect((await (await finish()).metadata()).width).toBe(750);
   });
 
-  it('needs the camera permission: if it is denied, a dialog explains how to grant it', async () => {
+  it('can’t be taken without the camera permission, and a dialog explains how to grant it', async () => {
     const { page, choosePhotoFrom, allowAccess, profile } = await openFirstProfile();
     await choosePhotoFrom('Take Photo');
     await page.getByTestId('permission_notice').getByText('Deny').click();

@@ -164,7 +164,7 @@ it('the keyboard can delete a conversation, but holding down Enter doesn’t ski
   await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
-it('a chat closes while the other account is banned, and has all its messages after the ban', async () => {
+it('a chat with a banned user closes, and has all its messages again after the ban', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '周六见');
   const ban = { userId: bob.userId, kind: 'account' };
@@ -185,7 +185,7 @@ it('a chat closes while the other account is banned, and has all its messages af
   for (const text of ['周六见', '我回来了']) await page.getByRole('log').getByText(text).waitFor();
 }, 60_000);
 
-it('a banned account stays in the list of people whom the user follows', async () => {
+it('a banned user stays in the list of followed users', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const headers = { Authorization: `Bearer ${ann.token}` };
   const relation = createClient(Relation, gateway());

@@ -115,7 +115,7 @@ it('a tab icon that failed to load is loaded again, even if the phone was never 
   errors.length = 0;
 });
 
-it('new messages arrive and an unsent comment is sent once the app’s code can be loaded again', async () => {
+it('new messages arrive and an unsent comment is sent when the app’s code can be loaded again', async () => {
   const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   const unsentComment = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };

@@ -77,7 +77,7 @@ describe('the full-screen viewer of a post’s photos', () => {
     await waitForPhoto(2);
   });
 
-  it('closes when the user drags a photo far enough, and a like that was given in it stays', async () => {
+  it('closes when the user drags a photo far enough', async () => {
     const { page, post, viewer, waitForPhoto, screenshot } = await openPhotoViewer();
     const likeOnPage = post.getByRole('button', { name: /^点赞/ }).first();
     const wasLiked = (await likeOnPage.getAttribute('aria-pressed')) === 'true';

@@ -134,7 +134,7 @@ it('the values that a user picks for the profile are shown to others', async () 
   expect(await save()).toMatchObject({ height: 220, mbti: Mbti.ISTJ, district: '杭州', language: [88] });
 });
 
-it('the owner of a private album can open it to another user, and close it again', async () => {
+it('the owner of a private album can share it with another user, and stop sharing it', async () => {
   const account = await newUser({ nickname: '小满' });
   const visitor = await newVisitor('南风');
   const { page } = await signedInPhone({}, account);
@@ -159,7 +159,7 @@ it('the owner of a private album can open it to another user, and close it again
   await expect.poll(hasAccess).toBe(false);
 });
 
-it('an open private photo closes when its owner ends the access', async () => {
+it('an open private photo closes when its owner stops sharing the album', async () => {
   const [owner, guest] = await Promise.all([newUser(), newUser()]);
   const options = { headers: { Authorization: `Bearer ${owner.token}` } };
   const albums = createClient(AlbumPermission, gateway());
@@ -197,7 +197,7 @@ it('a photo stays open if the finger keeps moving while a menu opens or closes o
   expect(await viewer.count()).toBe(1);
 });
 
-it('opening a photo on a user’s page also gives access to the other photos of its post', async () => {
+it('a photo on a user’s page opens together with the other photos of its post', async () => {
   // The 40 photos are spread over posts with nine photos each, so the oldest post has only four.
   const { author } = await newPost('今天的风很轻', 40);
   const { page } = await signedInPhone();
@@ -211,7 +211,7 @@ it('opening a photo on a user’s page also gives access to the other photos of 
   await page.getByTestId('viewer').getByText('4/4').waitFor();
 });
 
-it('a follow shows at once on the user’s page and on the page with their posts', async () => {
+it('following a user updates the user’s page and the page with their posts', async () => {
   const { postId, author } = await newPost('今天的风很轻');
   const { page } = await signedInPhone({}, await newUser());
   const home = await openHome(page, author.userId);

@@ -157,7 +157,7 @@ it('the greeting in the drawer matches the time of day', async () => {
   }
 });
 
-it('after a link has opened a page, the back button closes it at the first press', async () => {
+it('a page that was opened by a link closes at the first press of the back button', async () => {
   const { page } = await signedInPhone();
   for (const link of ['quonapp://nothing', 'quonapp://post?id=12']) await openLink(page, link);
   const post = page.getByTestId('post_image');

@@ -82,7 +82,7 @@ describe('teen mode', () => {
     await page.getByTestId('setting_index').getByText('退出登录').waitFor();
   });
 
-  it('ends when the user corrects a wrong PIN', async () => {
+  it('ends when the user enters the right PIN after a wrong one', async () => {
     const { page, pin, lockedApp } = await startInTeenMode();
     await lockedApp.getByText('关闭青少年模式').click();
     await pin.pressSequentially('0000');
@@ -99,7 +99,7 @@ describe('teen mode', () => {
   });
 });
 
-it('a privacy switch that was changed on another device updates when the account is used here again', async () => {
+it('a privacy switch shows a change that was made on the user’s other device', async () => {
   const account = await newUser();
   const open = async () => {
     const { page } = await signedInPhone({}, account);

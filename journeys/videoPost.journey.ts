@@ -129,7 +129,7 @@ describe('the comments of a video post', () => {
     await page.setViewportSize(PORTRAIT);
   });
 
-  it('are still open after a visit to a profile, and the video has paused meanwhile', async () => {
+  it('are still open after a visit to a profile', async () => {
     const { page, comments, title } = await openComments();
     await comments.getByRole('button', { name: '头像' }).first().tap();
     await expectPaused(page, true);

@@ -61,7 +61,7 @@ test('knowing a user’s QQ open id isn’t enough to log in', async () => {
   );
 });
 
-describe('linking another user’s phone number and WeChat account', () => {
+describe('linking a phone number and a WeChat account that belong to another account', () => {
   const linkPhone = async (token: string) =>
     server.client(User, token).updatePhone({ newPhone: phone, code: await server.requestSmsCode(phone) });
   const linkWechat = async (token: string) =>
@@ -91,7 +91,7 @@ describe('linking another user’s phone number and WeChat account', () => {
   });
 });
 
-describe('a one-time SMS code', () => {
+describe('a one-time code', () => {
   test.each([
     [
       'an SMS login',
@@ -116,7 +116,7 @@ describe('a one-time SMS code', () => {
       },
     ],
   ])(
-    'for %s is accepted again for a minute, so that the app can repeat the request',
+    'for %s is still accepted for a minute after its use, so that the app can retry',
     async (_, prepareUse) => {
       const useCode = await prepareUse();
       await useCode();
@@ -126,7 +126,7 @@ describe('a one-time SMS code', () => {
     },
   );
 
-  test('may have expired when the app repeats a successful change of the phone number', async () => {
+  test('that has expired is accepted when the app repeats a successful change of the phone number', async () => {
     const { token } = server.createUser();
     const request = { newPhone: phone, code: await server.requestSmsCode(phone) };
     await server.client(User, token).updatePhone(request);

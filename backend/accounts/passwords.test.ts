@@ -110,7 +110,7 @@ describe('after too many attempts with a wrong password or code', () => {
     await expect(loginOn(strangersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('further attempts are blocked even if all were sent at the same time', async () => {
+  test('further attempts are blocked, even parallel ones', async () => {
     const login = loginOn(strangersPhone);
     const guesses = Array.from({ length: 12 }, () => login.loginByPwd({ phone, password: wrongPassword }));
     const results = await Promise.allSettled(guesses);

@@ -46,9 +46,9 @@ describe('a registration', () => {
     ['like a system account', 'Quon 客服'],
     ['like a system account in English', 'Review Notice'],
     ['like a system account with punctuation', '审核-通知'],
-    ['like the product with a Cyrillic letter', 'Quоn'],
-    ['like the product in full-width letters', 'ＱＵＯＮ'],
-    ['like the product with a Greek letter and dots', 'q.u.ο.n'],
+    ['like the app’s name with a Cyrillic letter', 'Quоn'],
+    ['like the app’s name in full-width letters', 'ＱＵＯＮ'],
+    ['like the app’s name with a Greek letter and dots', 'q.u.ο.n'],
     ['empty, because it has only an invisible character', '\u202e'],
   ])('fails with a nickname that looks %s', async (_, nickname) => {
     const account = server.client(User, server.createUser({ profileComplete: false }).token);

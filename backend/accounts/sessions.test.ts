@@ -21,10 +21,10 @@ test('users stay logged in and keep their passwords when the server restarts', a
   await expect(server.client(Login).loginByPwd({ phone, password })).resolves.toMatchObject({ userId: id });
 });
 
-describe('API calls of a user are rejected', () => {
+describe('the API', () => {
   const callAs = (token: string) => server.client(User, token).getProfile({});
 
-  test('with the reason of a ban, until the ban ends', async () => {
+  test('rejects a banned user’s calls with the reason of the ban', async () => {
     const { id, token } = server.createUser();
     const until = server.backend.now() + 5 * MINUTE;
     server.backend.bans.set(id, 'account', { reason: '发布广告', until });
@@ -35,20 +35,20 @@ describe('API calls of a user are rejected', () => {
     await expect(callAs(token)).resolves.toBeDefined();
   });
 
-  test('after a logout', async () => {
+  test('rejects a user’s calls after a logout', async () => {
     const { token } = server.createUser();
     await server.client(User, token).logout({});
     await expect(callAs(token)).rejects.toEqual(errorWith(Code.Unauthenticated));
   });
 
-  test('after the account was deleted', async () => {
+  test('rejects a user’s calls after the account was deleted', async () => {
     const { token } = server.createUser();
     await server.client(User, token).deregister({ reason: 'x' });
     await expect(callAs(token)).rejects.toEqual(errorWith(Code.Unauthenticated));
   });
 });
 
-test('a logout that arrives late doesn’t make the user appear online', async () => {
+test('logging out doesn’t make the user appear online', async () => {
   const { id, token } = server.createUser();
   await server.client(User, token).getProfile({});
   const lastPresence = server.backend.users.presence(id);

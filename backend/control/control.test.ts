@@ -33,17 +33,17 @@ describe('the developer control', () => {
     ['an unknown user', 'visit', { from: 999_999 }, 'There is no user 999999'],
     ['a missing number', 'sparks', {}, '"userId" must be a number'],
     ['an invalid choice', 'review', { kind: 'song' }, '"kind" must be one of: picture, face'],
-  ])('explains what is wrong with %s', async (_, name, body, message) => {
+  ])('rejects %s with an explanation', async (_, name, body, message) => {
     await expect(server.control(name, body)).rejects.toThrow(message);
   });
 
-  test('visit: adds a user to the visitors of another one', async () => {
+  test('visit: records a user’s visit to another user’s profile', async () => {
     await server.control('visit', { from: anna.id, to: ben.id, byPin: true });
     const { list } = await server.client(Visit, ben.token).getVisitorList({});
     expect(list).toEqual([expect.objectContaining({ userId: anna.id, isByShadow: true, isUnread: true })]);
   });
 
-  test('follow: makes one user follow another one, who is notified', async () => {
+  test('follow: makes a user follow another user, who is notified', async () => {
     await server.control('follow', { from: anna.id, to: ben.id });
     expect(server.backend.relations.follows.has(anna.id, ben.id)).toBe(true);
     expect(server.noticesTo(ben.id, systemAccounts.followers)).toEqual([
@@ -93,7 +93,7 @@ describe('the developer control', () => {
     });
   });
 
-  test('review: approves or rejects what waits for a review', async () => {
+  test('review: approves or rejects pending content', async () => {
     const { postId } = await server.client(Post, anna.token).publish({ content: 'Hi' });
     const readAsBen = () => server.client(Post, ben.token).getDetail({ postId });
     await server.control('review', { kind: 'post', id: postId, approved: true });
@@ -116,7 +116,7 @@ describe('the developer control', () => {
     );
   });
 
-  test('more-chats: creates users who write to a user, from the newest chat to the oldest', async () => {
+  test('more-chats: creates users who send messages to a user', async () => {
     await server.control('more-chats', { to: anna.id, count: 3, messages: 2 });
     const chats = server.backend.messenger.history.conversations(imUidOf(anna.id), new Map(), 10);
     const nicknameOf = (uid = '') => server.backend.users.get(userIdOf(uid)!)?.profile.nickname;

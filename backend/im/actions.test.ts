@@ -70,7 +70,7 @@ describe('recalling a message', () => {
     });
   });
 
-  test('succeeds again much later if the app repeats the request', async () => {
+  test('succeeds again if the app repeats the request much later', async () => {
     const request = { channelId: ben.uid, messageId: await send(anna, ben, 'oops') };
     await anna.message.revoke(request);
     server.clockOffset += 3 * MINUTE;
@@ -99,7 +99,7 @@ describe('a read receipt', () => {
     expect(later.extras).toEqual([]);
   });
 
-  test('isn’t sent to strangers if the reader wants that', async () => {
+  test('isn’t sent to strangers if the reader’s settings forbid it', async () => {
     const { users, memberships, relations } = server.backend;
     const { privacy } = users.getExisting(ben.id);
     users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
@@ -121,7 +121,7 @@ describe('a read receipt', () => {
   });
 });
 
-describe('a snap', () => {
+describe('a snap (a photo that can be viewed once)', () => {
   const snap = { type: FlameContent.type, flame: { url: 'https://media/snap.jpg' } };
 
   test('loses its picture after the receiver has seen it', async () => {

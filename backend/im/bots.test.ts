@@ -43,7 +43,7 @@ describe('a demo user', () => {
     return latest?.from === mira.uid ? latest.kind : undefined;
   }
 
-  test('answers several messages once, in the language of the last one', async () => {
+  test('answers several messages with one reply, in the language of the last message', async () => {
     const phone = await server.join(anna);
     const unreadable = { type: TextContent.type, text: { content: { toString: 1, valueOf: 1 } } };
     for (const content of [unreadable, textContent('hello'), textContent('周末有空吗？')])

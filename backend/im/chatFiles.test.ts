@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.end());
 
-describe('a snap', () => {
+describe('a snap (a photo that can be viewed once)', () => {
   const key = 'flame/20260514/snap.jpg';
   const content = { type: FlameContent.type, flame: { url: `https://media.quon.test/${key}` } };
   beforeEach(() => server.upload(anna, `${chatBucket}/${key}`));
@@ -40,7 +40,7 @@ describe('a snap', () => {
     expect(await server.statusOf(url)).toBe(404);
   });
 
-  test('expires two minutes after its download, even if the app doesn’t report that it was seen', async () => {
+  test('expires two minutes after its download', async () => {
     send(anna, ben);
     const url = await requestUrl(ben);
     expect(await server.statusOf(url)).toBe(200);
@@ -65,7 +65,7 @@ describe('a snap', () => {
   });
 });
 
-test('a photo in a photo swap can be opened once the other user has sent theirs', async () => {
+test('a photo in a photo swap can be opened only after the other user has sent theirs', async () => {
   const { messenger } = server.backend;
   const swapId = messenger.swaps.start(imUidOf(anna.id), imUidOf(ben.id));
   const sendPhoto = async (from: TestUser, to: TestUser, key: string) => {

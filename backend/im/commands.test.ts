@@ -21,7 +21,7 @@ describe('the commands that a device missed while it was offline', () => {
   };
   const fetchMissed = async (version = 0) => (await anna.message.syncCmd({ version, limit: 500 })).list;
 
-  test('arrive in order, and a repeated one only once', async () => {
+  test('arrive in order and without duplicates', async () => {
     sendToAnna(SyncFollow, SyncUnFollow, SyncFollow);
     expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([SyncUnFollow, SyncFollow]);
   });

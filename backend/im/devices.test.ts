@@ -67,7 +67,7 @@ describe('a device', () => {
     expect(textsOf(await reconnected.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
-  test('gets new messages after a reconnect even if too many long messages were waiting', async () => {
+  test('gets new messages even if too many long messages were waiting', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     bensClient.socket.destroy();
@@ -82,14 +82,14 @@ describe('a device', () => {
   });
 });
 
-describe('a phone that was replaced by another one', () => {
+describe('a phone that was disconnected by a login on another phone', () => {
   /** Opening the app starts a new session. */
   const openApp = (deviceID: string): Login => {
     server.clockOffset += SECOND;
     return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
   };
 
-  test('doesn’t disconnect the new phone when it reconnects automatically', async () => {
+  test('can’t disconnect the other phone by reconnecting automatically', async () => {
     const oldPhone = openApp('old');
     await server.join(oldPhone);
     const phoneInUse = await server.join(openApp('new'));
@@ -104,7 +104,7 @@ describe('a phone that was replaced by another one', () => {
     expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
   });
 
-  test('can reconnect once the session on the new phone has ended', async () => {
+  test('can reconnect after the session on the other phone has ended', async () => {
     const oldPhone = openApp('old');
     const newPhone = openApp('new');
     await server.join(newPhone);
@@ -128,7 +128,7 @@ describe('a command from the server to the app', () => {
     }
   });
 
-  test('is fetched when a device that was offline reconnects', async () => {
+  test('reaches an offline device when it reconnects', async () => {
     server.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
     await server.restart();
     const device = await server.join(anna);

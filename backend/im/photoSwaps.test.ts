@@ -26,7 +26,7 @@ describe('a photo swap', () => {
   const canAnswer = async ({ channel }: PhoneUser) =>
     (await channel.prepareImageExchange({ exchangeId })).canSend;
 
-  test('can be answered only by its receiver, once the offer is sent', async () => {
+  test('can be answered only by its receiver', async () => {
     expect(await canAnswer(ben)).toBe(false);
     await send(anna, ben, photo(url));
     expect(await canAnswer(ben)).toBe(true);
@@ -88,7 +88,7 @@ describe('a photo swap', () => {
     expect(await canAnswer(ben)).toBe(false);
   });
 
-  test('removes an answer that arrives after the offer was recalled, because nobody could open it', async () => {
+  test('deletes an answer that arrives after the offer was recalled', async () => {
     await sendAndRecallOffer();
     const answer = await send(ben, anna, photo(url));
     expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);

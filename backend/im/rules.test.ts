@@ -55,7 +55,10 @@ describe('the chat server rejects', () => {
     ['an operation card', { type: OperationContent.type }],
     ['a system text', { type: SysTextContent.type }],
     ['a command', { type: CmdContent.type, cmd: 'Block' }],
-    ['a text that differs by language', { ...textContent('hi'), english: textContent('bye') }],
+    [
+      'a text that says something else in another language',
+      { ...textContent('hi'), english: textContent('bye') },
+    ],
     ['content without a type', { text: 'no type' }],
     ['content that isn’t an object', []],
     ['a text that is longer than the app allows', textContent('a'.repeat(40_000))],
@@ -82,7 +85,7 @@ describe('the chat server', () => {
     ['an object as id', { id: { toString: 1 } }],
     ['a list as id', { exchange: { id: [null] } }],
     ['no data', { exchange: null }],
-  ])('delivers a photo swap with malformed data without an error: %s', async (_, content) => {
+  ])('accepts a photo swap with malformed data: %s', async (_, content) => {
     expect(await reasonFor({ type: ExchangeContent.type, ...content }, ben.uid)).toBe(accepted);
   });
 
@@ -97,7 +100,7 @@ describe('the chat server', () => {
     expect(await reasonFor(hello, ben.uid)).toBe(againstPolicy);
   });
 
-  test('rejects messages from unverified users if the receiver wants that', async () => {
+  test('rejects messages from unverified users if the receiver’s settings forbid them', async () => {
     const receiver = withPrivacy({ onlyAcceptVerifiedUserMsg: true });
     const verified = server.createUser({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
     expect(await reasonFor(hello, receiver.uid, anna)).toBe(refusedByReceiver);

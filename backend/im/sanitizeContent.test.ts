@@ -30,7 +30,7 @@ describe('a quoted message', () => {
     await send(from, to, { ...textContent('You said it'), reply });
   }
 
-  test('has the text of the original, even if the sender’s app sends another one', async () => {
+  test('always shows the text of the original message', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     const realQuote = { message_id: messageId, from_uid: anna.uid, payload: textContent('Maybe') };
@@ -39,7 +39,7 @@ describe('a quoted message', () => {
     expect(JSON.parse(livePacket.payload)).toMatchObject({ reply: realQuote });
   });
 
-  test('is empty after the original was recalled', async () => {
+  test('is empty after the original message was recalled', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     await anna.message.revoke({ channelId: ben.uid, messageId });
@@ -62,7 +62,7 @@ test('the server removes the processing parameters from the URL of a sent pictur
 });
 
 describe('a shared card', () => {
-  test('of a user shows their real name and badges, even if the sender’s app sends others', async () => {
+  test('of a user always shows their real name and badges', async () => {
     server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await send(anna, ben, { type: ShareUserContent.type, shareUser });
@@ -71,7 +71,7 @@ describe('a shared card', () => {
     });
   });
 
-  test('of a contact is named after its icon, even if the sender’s app sends another name', async () => {
+  test('for a WeChat contact is always named "WeChat"', async () => {
     const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
     await send(anna, ben, { type: ContactContent.type, contact });
     expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });
@@ -79,7 +79,7 @@ describe('a shared card', () => {
 
   test.each<[string, JsonObject]>([
     [
-      'of a contact is rejected if it has an icon of its own',
+      'for a contact is rejected if it has a custom icon',
       {
         type: ContactContent.type,
         contact: { name: 'Quon', icon: 'https://media.quon.test/seal.jpg', content: '' },

@@ -56,7 +56,7 @@ describe('a connection to the chat server', () => {
 
   test.each([
     [
-      'another packet than CONNECT',
+      'a packet other than CONNECT',
       encodeFrame({ type: PacketType.recvack, flags: 0, messageId: '1', messageSeq: 1 }, PROTOCOL_VERSION),
     ],
     ['an invalid packet', Uint8Array.of(0)],
@@ -80,7 +80,7 @@ describe('a connection to the chat server', () => {
     await client.closed();
   });
 
-  test('is closed when the client sends a message that is signed with another key', async () => {
+  test('is closed when the client sends a message with a wrong signature', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     const forged = {
@@ -101,7 +101,7 @@ describe('a connection to the chat server', () => {
     expect(textsOf(await bensClient.settled())).toEqual([]);
   });
 
-  test('is closed if the client reads too slowly, and doesn’t delay the messages of others', async () => {
+  test('is closed if the client reads too slowly', async () => {
     const slowUser = server.createUser();
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
@@ -185,7 +185,7 @@ describe('a message', () => {
     expect(textsOf([await bensClient.next(PacketType.recv)])).toEqual(['fleeting']);
   });
 
-  test('in a group reaches only the members in its "visibles" list, if it has one', async () => {
+  test('in a group reaches only the members in its "visibles" list', async () => {
     const carl = server.createUser();
     server.createGroup('group-1', [anna, ben, carl]);
     const annasClient = await server.join(anna);

@@ -65,14 +65,14 @@ describe('an avatar', () => {
   });
 });
 
-describe('a picture can no longer be opened', () => {
+describe('a picture', () => {
   async function publishPost(images: { url: string; width: number; height: number }[] = []) {
     const { postId } = await server.client(Post, anna.token).publish({ content: 'Hi', images });
     server.approve('post', postId);
     return postId;
   }
 
-  test('after its post was deleted', async () => {
+  test('can’t be opened after its post was deleted', async () => {
     const { path, url } = await server.uploadApproved(anna, 'pi/2026-05/post.jpg');
     const postId = await publishPost([{ url: path, width: 900, height: 600 }]);
     expect(await server.statusOf(url)).toBe(200);
@@ -80,7 +80,7 @@ describe('a picture can no longer be opened', () => {
     expect(await server.statusOf(url)).toBe(403);
   });
 
-  test('after its comment was deleted', async () => {
+  test('can’t be opened after its comment was deleted', async () => {
     const { path } = await server.uploadApproved(anna, 'ci/2026-05/comment.jpg');
     const postId = await publishPost();
     const { commentId } = await server.client(Comment, anna.token).publish({ postId, image: path });
@@ -91,7 +91,7 @@ describe('a picture can no longer be opened', () => {
     expect(await server.statusOf(url)).toBe(403);
   });
 
-  test('after its owner has deleted the account', async () => {
+  test('can’t be opened after its owner has deleted the account', async () => {
     const { url } = await server.uploadApproved(anna, 'ui/2026-05/photo.jpg');
     expect(await server.statusOf(url)).toBe(200);
     await server.client(User, anna.token).deregister({});
@@ -120,7 +120,7 @@ describe('a signed URL', () => {
     expect(Buffer.from(await part.arrayBuffer())).toEqual(picture.subarray(10, 20));
   });
 
-  test('returns a smaller version of the picture, in the signed width only', async () => {
+  test('returns a smaller picture only in the signed width', async () => {
     const url = await server.signedUrl(anna, key, chatBucket, 300);
     expect(await server.widthOf(url)).toBe(300);
     expect(await server.statusOf(url.replace('w_300', 'w_301'))).toBe(403);

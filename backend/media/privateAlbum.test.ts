@@ -49,7 +49,7 @@ describe('a private album', () => {
     }
   });
 
-  test('is shown to a user whom the owner has allowed to see it, and to nobody else', async () => {
+  test('is shown only to users whom the owner has allowed to see it', async () => {
     await unlockForBen();
     const url = await albumUrlFor(ben);
     expect(await server.statusOf(url)).toBe(200);

@@ -62,7 +62,7 @@ describe('a file upload', () => {
     expect(await server.upload(anna, path, picture, letCredentialExpire)).toBe(403);
   });
 
-  test('can be repeated by the app with the same result', async () => {
+  test('has the same result if the app repeats it', async () => {
     expect(await server.upload(anna, path)).toBe(200);
     expect(await server.upload(anna, path)).toBe(200);
   });

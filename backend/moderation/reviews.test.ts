@@ -48,7 +48,7 @@ describe('an avatar', () => {
 
   const ownProfile = () => server.client(User, token).getProfile({});
 
-  test('is marked as verified after a successful face check, until the user chooses another one', async () => {
+  test('is marked as verified after a successful face check, until it is replaced', async () => {
     expect((await ownProfile()).isVerified).toBe(true);
     await setAvatar(token, uploadPicture(id, 'next'));
     expect((await ownProfile()).isVerified).toBe(false);
@@ -105,7 +105,7 @@ describe('users near a new user', () => {
   const commandsForNeighbour = () =>
     sendCommand.mock.calls.filter(([userId]) => userId === neighbour.id).map(([, command]) => command);
 
-  test('are notified when the first avatar is approved, but not of later avatars', async () => {
+  test('are notified only when the new user’s first avatar is approved', async () => {
     await getAvatarApproved('first');
     await getAvatarApproved('second');
     expect(commandsForNeighbour()).toEqual([CmdType.NewUser]);

@@ -61,7 +61,7 @@ function visibleNotices({ id }: TestUser, channel: SystemAccount): string[] {
 }
 
 describe('a notice', () => {
-  test('names the user who has followed the receiver, or liked or answered their post', async () => {
+  test('names the user who caused it', async () => {
     const postId = await publish(author);
     await follow(fan, author);
     await likePost(fan, postId);
@@ -71,7 +71,7 @@ describe('a notice', () => {
     expect(visibleNotices(author, replies)).toEqual(['Fan replied to you: [Image]']);
   });
 
-  test('contains the alias that the receiver has given to the other user', async () => {
+  test('names the other user by the alias that the receiver has chosen', async () => {
     server.backend.relations.setRemark(author.id, fan.id, 'Landlord');
     await follow(fan, author);
     expect(visibleNotices(author, followers)).toEqual(['Landlord followed you']);
@@ -120,7 +120,7 @@ describe('when a user blocks another one, the server', () => {
     expect(visibleNotices(author, admin)).toEqual([]);
   });
 
-  test('tells the app once per changed list of notices to reload it', async () => {
+  test('makes the app reload each changed list of notices only once', async () => {
     await likePost(fan, await publish(author));
     await likePost(fan, await publish(author, { content: 'Hi again' }));
     await follow(fan, author);
@@ -212,7 +212,7 @@ describe('a user who is mentioned in a post', () => {
     expect(visibleNotices(fan, replies)).toEqual([]);
   });
 
-  test('no longer has the post in their list of replies after it was deleted', async () => {
+  test('doesn’t see the post in the list of replies after it was deleted', async () => {
     const postId = await publish(author, post());
     await server.client(Post, author.token).deletePost({ postId });
     expect((await repliesTo(fan)).list).toEqual([]);

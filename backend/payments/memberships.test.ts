@@ -16,7 +16,7 @@ afterEach(() => server.end());
 const membershipOf = (token: string) => server.client(Product, token).getMemberInfo({});
 
 describe('a membership', () => {
-  test('comes with Sparks, the app’s currency, and a VIP level', async () => {
+  test('gives the user a VIP level and Sparks, the app’s currency', async () => {
     const { token } = server.createUser();
     await server.buy(token, THREE_MONTHS);
     expect(await membershipOf(token)).toMatchObject({ valid: true, vipLevel: 2 });
@@ -24,7 +24,7 @@ describe('a membership', () => {
     expect(await server.sparksOf(token)).toBe(42);
   });
 
-  test('ends together with its VIP level', async () => {
+  test('removes the VIP level when it ends', async () => {
     const { token } = server.createUser();
     await server.buy(token, THREE_MONTHS);
     server.clockOffset += 95 * DAY;
@@ -32,7 +32,7 @@ describe('a membership', () => {
     expect((await server.client(User, token).getProfile({})).vipLevel).toBe(0);
   });
 
-  test('lasts until the end of the day that the app shows as its last one', async () => {
+  test('lasts until the end of the last day that the app shows', async () => {
     const { token } = server.createUser();
     const setTime = (time: string) => {
       server.clockOffset += Date.parse(time) - server.backend.now();
@@ -56,7 +56,7 @@ describe('privacy settings that need a membership', () => {
     ).rejects.toMatchObject({ code: Code.PermissionDenied });
   });
 
-  test('have no effect after it has ended, and return with the next one', async () => {
+  test('have no effect after the membership has ended', async () => {
     const { id, token } = server.createUser();
     const settings = server.client(UserSetting, token);
     const privacy = server.client(Setting, token);

@@ -31,7 +31,7 @@ describe('a pin on the map', () => {
   const usersOnMap = async (visibleArea = area) =>
     (await server.client(Search, server.createUser().token).queryMapHome(visibleArea)).userList;
 
-  test('shows its owner at its position while it is turned on', async () => {
+  test('shows its owner there until the owner hides the pin', async () => {
     const { id, token } = server.createUser();
     const shadowNumber = await placePin(token);
     expect(await usersOnMap()).toEqual([
@@ -41,7 +41,7 @@ describe('a pin on the map', () => {
     expect(await usersOnMap()).toEqual([]);
   });
 
-  test('is still found when the user has scrolled the map once around the world', async () => {
+  test('is still visible after the map was scrolled once around the world', async () => {
     await placePin(server.createUser().token);
     const sameArea = { ...area, lngMin: area.lngMin + 360, lngMax: area.lngMax + 360 };
     expect(await usersOnMap(sameArea)).toHaveLength(1);
@@ -71,7 +71,7 @@ describe('a pin on the map', () => {
     await expect(server.order(token, PIN)).rejects.toMatchObject({ code: Code.FailedPrecondition });
   });
 
-  test('isn’t delivered if the user has got a fifth pin since ordering it', async () => {
+  test('isn’t delivered if the user already has five pins when paying', async () => {
     const { token } = server.createUser();
     const orders = [];
     for (let n = 0; n < 6; n++) orders.push(await server.order(token, PIN));

@@ -57,7 +57,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect((await currentSparkle()).hasCalling).toBe(false);
   });
 
-  test('counts each viewer and each visitor once, until it ends', async () => {
+  test('counts each viewer and each visitor once', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const result = () => server.client(Call, token).getCallResult({ callId });
@@ -74,7 +74,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
   });
 
-  test('reports how many times more visitors its owner had than without it', async () => {
+  test('reports by which factor it has increased the visits to its owner', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const multiple = async () => (await server.client(Call, token).getCallResult({ callId })).multiple;
@@ -87,7 +87,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await multiple()).toBe(3);
   });
 
-  test('is highlighted in the list if it lasts a day, even if its owner isn’t a member', async () => {
+  test('is highlighted in the list if it lasts a day', async () => {
     const member = server.createUser();
     const other = server.createUser();
     server.backend.memberships.extend(member.id, 1, 1, '');

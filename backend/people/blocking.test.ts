@@ -21,7 +21,7 @@ describe('blocking a user', () => {
     friend = server.createUser();
   });
 
-  test('hides the blocker’s posts and likes from the blocked user, who can’t follow the blocker', async () => {
+  test('prevents the blocked user from following the blocker or seeing their posts and likes', async () => {
     const postId = await server.publish(blocker);
     await server.postsAs(blocker).likePost({ postId: await server.publish(anna) });
     const likesOfBlocker = async () =>
@@ -35,7 +35,7 @@ describe('blocking a user', () => {
     await expect(server.follow(blockedUser, blocker)).rejects.toMatchObject({ code: Code.PermissionDenied });
   });
 
-  test('hides the user’s comments on the blocker’s posts from everybody, until the block ends', async () => {
+  test('hides the blocked user’s comments on the blocker’s posts from everybody', async () => {
     const postId = await server.publish(blocker);
     const friendsComment = await server.comment(friend, postId, 'Lovely');
     await server.comment(blockedUser, postId, 'Ugly');
@@ -79,7 +79,7 @@ describe('blocking a user', () => {
     ).rejects.toMatchObject(isGone);
   });
 
-  test('doesn’t prevent the blocker from answering others below the blocked user’s comments', async () => {
+  test('lets the blocker answer other users below the blocked user’s comments', async () => {
     const postId = await server.publish(anna);
     const blockedComment = await server.comment(blockedUser, postId, 'Who comes?');
     const friendsReply = await server.comment(friend, postId, 'All of us', blockedComment);

@@ -89,7 +89,7 @@ describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
     expect(await guests()).toEqual([]);
   });
 
-  test('disappears from the comments, also as the user whom a reply answers', async () => {
+  test('disappears from the comments, even as the addressee of a reply', async () => {
     const friend = server.createUser();
     const publishComment = async ({ token }: TestUser, content: string, replyId = 0) =>
       (await server.client(Comment, token).publish({ postId, content, replyId })).commentId;

@@ -45,7 +45,7 @@ describe('the list of visitors to a profile', () => {
 });
 
 describe('the notification about a visitor', () => {
-  test('is sent once, until the profile’s owner has opened the list of visitors', async () => {
+  test('isn’t repeated until the profile’s owner opens the list of visitors', async () => {
     const guest = server.createUser();
     const sendCommand = vi.spyOn(server.backend.messenger, 'command');
     await visit(guest);
@@ -56,7 +56,7 @@ describe('the notification about a visitor', () => {
     expect(sendCommand).toHaveBeenCalledTimes(2);
   });
 
-  test('isn’t sent to other devices once the profile’s owner has opened the list of visitors', async () => {
+  test('isn’t sent to devices that connect after the owner has opened the list of visitors', async () => {
     const missedCommands = async () => (await server.client(Message, host.token).syncCmd({ limit: 20 })).list;
     await visit(server.createUser());
     expect(await missedCommands()).toHaveLength(1);
@@ -96,7 +96,7 @@ describe('an incognito visit', () => {
     expect(visitorIds.sort()).toEqual([0, guest.id]);
   });
 
-  test('can’t be traced to a visitor by blocking users, or by searching from false positions', async () => {
+  test('can’t be traced to the visitor by blocking users or faking positions', async () => {
     const guests = [2, 3, 4].map((km) => {
       const guest = server.createUser();
       const lat = shanghai.lat + km / KM_PER_DEGREE;

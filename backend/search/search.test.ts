@@ -115,7 +115,7 @@ describe('the position of a user', () => {
     expect(await searchFromManyPlaces()).toEqual(before);
   });
 
-  test('is hidden on the map and in lists if the user wants that, and so are their pins', async () => {
+  test('can be hidden on the map and in lists', async () => {
     const hidden = createUserAt(1);
     const visible = createUserAt(2);
     const { pins } = server.backend;
@@ -126,7 +126,7 @@ describe('the position of a user', () => {
     expect((await findNearby()).at(-1)).toMatchObject({ userId: hidden.id, distance: '' });
   });
 
-  test('is deleted when the phone no longer sends it', async () => {
+  test('is deleted when the user’s phone stops sending it', async () => {
     const other = createUserAt(1);
     expect((await findNearby())[0]).toMatchObject({
       userId: other.id,
@@ -180,7 +180,7 @@ const nameSearches = [
 
 describe('a search for names', () => {
   test.each(nameSearches)(
-    'in the %s finds nicknames, and the aliases that the searching user has given',
+    'in the %s finds nicknames and the searching user’s aliases for others',
     async (_, find) => {
       const friend = createUserAt(1, { nickname: '顾夏' });
       server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
@@ -195,14 +195,11 @@ describe('a search for names', () => {
     { nickname: 'Zoé7', keyword: 'ZOE7' },
     { nickname: 'ＬＥＯ２７', keyword: 'leo27' },
   ];
-  test.each(foldedNames)(
-    'finds the nickname $nickname by the word $keyword',
-    async ({ nickname, keyword }) => {
-      const { id } = createUserAt(1, { nickname });
-      for (const [search, find] of nameSearches)
-        expect(idsOf(await find(searcher, keyword)), search).toEqual([id]);
-    },
-  );
+  test.each(foldedNames)('for $keyword finds the nickname $nickname', async ({ nickname, keyword }) => {
+    const { id } = createUserAt(1, { nickname });
+    for (const [search, find] of nameSearches)
+      expect(idsOf(await find(searcher, keyword)), search).toEqual([id]);
+  });
 });
 
 test('the topic search finds users by the hashtags in their profile, ignoring case', async () => {
@@ -231,7 +228,7 @@ describe('the list of a city’s users', () => {
     expect(await onlineUsersIn(berlin)).toEqual([]);
   });
 
-  test('begins with verified users among those who are online now', async () => {
+  test('shows verified users first among those who are online', async () => {
     const other = createUserIn(paris);
     const verified = createUserIn(paris);
     const faceStatus = FaceAuthStatus.FaceAuthStatus_Success;

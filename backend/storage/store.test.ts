@@ -44,7 +44,7 @@ describe('Store', () => {
     expect([...openPosts().entries()]).toEqual([['1', { author: 1, text: 'first, edited' }]]);
   });
 
-  test('ignores an incomplete last line in its journal after a crash, and appends after it', () => {
+  test('ignores an incomplete last line in its journal after a crash', () => {
     openPosts().put(1, { author: 1, text: 'before' });
     appendFileSync(journal, '{"in":"posts","key":"2","val');
     openPosts().put(3, { author: 1, text: 'after' });
@@ -63,7 +63,7 @@ describe('Store', () => {
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
   });
 
-  test('rejects changes after it was closed, and never writes them to another file', () => {
+  test('rejects changes after it was closed', () => {
     const store = new Store(folder);
     const posts = store.collection<Post>('posts');
     store.close();

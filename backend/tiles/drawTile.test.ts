@@ -37,8 +37,8 @@ describe('drawTile', () => {
   // An outline that jumps from 180 to -180 degrees would cover the whole latitude with land.
   it.each([
     ['Lapland', { position: { lat: 67.4, lng: 26.6 }, colour: LAND }],
-    ['Chukotka, beyond the date line', { position: { lat: 66.6, lng: -174 }, colour: LAND }],
-    ['Fiji, at the date line', { position: { lat: -16.6, lng: 179.3 }, colour: LAND }],
+    ['Chukotka (beyond the date line)', { position: { lat: 66.6, lng: -174 }, colour: LAND }],
+    ['Fiji (at the date line)', { position: { lat: -16.6, lng: 179.3 }, colour: LAND }],
     ['the sea at the latitude of Chukotka', { position: { lat: 67.5, lng: 2 }, colour: SEA }],
   ])('draws %s in the right colour', async (_, { position, colour }) => {
     expect(await colourAt(position)).toBe(colour);

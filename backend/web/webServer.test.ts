@@ -106,17 +106,20 @@ describe('the website', () => {
     { languages: 'zh-CN,zh;q=0.9,en;q=0.8', language: 'zh', title: '隐私政策' },
     { languages: 'en', language: 'en', title: 'Privacy Policy' },
     { languages: 'de-DE,de;q=0.9,en;q=0.8,zh;q=0.5', language: 'en', title: 'Privacy Policy' },
-  ])('is only in $language for a browser that accepts $languages', async ({ languages, language, title }) => {
-    const readPage = async (path: string) =>
-      (await get(`www/${path}`, { 'accept-language': languages })).text();
-    for (const path of ['', 'terms/privacy.html', 'user/1']) {
-      const html = await readPage(path);
-      expect(html).toContain(`<html lang="${language}">`);
-      expect(/\p{Script=Han}/u.test(html)).toBe(language === 'zh');
-    }
-    expect(await readPage('')).toContain(`<a href="/terms/privacy.html">${title}</a>`);
-    expect(await readPage('terms/privacy.html')).toContain(`<h1>${title}</h1>`);
-  });
+  ])(
+    'is in the language $language for a browser that accepts $languages',
+    async ({ languages, language, title }) => {
+      const readPage = async (path: string) =>
+        (await get(`www/${path}`, { 'accept-language': languages })).text();
+      for (const path of ['', 'terms/privacy.html', 'user/1']) {
+        const html = await readPage(path);
+        expect(html).toContain(`<html lang="${language}">`);
+        expect(/\p{Script=Han}/u.test(html)).toBe(language === 'zh');
+      }
+      expect(await readPage('')).toContain(`<a href="/terms/privacy.html">${title}</a>`);
+      expect(await readPage('terms/privacy.html')).toContain(`<h1>${title}</h1>`);
+    },
+  );
 });
 
 const readSharedPage = async (url: string) => (await get(url.replace('https://www.quon.test', 'www'))).text();
