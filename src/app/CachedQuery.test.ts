@@ -5,7 +5,7 @@ import { System as SystemService } from '@/api/schema/gen/system/v1/system_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { CachedQuery } from './CachedQuery';
 
-it('shows the cached reply until the server answers, and keeps it if the request fails', async () => {
+it('CachedQuery shows the cached reply until the server answers, and keeps it if the request fails', async () => {
   let serverReply: { name: string } | undefined;
   const getCooperationData = () => {
     if (!serverReply) throw new ConnectError('', Code.Unavailable);

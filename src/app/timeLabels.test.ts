@@ -79,7 +79,7 @@ describe('a visible time label', () => {
     expect(shown).toEqual(['09:05', 'Yesterday']);
   });
 
-  it('is updated when the user returns after a night in which the phone’s timers were paused', () => {
+  it('is up to date when the user returns to the app after a night', () => {
     const time = new Date(2026, 6, 15, 9, 5);
     const conversationLabel = showLabel(() => labelInConversationList(time));
     const relativeLabel = showLabel(() => relativeTimeText(time.getTime()));

@@ -24,7 +24,7 @@ it('users without a membership find only people who are active now, whatever the
   expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });
 });
 
-it('the search ignores stored filter values that this version of the app doesn’t know', () => {
+it('the search for people nearby ignores unknown values in the stored filter', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, roles: [3, 99] };
   expect(toRequestFields(filter, guest)).toMatchObject({ role: [3] });
 });
@@ -32,7 +32,7 @@ it('the search ignores stored filter values that this version of the app doesn�
 describe('after a membership has ended, the filter’s options for members', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isVip: true, ageMax: 30, constellation: ['leo'] };
 
-  it('no longer affect the search', () => {
+  it('don’t affect the search', () => {
     expect(toRequestFields(filter, vip)).toMatchObject({ isVip: true, ageMax: 30, zodiac: ['leo'] });
     const remaining = toRequestFields(filter, guest);
     expect(remaining.ageMax).toBe(30);
@@ -51,7 +51,7 @@ describe('after a membership has ended, the filter’s options for members', () 
   });
 });
 
-it('the search sends both ends of a range if one of them is limited, and none otherwise', () => {
+it('the search for people nearby leaves out a range if neither of its ends is limited', () => {
   const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');

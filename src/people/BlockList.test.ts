@@ -33,7 +33,7 @@ const blockedPeople = (services: Services) =>
   [ben, carl].filter(({ uid }) => blockListOf(services).includes(uid));
 
 describe('the block list', () => {
-  it('is restored from the phone at the next start until the server answers', async () => {
+  it('is restored from the phone’s storage until the server answers', async () => {
     const { blocks } = world.backend.relations;
     for (const { id } of [ben, carl]) blocks.add(ann.id, id);
     await blockListOf((await openApp()).services).refresh();
@@ -47,7 +47,7 @@ describe('the block list', () => {
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
   });
 
-  it('is stored on the phone together with the latest blocks and unblocks', async () => {
+  it('still contains the latest blocks and unblocks after an offline restart', async () => {
     world.backend.relations.blocks.add(ann.id, ben.id);
     const { services } = await openApp();
     await blockListOf(services).refresh();
@@ -58,7 +58,7 @@ describe('the block list', () => {
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
   });
 
-  it('is fetched again when the app reconnects, because other devices may have changed it', async () => {
+  it('is fetched again when the app reconnects', async () => {
     const { services, im } = await openApp();
     await services.im.ensureStarted();
     await eventually(() => expect(services.im.syncCount).toBe(1));
@@ -84,7 +84,7 @@ describe('the block list', () => {
     expect(blockedPeople(services)).toEqual([ben]);
   });
 
-  it('isn’t stored for the next account if it arrives after a logout', async () => {
+  it('isn’t stored if it arrives after a logout', async () => {
     navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
     world.backend.relations.blocks.add(ann.id, ben.id);
     const answered = createDeferred();
@@ -107,7 +107,7 @@ describe('the block list', () => {
     expect(services.store.getStringList(`${carl.id}_blocked_im_uids`)).toEqual([]);
   });
 
-  it('delays the first sync, so that group messages of blocked people are never shown', async () => {
+  it('is loaded before the first messages, so that those of blocked people are never shown', async () => {
     const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
     world.backend.messenger.chats.groups.put(group);
     world.backend.messenger.sendAs(ben.uid, group.id, { type: TextContent.type, text: { content: 'hi' } });

@@ -47,7 +47,7 @@ async function loadPostOfFan(people: People, replyPerm?: PostReplyPerm) {
 }
 
 describe('a follow', () => {
-  it('shows everywhere at once, and is rolled back if the server refuses it', async () => {
+  it('is visible on all pages at once, and is rolled back if the server refuses it', async () => {
     const { people, refuse } = start();
     const { posts, postId } = await loadPostOfFan(people, PostReplyPerm.FOR_FOLLOWER);
     const shown: { isFollowing: boolean; commentPermission: string }[] = [];
@@ -69,7 +69,7 @@ describe('a follow', () => {
     stop();
   });
 
-  it('stays if the server refuses a later unfollow', async () => {
+  it('is restored if the server refuses the unfollow', async () => {
     const { people, accept, refuse } = start();
     const following = people.follow(fan.userId);
     await accept();
@@ -79,7 +79,7 @@ describe('a follow', () => {
     expect(people.get(fan.userId).isFollowing).toBe(true);
   });
 
-  it('isn’t undone by the response to an older request', async () => {
+  it('isn’t undone by an outdated response', async () => {
     const { people, accept } = start();
     let sendReply = () => {};
     const request = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
@@ -96,7 +96,7 @@ describe('a follow', () => {
 });
 
 describe('a block', () => {
-  it('ends following in both directions', async () => {
+  it('makes both users unfollow each other', async () => {
     const { people, accept } = start();
     people.patch({ userId: fan.userId, isFollowing: true });
     const blocking = people.block(fan.userId);
@@ -122,7 +122,7 @@ describe('a block', () => {
     expect(posts.isRemovedFromLists(postId)).toBe(false);
   });
 
-  it('that wasn’t sent before a restart applies until the server refuses it', async () => {
+  it('still applies after a restart, until the server refuses it', async () => {
     const { session, refuse } = start();
     const pendingBlock = { isBlocking: true, imUid: fan.imUid };
     const mutationQueue = new MutationQueue({
@@ -142,7 +142,7 @@ describe('a block', () => {
 });
 
 describe('People.merge', () => {
-  it('joins a person’s two records once a reply contains both their ids', () => {
+  it('joins two records of a person if a reply contains both ids', () => {
     const { people } = start();
     people.merge({ uid: 'quon-5', remark: '小五' });
     people.merge({ userId: 5, nickname: '五', isFollowing: true });
@@ -151,7 +151,7 @@ describe('People.merge', () => {
     expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
   });
 
-  it('fills in only missing fields from a cached reply, and ignores its blocks and online status', () => {
+  it('takes only missing fields from a cached reply', () => {
     const { people } = start();
     const outdated = { isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' };
     people.merge({ userId: fan.userId, nickname: '北风', intro: '你好', ...outdated }, FROM_CACHE);

@@ -30,7 +30,7 @@ describe('the list of all regions in the world', () => {
     expect(countries.filter((country) => !isValid(country))).toEqual([]);
   });
 
-  it('is a new copy for each caller, so that a change doesn’t affect the others', async () => {
+  it('is a separate copy for each caller', async () => {
     const [first] = await loadWorldRegions();
     first!.children.length = 0;
     expect((await loadWorldRegions())[0]!.children).toHaveLength(12);

@@ -58,7 +58,7 @@ describe('a report about a post or user', () => {
     expect(server.reports).toEqual([{ postId: POST_ID, category: '欺诈 / 诈骗', opinion: '假的' }]);
   });
 
-  it('isn’t sent again if the user has just sent the same one', async () => {
+  it('isn’t sent if the user has just sent the same one', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     const repeated = await submitReport(POST_ID, fraud);
@@ -66,14 +66,14 @@ describe('a report about a post or user', () => {
     expect(server.reports).toHaveLength(1);
   });
 
-  it('is sent again if its reason is different', async () => {
+  it('is sent if only its reason differs from the previous one', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     await submitReport(POST_ID, insult);
     expect(server.reports).toMatchObject([{ category: '欺诈 / 诈骗' }, { category: '人身攻击 / 辱骂侮辱' }]);
   });
 
-  it('is sent again if the user has sent ten other reports since', async () => {
+  it('can be repeated after ten other reports', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     for (let other = 1; other <= 10; other++) await submitReport(POST_ID + other, fraud);
@@ -89,7 +89,7 @@ describe('a report about a post or user', () => {
     expect(overlay.toast?.text).toContain('请上传');
   });
 
-  it('is stored only once if the server’s response gets lost and the user sends it again', async () => {
+  it('is stored only once if the user sends it again after a lost response', async () => {
     const world = await AppWorld.start();
     onTestFinished(() => world.end());
     const timeout = new ConnectError('', Code.DeadlineExceeded);

@@ -82,7 +82,7 @@ describe('a tab of the root screen', () => {
     expect(navigator.top?.props.title).toBe('青少年模式');
   });
 
-  it('closes the drawer when a page switches to the tab', async () => {
+  it('closes the drawer when another page opens the tab', async () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.showTab('map');
@@ -143,7 +143,7 @@ describe('the back button', () => {
     expect(calls).toContain('left');
   });
 
-  it('doesn’t close the app after a longer pause, even if the phone’s clock was set back', async () => {
+  it('doesn’t close the app after two slow presses, even if the phone’s clock was set back', async () => {
     const { root, calls } = await openRoot();
     root.back();
     vi.setSystemTime(Date.now() - 60_000);
@@ -153,10 +153,10 @@ describe('the back button', () => {
   });
 });
 
-describe('the splash ad', () => {
+describe('the start screen with an ad', () => {
   it.each([
-    ['3 s after it has appeared', { event: 'shown', closesAfterMs: 3000 }],
-    ['4 s after the start if it doesn’t appear', { event: undefined, closesAfterMs: 4000 }],
+    ['3 s after the ad has appeared', { event: 'shown', closesAfterMs: 3000 }],
+    ['4 s after the start if no ad appears', { event: undefined, closesAfterMs: 4000 }],
   ] as const)('closes %s', async (_, { event, closesAfterMs }) => {
     const { root } = await openRoot();
     root.splashAd.startTimeout();
@@ -168,7 +168,7 @@ describe('the splash ad', () => {
     expect(root.showsSplashAd).toBe(false);
   });
 
-  it('closes immediately if it can’t be loaded', async () => {
+  it('closes immediately if the ad can’t be loaded', async () => {
     const { root } = await openRoot();
     root.splashAd.startTimeout();
     root.splashAd.onSdkStarted();

@@ -89,20 +89,17 @@ it.each([
     [{ ...firstVersion, visible: PostVisible.PRIVATE }, firstVersion],
   ],
   ['warns the user', 'discarded', [firstVersion]],
-] as const)(
-  '%s if the reply to a new post was lost and its restored draft is %s',
-  async (reaction, act, posts) => {
-    const draft = await publishWithoutReply('replies lost');
-    waitOneMinute();
-    const acting = draft[act]();
-    if (reaction === 'warns the user') await dismissDuplicateWarning(MISSPELLED);
-    await acting;
-    expect(scene.visibleFromBen()).toMatchObject(posts);
-    expect(navigator.top).toBeUndefined();
-  },
-);
+] as const)('%s if the restored draft of a published post is %s', async (reaction, act, posts) => {
+  const draft = await publishWithoutReply('replies lost');
+  waitOneMinute();
+  const acting = draft[act]();
+  if (reaction === 'warns the user') await dismissDuplicateWarning(MISSPELLED);
+  await acting;
+  expect(scene.visibleFromBen()).toMatchObject(posts);
+  expect(navigator.top).toBeUndefined();
+});
 
-it('warns that the first version of a comment exists when the user sends a corrected one', async () => {
+it('warns the user if they correct and send the restored draft of a published comment', async () => {
   const { services, network } = await scene.world.openApp(scene.ben);
   const field = commentFields.comment(services, scene.createCommentedPost());
   await services.bans.refresh();

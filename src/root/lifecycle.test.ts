@@ -13,7 +13,7 @@ describe('when the user returns to the app', () => {
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   };
 
-  it('a membership that has expired meanwhile ends', async () => {
+  it('a user whose membership has expired no longer counts as a member', async () => {
     const { services, enterState } = await startTestApp({
       ...signedIn,
       replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
@@ -26,7 +26,7 @@ describe('when the user returns to the app', () => {
     await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
   });
 
-  it('the app requests no membership for a user without one', async () => {
+  it('the app doesn’t check the membership of a user without one', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     onTestFinished(trackLifecycle(services));
     enterState('hidden');
@@ -35,7 +35,7 @@ describe('when the user returns to the app', () => {
     expect(calls).not.toContain('GetMemberInfo');
   });
 
-  it('the chat connection is paused and resumed only once, even if the phone reports it twice', async () => {
+  it('the chat connection resumes only once, even if the phone reports the return twice', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     const stopTracking = trackLifecycle(services);
     const onAppPaused = vi.spyOn(services.im, 'onAppPaused');
@@ -76,9 +76,9 @@ it('after a logout in the background, the next login connects to the chat server
 });
 
 it.each([
-  ['locates them if they have allowed it', true],
-  ['doesn’t locate them if they haven’t allowed it', false],
-])('when the user returns to the app, it %s', async (_, hasAgreed) => {
+  ['locates a returning user with their permission', true],
+  ['doesn’t locate a returning user without their permission', false],
+])('the app %s', async (_, hasAgreed) => {
   const { services, calls, enterState } = await startTestApp({
     preferences: { permission_location: hasAgreed },
   });
@@ -92,7 +92,7 @@ it.each([
   expect(services.location.position).toEqual(hasAgreed ? position : undefined);
 });
 
-it('a phone that the user has replaced by another device no longer sends its position', async () => {
+it('the app stops sending the user’s position while they use another device', async () => {
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
   const ann = world.person('安');

@@ -21,7 +21,7 @@ afterEach(async () => {
 const outcomes = [
   ['is accepted', 'isn’t restored'],
   ['is refused', 'returns to its text field'],
-  ['gets no reply', 'returns to its text field'],
+  ['gets no response', 'returns to its text field'],
 ] as const;
 const fieldNames = ['comment', 'quick reply'] as const;
 const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, ...outcome] as const));

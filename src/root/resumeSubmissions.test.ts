@@ -104,8 +104,8 @@ const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
 
 const faults: [description: string, Fault][] = [
   ['the app is killed before it sends the request', 'killed before sending'],
-  ['the app is killed before it receives the reply', 'killed before the reply'],
-  ['the first reply is lost', 'reply lost'],
+  ['the app is killed before it receives the response', 'killed before the reply'],
+  ['the first response is lost', 'reply lost'],
   ['the phone is offline at first', 'offline'],
 ];
 const faultySubmissions = Object.keys(submit).flatMap((kind) =>
@@ -135,7 +135,7 @@ it.each([
   ['post', '发布失败：内容已存为草稿'],
   ['comment', '评论没有发出，还在输入框里'],
   ['place', '地点可能没有提交成功，填写的内容还在'],
-])('days later, the app says that a %s was never sent, and restores it', async (kind, toast) => {
+])('shows a message if a %s is still unsent after two days', async (kind, toast) => {
   const phoneStorage = new PhoneStorage();
   const killed = createDeferred();
   const interceptors = [faultOnce('killed before sending', killed.resolve)];

@@ -71,7 +71,7 @@ describe('copying a link to share', () => {
   });
 });
 
-it('a cached link can’t be shared any more once its post is private', async () => {
+it('the cached link of a private post can’t be shared', async () => {
   let delay = Promise.resolve();
   const delayRequests: Interceptor = (next) => async (call) => {
     await delay;

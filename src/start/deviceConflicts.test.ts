@@ -46,26 +46,26 @@ const saveOnOtherDevice = (changes: ProfileChanges): Conflict['actOnOtherDevice'
 };
 
 const conflicts: Record<string, Conflict> = {
-  'keeps a post private if another device has hidden it from more people': {
+  'doesn’t show a post to followers that another device has made private': {
     act: setVisible(PostVisible.ONLY_FOLLOWERS),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.PRIVATE),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'makes a post private if another device has hidden it from fewer people': {
+  'makes a post private that another device still shows to followers': {
     act: setVisible(PostVisible.PRIVATE),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'keeps the alias that was set on another device': {
+  'doesn’t replace an alias from another device': {
     act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
     actOnOtherDevice: ({ world, ann, ben }) =>
       world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
     readState: actions['setting a user’s alias'].readState,
     expected: '小本',
   },
-  'keeps a pin off the map if another device has removed it': {
+  'doesn’t place a pin on the map that another device has removed': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
@@ -75,12 +75,12 @@ const conflicts: Record<string, Conflict> = {
       await world.call(Product, ann).updateShadowLocation({ shadowNumber: pin!.number });
     },
     readState: async (app) => {
-      await actions['turning off a pin on the map'].readState(app);
+      await actions['hiding a pin on the map'].readState(app);
       return pinsOf(app.services).list[0]?.position;
     },
     expected: undefined,
   },
-  'keeps the nickname from another device, and adds the new introduction': {
+  'adds the new introduction, and keeps the nickname from another device': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
         mutationQueueOf(services).mutate('profile', ann.id, { from: before, to: changes });
@@ -95,7 +95,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: ['安妮', '周末徒步'],
   },
-  'keeps the avatar from another device, and adds the new cover': {
+  'adds the new cover, and keeps the avatar from another device': {
     act: ({ services }, { world, ann }) => {
       const pictures = {
         avatar: 'seed/photos/autumn-hills.jpg',
@@ -121,7 +121,7 @@ const conflicts: Record<string, Conflict> = {
   },
 };
 
-it.each(Object.entries(conflicts))('a phone that was offline %s', async (_, conflict) => {
+it.each(Object.entries(conflicts))('a change that was made offline %s', async (_, conflict) => {
   const { world, ann } = scene;
   const phoneStorage = new PhoneStorage();
   const app = await world.startApp(ann, { phoneStorage });

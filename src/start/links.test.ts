@@ -93,23 +93,20 @@ describe('a link from another app or a website', () => {
     ['quonapp://user?id=7', 'website'],
     ['quonapp://convo/chat?imid=quon-7', 'website'],
     [' user?id=7 ', 'WeChat message'],
-  ])(
-    '%s from a %s opens only after the user has agreed, because it records a visit',
-    async (link, source) => {
-      const { services, openLink } = await startTestApp();
-      services.links.onRootOpened();
-      const answerQuestion = async (hasAgreed: boolean) => {
-        if (source === 'website') openLink(link);
-        else services.links.openWeChatExtMsg(link);
-        expect(navigator.currentRouteName).toBe('/');
-        navigator.close(undefined, hasAgreed);
-        await new Promise((resolve) => setTimeout(resolve));
-        return navigator.currentRouteName;
-      };
-      expect(await answerQuestion(false)).toBe('/');
-      expect(await answerQuestion(true)).toMatch(/^\/(user_user_home|convo_convo_person)$/);
-    },
-  );
+  ])('%s from a %s opens only after the user has agreed', async (link, source) => {
+    const { services, openLink } = await startTestApp();
+    services.links.onRootOpened();
+    const answerQuestion = async (hasAgreed: boolean) => {
+      if (source === 'website') openLink(link);
+      else services.links.openWeChatExtMsg(link);
+      expect(navigator.currentRouteName).toBe('/');
+      navigator.close(undefined, hasAgreed);
+      await new Promise((resolve) => setTimeout(resolve));
+      return navigator.currentRouteName;
+    };
+    expect(await answerQuestion(false)).toBe('/');
+    expect(await answerQuestion(true)).toMatch(/^\/(user_user_home|convo_convo_person)$/);
+  });
 });
 
 describe('the app', () => {
@@ -161,7 +158,7 @@ describe('the app', () => {
 describe('a link to the form of a new place', () => {
   const openForm = () => openAppLink(parseAppLink('quonapp://club/create?id=3')!, false);
 
-  it('opens the form with the data of the place on the server', async () => {
+  it('opens the form with the place’s data from the server', async () => {
     await startTestApp({
       backEnd: (router) => router.service(Club, { getClubDetail: () => ({ name: '蓝' }) }),
     });

@@ -184,7 +184,7 @@ export const actions = {
       expected: 0,
     },
   },
-  'opening the private album to a user': {
+  'unlocking the private album for a user': {
     act: ({ services }, { ben }) =>
       mutationQueueOf(services).mutate('albumAccess', ben.id, { from: false, to: true }),
     readState: async ({ services }, { ben }) => {
@@ -198,7 +198,7 @@ export const actions = {
       expected: true,
     },
   },
-  'turning off a pin on the map': {
+  'hiding a pin on the map': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       pins.setOn(pins.list[0]!, false);

@@ -79,7 +79,7 @@ describe('callApi', () => {
     expect(tokens).toEqual(['Bearer token-1', 'Bearer token-2', 'Bearer token-3']);
   });
 
-  it('doesn’t retry if another user has logged in meanwhile', async () => {
+  it('doesn’t retry after another user has logged in', async () => {
     const app = fakeApi(
       postServer(() => {
         Object.assign(app.session, { token: 'token-2', userId: 8 });
@@ -108,7 +108,7 @@ describe('callApi', () => {
     expect(app.calls).toHaveLength(3);
   });
 
-  it('retries after a timeout if repeating the call does no harm', async () => {
+  it('retries after a timeout if the call is safe to repeat', async () => {
     const initPwd = vi.fn(() => ({})).mockImplementationOnce(neverReply as () => object);
     const app = fakeApi(({ service }) => service(UserService, { initPwd }));
     expect(await finish(User.initPwd('secret'), 20_000)).toMatchObject({ status: 0 });
@@ -132,7 +132,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
-  it('passes on an unexpected error, such as one that the cache throws', async () => {
+  it('passes an unexpected error on to the caller', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {
       throw new TypeError('no such thing');
@@ -178,7 +178,7 @@ describe('callApi', () => {
     expect(app.calls).toHaveLength(1);
   });
 
-  it('leaves an error that the caller expects to the caller, without a message to the user', async () => {
+  it('shows no message for an error that the caller handles itself', async () => {
     const app = fakeApi(({ service }) =>
       service(Call, { startCall: failWith('扣费失败', Code.FailedPrecondition) }),
     );
@@ -222,7 +222,7 @@ describe('an API method with a limited rate', () => {
     expect(getBanInfoList).toHaveBeenCalledTimes(2);
   });
 
-  it('is called immediately after a new login', async () => {
+  it('can be called again immediately after a new login', async () => {
     const getBanInfoList = vi.fn(() => ({}));
     const app = startSession(({ service }) => service(UserService, { getBanInfoList }));
     await User.getBanInfoList();

@@ -50,7 +50,7 @@ it('shows outages and timeouts to a user who is waiting for a reply', () => {
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
-it('shows an outage once after a tap, and again only if the server was reachable in between', () => {
+it('shows only one message for each outage', () => {
   const app = fakeApi(() => {});
   reportOutage();
   app.ui.hasJustTapped = true;

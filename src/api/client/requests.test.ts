@@ -81,7 +81,7 @@ it.each([
   ['right', { latitude: 31.2, longitude: 121.4 }],
   ['wrong', { latitude: 121.4, longitude: 31.2 }],
 ])(
-  'registers a user with the right position if the phone has stored it in the %s order',
+  'registers a user with the right position if the stored coordinates are in the %s order',
   async (_, stored) => {
     app.stored.set('location_latitude', stored.latitude).set('location_longtitude', stored.longitude);
     await User.initComplete();

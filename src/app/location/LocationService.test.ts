@@ -125,7 +125,7 @@ describe('the dialog that asks for the location permission', () => {
     return { location, refuse, showPermissionDialog };
   }
 
-  it('appears again after a one-time permission has ended, once a position is needed', async () => {
+  it('appears again after a one-time permission has ended', async () => {
     const { location, refuse, showPermissionDialog } = await startWithRefusal();
     await location.checkPermission();
     refuse();

@@ -86,7 +86,7 @@ describe('opening a page that is already open', () => {
     expect(onReopen).not.toHaveBeenCalled();
   });
 
-  it('returns to that page once the user has confirmed to leave all pages with unsaved input', async () => {
+  it('returns to that page if the user agrees to discard all unsaved input', async () => {
     const { chat, onReopen } = openBensChat();
     const confirmLeave = vi.fn(async () => navigator.close());
     for (const userId of [4, 5]) {
@@ -109,7 +109,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(firstMap);
   });
 
-  it('opens a second location picker for another chat, and each chat gets its own result', async () => {
+  it('opens a second location picker for another chat', async () => {
     void openChat('ben');
     const placeForBen = navigator.openPage('/other_common_map_choose');
     void openChat('cem');
@@ -305,7 +305,7 @@ describe('replacing all open pages', () => {
 
   const outcomes = ['loads', 'fails to load'] as const;
   it.each(outcomes)(
-    'has no effect if the new page’s code %s after another page has replaced it',
+    'is cancelled by a second replacement, even if the first page %s later',
     async (outcome) => {
       const code = loadRootSlowly();
       const outdated = navigator.replaceAll('/').catch(() => {});

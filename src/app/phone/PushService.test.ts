@@ -10,7 +10,7 @@ afterEach(() => {
 });
 
 it.each([
-  ['leaves notifications to the push service once that can reach the phone', 'push-token', false],
+  ['shows no notifications itself if the push service can reach the phone', 'push-token', false],
   ['shows notifications itself if the phone has no push service', '', true],
 ])('the app %s', async (_, token, needsLocalNotifications) => {
   const { services } = await startTestApp({

@@ -41,19 +41,16 @@ describe('the current user', () => {
   it.each([
     ['was bought', { vipLevel: 2, valid: true }, 2],
     ['has ended', { vipLevel: 2, valid: false }, 0],
-  ])(
-    'has the right VIP level at once and after a restart when a membership %s',
-    async (_, reply, vipLevel) => {
-      const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => reply });
-      const { services, tables } = await startTestApp({ ...signedIn, backEnd });
-      expect(services.currentUser.profile.vipLevel).toBe(1);
-      await services.currentUser.refreshMemberInfo();
-      expect(services.currentUser.profile.vipLevel).toBe(vipLevel);
+  ])('has the right VIP level after a membership %s', async (_, reply, vipLevel) => {
+    const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => reply });
+    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+    expect(services.currentUser.profile.vipLevel).toBe(1);
+    await services.currentUser.refreshMemberInfo();
+    expect(services.currentUser.profile.vipLevel).toBe(vipLevel);
 
-      const restarted = await startTestApp({ ...signedIn, replies: await readTable(tables.api_cache) });
-      expect(restarted.services.currentUser.profile.vipLevel).toBe(vipLevel);
-    },
-  );
+    const restarted = await startTestApp({ ...signedIn, replies: await readTable(tables.api_cache) });
+    expect(restarted.services.currentUser.profile.vipLevel).toBe(vipLevel);
+  });
 
   it('isn’t changed by a profile that arrives after the logout', async () => {
     const reply = createDeferred<object>();
@@ -71,7 +68,7 @@ describe('the current user', () => {
 });
 
 describe('a login session', () => {
-  it('creates a session-scoped object only once, and ends it while API calls still work', async () => {
+  it('creates each session-scoped object only once', async () => {
     const { services } = await startTestApp(signedIn);
     const { currentUser } = services;
     const tokensAtEnd: string[] = [];

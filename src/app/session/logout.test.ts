@@ -152,7 +152,7 @@ describe('a logout', () => {
   it.each([
     ['logs out', { isAccountDeleted: false }],
     ['deletes their account', { isAccountDeleted: true }],
-  ])('keeps an expired session’s drafts, but no other data, when the next user %s', async (_, options) => {
+  ])('keeps only the drafts of an expired session when the next user %s', async (_, options) => {
     const { services, tables, attached } = await startWithDrafts();
     const { currentUser, cache, device } = services;
     await currentUser.logout({ message: SESSION_EXPIRED });
@@ -205,7 +205,7 @@ describe('a logout', () => {
     expect(restarted.calls).toContain('files removed');
   });
 
-  it('reaches the server after a restart if the phone was offline', async () => {
+  it('is sent to the server after a restart if the phone was offline', async () => {
     const failOffline = () => {
       throw new ConnectError('no network', Code.Unavailable);
     };

@@ -185,7 +185,7 @@ it('sends a newer value only after the server has answered the older one', async
   expect(calls).toEqual(['like', 'unlike']);
 });
 
-it('restores the older value if the server accepts it and refuses the newer one', async () => {
+it('restores the last accepted value if the server refuses a newer one', async () => {
   const { mutationQueue, tapLike, shownLikes, deliverReply } = start('delay reply', 'refuse');
   tapLike(true);
   const requestedAt = nextTimestamp();
@@ -203,7 +203,7 @@ const USER = 3;
 const blocked = { isBlocking: true, imUid: 'quon-3' };
 const notBlocked = { isBlocking: false, imUid: 'quon-3' };
 
-it('repeats all changes about a user in order if the app is killed before the last reply', async () => {
+it('resends all changes about a user in the right order after the app was killed', async () => {
   const { mutationQueue, restart, calls } = start('lose reply', 'accept', 'delay reply');
   void mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
   void mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked });
@@ -253,7 +253,7 @@ describe('after a restart, a change that the server has confirmed', () => {
   });
 });
 
-it('doesn’t show a user as followed after a restart if they have been blocked since', async () => {
+it('doesn’t show a blocked user as followed after a restart', async () => {
   const { mutationQueue, restart } = start();
   const restoredFollow = () => restart().mutationQueue.reconcile('follow', USER, undefined, FROM_CACHE);
   await mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });

@@ -17,7 +17,7 @@ async function openSubmissions() {
 const sendWithoutReply = () => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded));
 const findNothing = async (): Promise<string | undefined> => undefined;
 
-it('a submission isn’t sent twice if the app resumes pending ones while it is being sent', async () => {
+it('a submission that is being sent isn’t sent again when the app resumes pending ones', async () => {
   const { submissions } = await openSubmissions();
   const send = vi.fn(async () => 'created');
   const kind = { name: 'test', send, findExisting: findNothing };
@@ -27,7 +27,7 @@ it('a submission isn’t sent twice if the app resumes pending ones while it is 
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('a submission succeeds only once if the user repeats it while the app resumes it', async () => {
+it('a submission succeeds only once if the user and the app retry it at the same time', async () => {
   const { submissions } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', findExisting: findNothing, onSuccess };
@@ -50,7 +50,7 @@ it('a submission succeeds only once if the user repeats it while the app resumes
   expect(submissions.hasPending).toBe(false);
 });
 
-it('a submission stays pending if the user logs out while the app checks if it has arrived', async () => {
+it('a submission stays pending if the user logs out during a check of its status', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, onSuccess };
@@ -64,7 +64,7 @@ it('a submission stays pending if the user logs out while the app checks if it h
   expect(submissions.hasPending).toBe(true);
 });
 
-it('a submission without a reply isn’t repeated if the user has logged out', async () => {
+it('a submission without a response isn’t repeated after a logout', async () => {
   const { submissions, logOut } = await openSubmissions();
   const send = vi.fn(sendWithoutReply);
   const findExisting = async () => {

@@ -80,7 +80,7 @@ describe('the City tab', () => {
     expect(calls).toEqual([]);
   });
 
-  it('replaces the cached places if the user has travelled to another region meanwhile', async () => {
+  it('replaces the cached places if the user has travelled to another region', async () => {
     const { city } = await startCity({
       preferences: located,
       replies: { my_area: beijing, ...cachedPlaces },
@@ -120,7 +120,7 @@ describe('the City tab', () => {
 });
 
 describe('when the user selects a region on the City tab', () => {
-  it('places of the previous region that arrive late aren’t shown', async () => {
+  it('late responses for the previous region are ignored', async () => {
     const { city, delayPlaces } = await startCity({ preferences: located });
     const placesOfZhejiang = delayPlaces(zhejiang);
     void city.refresh();
@@ -135,7 +135,7 @@ describe('when the user selects a region on the City tab', () => {
     expect(city.userRegion.region?.name).toBe(zhejiang.name);
   });
 
-  it('the user’s new post appears there once the phone has located them in that region', async () => {
+  it('the user’s new post appears after a refresh if they are in that region', async () => {
     const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
     await city.restore();
     city.selectRegion(zhejiang);

@@ -67,7 +67,7 @@ afterEach(() => {
 });
 
 describe('the public feed', () => {
-  it('shows each post once, whether the user loads more at the top or at the end', async () => {
+  it('shows each post only once', async () => {
     const { feed } = createFeed({
       pages: {
         0: pageOf(range(1, 20), 20),
@@ -130,7 +130,7 @@ describe('a refresh of the public feed', () => {
     expect(feed.newIds.size).toBe(0);
   });
 
-  it('skips no page if it starts while the newest posts are loading', async () => {
+  it('skips no posts if it starts while the newest ones are loading', async () => {
     const { feed } = createFeed({
       pages: {
         0: pageOf(range(1, 20), 20),
@@ -206,7 +206,7 @@ describe('after a restart, the public feed', () => {
     expect(posts.post(2)!.like).toBe(true);
   });
 
-  it('updates cached posts even if the last page of the last visit was too short to cache', async () => {
+  it('updates the cached posts even if the last page wasn’t cached', async () => {
     const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], END) };
     const { feed, restartApp } = createFeed({ pages });
     await feed.start();
@@ -226,7 +226,7 @@ describe('after a restart, the public feed', () => {
 });
 
 describe('a failed request of the public feed', () => {
-  it('sets `failed` again if a retry fails, so that the page keeps retrying', async () => {
+  it('sets `failed` again if a retry fails', async () => {
     const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
     const { feed } = createFeed({ pages });
     await feed.start();

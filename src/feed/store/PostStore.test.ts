@@ -134,14 +134,14 @@ describe('a like on a post', () => {
     expect(toasts).toEqual(['不行']);
   });
 
-  it('stays when a list of posts loads while the like is waiting to be sent', async () => {
+  it('stays when posts are reloaded before the like has been sent', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await list.refresh();
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('stays when the response to an earlier request for posts doesn’t contain it', async () => {
+  it('isn’t undone by an outdated list of posts', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     const response = createDeferred<{ list: PostPublicInfo[] }>();
@@ -152,7 +152,7 @@ describe('a like on a post', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('disappears when the response to a later request for posts doesn’t contain it', async () => {
+  it('disappears when a newer list of posts doesn’t contain it', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
@@ -161,7 +161,7 @@ describe('a like on a post', () => {
   });
 });
 
-it('posts of an author whose account was unavailable reappear when the server sends them again', async () => {
+it('the posts of an unavailable author reappear when the server sends them again', async () => {
   const { posts, list } = await createFilledStore();
   posts.people.merge({ userId: author.userId, isUnavailable: true });
   expect(list.items).toEqual([]);
@@ -170,7 +170,7 @@ it('posts of an author whose account was unavailable reappear when the server se
 });
 
 describe('a deleted post', () => {
-  it('disappears from all lists together with its forwards, and stays away after a refresh', async () => {
+  it('disappears from all lists, together with its forwards', async () => {
     const { posts, list } = await createFilledStore();
     expect(list.items).toEqual([POST, FORWARD, OTHER_POST]);
     void posts.delete(POST);
@@ -179,7 +179,7 @@ describe('a deleted post', () => {
     expect(list.items).toEqual([OTHER_POST]);
   });
 
-  it('stays deleted even if the server sends it again before it has processed the deletion', async () => {
+  it('stays deleted even if the server still sends it', async () => {
     const { posts } = await createFilledStore({
       deletePost: () => new Promise(() => {}),
       getDetail: () => ({ sourceId: POST, author, content: '早' }),
@@ -239,7 +239,7 @@ describe('a post that the server reports as missing', () => {
     expect(restarted.isAvailable(POST)).toBe(true);
   });
 
-  it('stays visible if the server has sent it again in the meantime', async () => {
+  it('stays visible if a newer response contains it', async () => {
     const response = createDeferred<object>();
     const getDetail = vi.fn(() => response.promise);
     const { posts } = await createFilledStore({ getDetail });
@@ -274,7 +274,7 @@ describe('the time of a post', () => {
 
   beforeEach(() => texts.use('zh'));
 
-  it('changes with the clock, without a new response, also on a forward', async () => {
+  it('changes with the clock, also on a forward', async () => {
     const { posts } = await createRecentStore();
     const shownTimes = () => ({
       post: relativeTimeText(posts.post(POST)!.releasedAt),
@@ -285,7 +285,7 @@ describe('the time of a post', () => {
     expect(shownTimes()).toEqual({ post: '1天前', forward: '1天前' });
   });
 
-  it('stays the same, without a re-render, when the same list arrives half a minute later', async () => {
+  it('doesn’t cause a re-render when the same list is loaded again', async () => {
     const { posts } = await createRecentStore();
     const { post, forward } = posts.entry(FORWARD)!;
     letTimePass(30_000);

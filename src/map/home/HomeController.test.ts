@@ -152,7 +152,7 @@ describe('the map on the Home tab', () => {
 });
 
 describe('the filter for people nearby', () => {
-  it('is restored before the first request, even if the nearby list opens right after the start', async () => {
+  it('is restored before the first request', async () => {
     const requestedVerified: boolean[] = [];
     const { services } = await startTestApp({
       preferences: { permission_location: true, token: 'token-7' },

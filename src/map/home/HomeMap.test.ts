@@ -171,7 +171,7 @@ describe('if the user’s position arrives late, the map', () => {
   it.each([
     ['stays where the user has dragged it', { hasLastPosition: true, shownLatitude: 31.5 }],
     [
-      'moves there from the default city, even after a drag',
+      'moves to the user from the default city, even after a drag',
       { hasLastPosition: false, shownLatitude: beijing.latitude },
     ],
   ])('%s', async (_, { hasLastPosition, shownLatitude }) => {
@@ -192,7 +192,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(shownLatitude);
   });
 
-  it('stays at a pin that the user has opened meanwhile', async () => {
+  it('stays at a pin that the user has opened', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, here, 3000);
@@ -203,7 +203,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('moves there from the user’s last known position', async () => {
+  it('moves to the user from their last known position', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, beijing);
@@ -212,7 +212,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('doesn’t move there if the user has dragged the map meanwhile', async () => {
+  it('stays where the user has dragged it right after the start', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, beijing);
@@ -223,7 +223,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 
-  it('moves there even if several attempts to locate the user have failed', async () => {
+  it('moves to the user even after several failed attempts to locate them', async () => {
     const { map, services } = await openMap();
     void services.store.remove('location_latitude');
     void map.locateMe();
@@ -272,7 +272,7 @@ describe('while the user travels, the map', () => {
 });
 
 describe('an animated movement of the map', () => {
-  it('can be skipped, so that the map is at its target at once', async () => {
+  it('can be skipped', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -355,7 +355,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('no longer include cached users who have left, even if they are out of view', async () => {
+  it('no longer include cached users who have left', async () => {
     const { map, services, shownIds } = await openMap([neighbourAt(1, 31.23)]);
     const cached = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });

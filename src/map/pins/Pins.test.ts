@@ -58,7 +58,7 @@ async function openPins() {
 }
 
 describe('a pin on the map', () => {
-  it('is turned on when the user places it', async () => {
+  it('becomes visible to others when the user places it', async () => {
     const { pins, unplaced } = await openPins();
     expect(pins.unplaced).toBe(unplaced);
     expect(await pins.place(unplaced, shanghai)).toBe(true);
@@ -66,7 +66,7 @@ describe('a pin on the map', () => {
     expect(pins.unplaced).toBeUndefined();
   });
 
-  it('is turned off when the user removes it from the map', async () => {
+  it('becomes invisible to others when the user removes it', async () => {
     const { pins, placed } = await openPins();
     expect(await pins.remove(placed)).toBe(true);
     expect(placed).toMatchObject({ position: undefined, isOn: false });
@@ -107,7 +107,7 @@ describe('if the server refuses the change, a pin on the map', () => {
     expect(placed.position).toEqual(hangzhou);
   });
 
-  it('is turned on again after the user has turned it off', async () => {
+  it('is visible again after the user has hidden it', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
     pins.setOn(placed, false);
@@ -153,7 +153,7 @@ describe('the switch that shows a pin on the map', () => {
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('has no effect if the user removes the pin right after using it', async () => {
+  it('doesn’t turn on a pin that the user has removed', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     pins.setOn(placed, true);

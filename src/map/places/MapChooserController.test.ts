@@ -267,7 +267,7 @@ describe('while the user’s position is unknown', () => {
     expect(overlay.toast?.text).toBe('请开启定位权限');
   });
 
-  it('the reset button shows no message if they then grant the location permission', async () => {
+  it('the reset button shows no message if they grant the location permission', async () => {
     const { chooser, location } = await openWithoutPosition(false);
     Object.assign(location, {
       locate: async () => {
@@ -382,9 +382,9 @@ describe('a search for a place by its name', () => {
   });
 
   it.each([
-    ['has no result', 200, '未找到相关结果'],
-    ['has failed', 500, '加载失败'],
-  ])('that %s is explained when the user confirms the place', async (_, status, message) => {
+    ['found nothing', 200, '未找到相关结果'],
+    ['failed', 500, '加载失败'],
+  ])('shows that it %s when the user confirms the place', async (_, status, message) => {
     const chooser = await openChooser();
     submit(chooser, '公园');
     await lastRequest().respond({}, status);
@@ -403,7 +403,7 @@ describe('a search for a place by its name', () => {
     expect(chooser.result).toMatchObject(paris);
   });
 
-  it('no longer moves the marker after the user has pressed the reset button', async () => {
+  it('doesn’t move the marker after the user has pressed the reset button', async () => {
     const chooser = await openChooser();
     submit(chooser, '湖滨');
     await lastRequest().respond({ pois: [chinaPlace('湖滨', 31.4)] });

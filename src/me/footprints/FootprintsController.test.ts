@@ -58,7 +58,7 @@ describe('the browsing history', () => {
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: suspendedUser }]);
   });
 
-  it('is an empty list, not undefined, if all its people are hidden', async () => {
+  it('is an empty list if all its people are hidden', async () => {
     const { people, openFootprints } = await start({ users: [otherUser] });
     const footprints = await openFootprints();
     people.patch({ userId: otherUser, isBlocking: true });
@@ -72,7 +72,7 @@ describe('the browsing history', () => {
     expect((await openFootprints()).posts).toMatchObject([{ post_id: 2 }]);
   });
 
-  it('no longer contains a post once the app learns that its author has deleted it', async () => {
+  it('no longer contains a post that its author has deleted', async () => {
     const { services, openFootprints } = await start({ posts: [2] });
     const footprints = await openFootprints();
     expect(footprints.posts).toHaveLength(1);

@@ -68,7 +68,7 @@ describe('the lists of friends', () => {
     await vi.waitFor(() => expect(removedFollowers).toEqual([deletedUser.userId]));
   });
 
-  it('don’t unfollow a restored account that is still deleted in the cache', async () => {
+  it('don’t unfollow a restored account that only the cache shows as deleted', async () => {
     const { openFriends, unfollowed, server } = await start({ following: list });
     openFriends();
     await vi.waitFor(() => expect(unfollowed).toEqual([deletedUser.userId]));

@@ -177,7 +177,7 @@ describe('a search in the people picker', () => {
     await vi.waitFor(() => expect(picker.users).toMatchObject([{ alias: '老九' }]));
   });
 
-  it('reports that nobody was found only after the current text has been searched', async () => {
+  it('doesn’t report an empty result before the search has finished', async () => {
     const { picker } = await openPicker();
     picker.search('nobody');
     expect(picker.hasNoResults).toBe(false);

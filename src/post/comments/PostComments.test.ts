@@ -106,7 +106,7 @@ describe('after a failure, the list of comments on a post', () => {
     expect(list.items).toHaveLength(20);
   });
 
-  it('keeps its length when a retry succeeds', async () => {
+  it('still contains all loaded comments after a successful retry', async () => {
     const { server, page, list, waitForFailure, retryPost } = await openPostWithoutServer();
     await retryPost();
     await list.loadMore();
@@ -198,7 +198,7 @@ it('a new reply stays visible even if the server sends only older ones', async (
 });
 
 describe('the button that loads more replies', () => {
-  it('stays when the user deletes a reply while others aren’t loaded yet', async () => {
+  it('stays when the user deletes a reply, if there are more to load', async () => {
     const { comments, list, repliesToFirst } = await openLoadedPost({
       service: serviceWithReplies(replyInfos.slice(0, 3)),
     });
@@ -206,7 +206,7 @@ describe('the button that loads more replies', () => {
     expect(list.items[0]!.hasMore).toBe(true);
   });
 
-  it('disappears once all replies are loaded, including the user’s new one', async () => {
+  it('disappears once all replies are loaded', async () => {
     const replies: object[] = replyInfos.slice(0, 2);
     const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
       service: serviceWithReplies(replies),
@@ -271,7 +271,7 @@ describe('a like on a comment', () => {
     await vi.waitFor(() => expect(commentAt(0)).toMatchObject({ like: false, likeCount: 0 }));
   });
 
-  it('stays when the list is refreshed while the like is waiting to be sent', async () => {
+  it('stays when the list is refreshed before the like has been sent', async () => {
     const { comments, list, commentAt } = await openLoadedPost();
     comments.like(commentAt(0));
     await list.refresh();
@@ -317,7 +317,7 @@ describe('a comment that was deleted on the server', () => {
     return opened;
   }
 
-  it('disappears when the user tries to like it, even if it was opened from a notice', async () => {
+  it('disappears when the user tries to like it', async () => {
     const { comments, commentIds, commentAt } = await openPostWithDeletedComment(143);
     comments.like(commentAt(0));
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);

@@ -90,7 +90,7 @@ describe('a notice about a comment on a post that is still open', () => {
   const NEW_REPLY_ID = 400;
   const newReply = { subCommentId: NEW_REPLY_ID, user: author, content: '你也早' };
 
-  it('makes the page show a new reply to the user’s own new comment', async () => {
+  it('updates the page with a new reply to the user’s comment', async () => {
     const replies: object[] = [];
     const ownComment = { commentId: NEW_COMMENT_ID, author: self, subList: replies };
     const { page, comments, list, sendComment } = await openLoadedPost({
@@ -108,7 +108,7 @@ describe('a notice about a comment on a post that is still open', () => {
     ]);
   });
 
-  it('makes the page show new likes on the user’s own new reply', async () => {
+  it('updates the page with new likes on the user’s reply', async () => {
     const replies: object[] = [];
     const comment = { ...commentInfos[0], subCount: 1, subList: replies };
     const opened = await openLoadedPost({ service: { getCommentList: () => ({ list: [comment] }) } });
@@ -120,7 +120,7 @@ describe('a notice about a comment on a post that is still open', () => {
     expect(repliesToFirst()).toMatchObject([{ id: NEW_COMMENT_ID, likeCount: 1 }]);
   });
 
-  it('leads to the right reply even if the user has deleted their own reply above it', async () => {
+  it('leads to the right reply even if a reply above it was deleted', async () => {
     const replies: object[] = replyInfos.slice(0, 2);
     const { page, comments, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
       service: {

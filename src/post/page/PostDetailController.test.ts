@@ -57,7 +57,7 @@ it('a post is hidden while the user blocks its author, and visible again afterwa
   expect(page.visibility).toBe('ok');
 });
 
-it('a post that the server has hidden because of a block is loaded again after the block', async () => {
+it('a post that the server has hidden because of a block is loaded again when the block ends', async () => {
   let isBlocked = false;
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {

@@ -55,7 +55,7 @@ describe('a saved draft of a post with a video', () => {
     return { ...app, trimmedVideo };
   }
 
-  it('is complete on the next visit even if the user has emptied the page and left', async () => {
+  it('stays complete if the user clears the page without saving', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { page, draft, leave } = await openPage();
     page.media.remove(draft.media[0]!);
@@ -68,7 +68,7 @@ describe('a saved draft of a post with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('no longer belongs to a place if the user doesn’t open it from a place', async () => {
+  it('loses its place if the user doesn’t reopen it from there', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });
@@ -83,7 +83,7 @@ describe('a saved draft of a post with a video', () => {
     await vi.waitFor(async () => expect(await findTrimmedFiles()).toEqual([undefined, undefined]));
   });
 
-  it('is still complete after the session has expired and the user has logged in again', async () => {
+  it('is still complete after an expired session', async () => {
     const { services, openPage } = await startPublishing();
     const { currentUser } = services;
     const { page, draft } = await openPage();

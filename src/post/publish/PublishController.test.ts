@@ -45,7 +45,7 @@ describe('the page for a new post', () => {
     await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
   });
 
-  it('shows no place if the user reopens it without one while the previous place is loading', async () => {
+  it('shows no place if the user reopens it without one', async () => {
     const { openPage } = await startPublishing();
     const { page } = await openPage();
     const loadPlace = () => ClubClub.getClubDetail(201);
@@ -90,7 +90,7 @@ describe('the page for a new post', () => {
 describe('a user who is banned from publishing posts', () => {
   const bans = [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }];
 
-  it('sees how long the ban lasts, and the page for a new post closes', async () => {
+  it('sees how long the ban lasts', async () => {
     const { openPage } = await startPublishing({ bans });
     const { close } = await openPage();
     await vi.waitFor(() => expect(isDialogOpen()).toBe(true));

@@ -14,7 +14,7 @@ const hideLocation = (services: Services) =>
     new LocationPickerController(services, new AbortController().signal, resolve).hideLocation();
   });
 
-describe('a post that is published only after the user has travelled', () => {
+describe('a post that is published after a journey', () => {
   it.each([
     ['has the user’s new position', { choosePlace: async () => undefined, latitude: BEIJING.latitude }],
     [
@@ -65,12 +65,12 @@ describe('a post for which the user has chosen no place', () => {
     expect(published).toMatchObject([{ lat: BEIJING.latitude, lng: BEIJING.longitude }]);
   });
 
-  it('is sent only after the phone was located if the last known position is an hour old', async () => {
+  it('waits for a new position if the last known one is an hour old', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 1000 });
     expect(published).toMatchObject([{ lat: BEIJING.latitude }]);
   });
 
-  it('has no position if the last known one is an hour old and the phone finds no new one in time', async () => {
+  it('has no position if the phone knows only one from an hour ago', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 60_000 });
     expect(published).toMatchObject([{ lat: 0 }]);
   });

@@ -182,7 +182,7 @@ describe('a new post that gets no answer from the server', () => {
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
   });
 
-  it('isn’t published twice if the user sends the draft after the app has found the post online', async () => {
+  it('isn’t published twice if the user sends its draft again', async () => {
     const { services, server, openPage } = await publishWithoutAnswer();
     const { page, close } = await openPage();
     server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });

@@ -3,7 +3,7 @@ import { findBlockedWord } from './blockedWords';
 
 it.each([
   ['inside other words, ignoring case', { text: 'Subway at 8', found: 'sub' }],
-  ['that has the highest priority, not the first one', { text: '加微信，没有就 QQ', found: 'qq' }],
+  ['with the highest priority, not the first one', { text: '加微信，没有就 QQ', found: 'qq' }],
   ['that starts with a digit', { text: '1st place', found: '1s' }],
 ])('the text filter finds a blocked word %s', (_, { text, found }) => {
   expect(findBlockedWord(text)).toBe(found);

@@ -55,7 +55,7 @@ async function openUnreliablePost() {
   return { ...opened, server };
 }
 
-describe('after the server’s response to a comment with an image got lost, the comment', () => {
+describe('after a lost response from the server, a comment with an image', () => {
   async function sendWithoutResponse() {
     vi.mocked(uploadImage).mockReset().mockResolvedValueOnce('quon-audit-test/ci/1.jpg');
     const { panel, services, server } = await openUnreliablePost();
@@ -77,7 +77,7 @@ describe('after the server’s response to a comment with an image got lost, the
     return panel;
   }
 
-  it('is neither uploaded nor published again when the user sends the restored draft', async () => {
+  it('isn’t published twice when the user sends the restored draft', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     await panel.send();
@@ -86,7 +86,7 @@ describe('after the server’s response to a comment with an image got lost, the
     expect(uploadImage).toHaveBeenCalledOnce();
   });
 
-  it('isn’t published again when the user sends the draft after the app has found it online', async () => {
+  it('isn’t published twice if the app has already found it online', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     const checked = submissionsOf(services).resume([commentSubmission]);
@@ -98,7 +98,7 @@ describe('after the server’s response to a comment with an image got lost, the
   });
 });
 
-describe('after the server’s response to a comment got lost, the comment', () => {
+describe('after a lost response from the server, a comment', () => {
   it('appears only once in the list if the app finds it online', async () => {
     const { server, commentIds, commentCount, sendComment } = await openUnreliablePost();
     const countBefore = commentCount();

@@ -62,7 +62,7 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
   });
 
-  it('keeps the photos that another device has added or removed', async () => {
+  it('doesn’t undo changes from another device', async () => {
     const { album, albums, path } = await startWithPhoto();
     album.merge([first], FROM_CACHE);
     album.merge([first, second], nextTimestamp());
@@ -72,7 +72,7 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([second, uploadedPath]);
   });
 
-  it('isn’t undone by the response to an older request', async () => {
+  it('isn’t undone by an outdated response', async () => {
     const { album, path } = await startWithPhoto();
     const requestedAt = nextTimestamp();
     await album.add(path);

@@ -11,21 +11,21 @@ beforeEach(() => {
 });
 
 describe('the signed-in user’s album', () => {
-  it('opens to another user once the server confirms it', async () => {
+  it('is unlocked for another user once the server confirms it', async () => {
     const { home, services } = await openTestHome();
     await setOwnAlbumAccess(services, owner.userId, true);
     expect(home.profile.details?.allowedAlbumPermission).toBe(true);
     expect(overlay.toast?.text).toBe(t('albumAccessGiven'));
   });
 
-  it('stays closed to another user if the server refuses to open it', async () => {
+  it('stays locked for another user if the server refuses to unlock it', async () => {
     const { home, server, services } = await openTestHome();
     server.refusesChanges = true;
     await setOwnAlbumAccess(services, owner.userId, true);
     expect(home.profile.details?.allowedAlbumPermission).toBe(false);
   });
 
-  it('updates the list of people who may see it when access is given or ended', async () => {
+  it('updates the list of people for whom it is unlocked', async () => {
     const { services } = await openTestHome();
     const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);

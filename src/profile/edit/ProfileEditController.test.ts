@@ -134,7 +134,7 @@ describe('a new avatar', () => {
     await expect.poll(() => services.device.files.find(path)).toBeUndefined();
   });
 
-  it('is marked as a face later if the face check finishes only after the save', async () => {
+  it('is recognised as a face even if the face check ends after the save', async () => {
     let finishFaceCheck = (_isFound: boolean) => {};
     const lateResult = new Promise<boolean>((resolve) => {
       finishFaceCheck = resolve;
@@ -149,7 +149,7 @@ describe('a new avatar', () => {
     await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
   });
 
-  it('stays unmarked if the server refuses to mark it as a face', async () => {
+  it('doesn’t count as a face if the server refuses the change', async () => {
     const { services, server } = await startLoadedEditor();
     const onProfileChange = vi.fn();
     mutationQueueOf(services).subscribe('profile', onProfileChange);
@@ -224,7 +224,7 @@ describe('an unsaved profile draft', () => {
     expect(editor.profile!.intro).toBe('又搬走了');
   });
 
-  it('is restored even if an earlier change to the same field is still stored on the phone', async () => {
+  it('is restored even if an older version of the same field is stored', async () => {
     const olderSave = ['profile', 7, { intro: '住在山里' }, Date.now()];
     const { services, server } = await startTestEditor({
       preferences: { '7_answered_choices': JSON.stringify([olderSave]) },

@@ -62,7 +62,7 @@ describe('a request for access to an album', () => {
     expect(overlay.toast?.text).toBe(t('albumAccessRequested'));
   });
 
-  it('isn’t sent if the owner opens the album while the confirmation dialog is shown', async () => {
+  it('isn’t sent if the owner unlocks the album during the confirmation', async () => {
     const { home, server } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
     const requesting = home.album.requestAccess();
@@ -75,14 +75,14 @@ describe('a request for access to an album', () => {
 });
 
 describe('another user’s album', () => {
-  it('opens when its owner sends a message that unlocks it', async () => {
+  it('is unlocked by a message from its owner', async () => {
     const { home, server, receive } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
     receive(AlbumUnlockedContent.create());
     await expect.poll(() => home.album.canView).toBe(true);
   });
 
-  it('opens when its owner unlocks it, even while a photo covers the page', async () => {
+  it('is unlocked even while a photo covers the page', async () => {
     const { home, server, receive, cover } = await openTestHome({ profile: lockedAlbum });
     void navigator.openLayer({ kind: 'viewer' });
     cover();
@@ -91,7 +91,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.canView).toBe(true);
   });
 
-  it('opens when the visitor returns, if its owner has just opened it', async () => {
+  it('is unlocked when the visitor returns to the page', async () => {
     const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     expect(home.album.canView).toBe(false);
     cover();
@@ -103,7 +103,7 @@ describe('another user’s album', () => {
   it.each([
     ['the visitor', { albumPermission: true }],
     ['everybody', { openPrivateAlbum: true }],
-  ])('closes when the visitor returns, if it is no longer open to %s', async (_, access) => {
+  ])('can be locked again after it was unlocked for %s', async (_, access) => {
     const { home, server, cover, uncover } = await openTestHome({ profile: { ...lockedAlbum, ...access } });
     expect(home.album.canView).toBe(true);
     cover();
@@ -117,14 +117,14 @@ describe('another user’s album', () => {
     expect(await countVisits(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   });
 
-  it('doesn’t cause another visit if it opens while another page covers the profile', async () => {
+  it('doesn’t cause another visit if it is unlocked while another page covers the profile', async () => {
     const { countVisits, receive, cover } = await openTestHome({ profile: lockedAlbum });
     cover();
     expect(await countVisits(() => receive(AlbumUnlockedContent.create()))).toBe(0);
   });
 });
 
-describe('an open album', () => {
+describe('an unlocked album', () => {
   /** Opens the page of a user who has given the visitor access to their private album. */
   async function openUnlockedAlbum() {
     const world = await AppWorld.start();
@@ -149,21 +149,21 @@ describe('an open album', () => {
     };
   }
 
-  it('closes without another visit when its owner ends the visitor’s access', async () => {
+  it('is locked when its owner ends the visitor’s access', async () => {
     const { album, recordVisit, endAccess } = await openUnlockedAlbum();
     await endAccess();
     await eventually(() => expect(album.canView).toBe(false));
     expect(recordVisit).not.toHaveBeenCalled();
   });
 
-  it('closes without another visit when its owner blocks the visitor', async () => {
+  it('is locked when its owner blocks the visitor', async () => {
     const { album, recordVisit, blockVisitor } = await openUnlockedAlbum();
     await blockVisitor();
     await eventually(() => expect(album.canView).toBe(false));
     expect(recordVisit).not.toHaveBeenCalled();
   });
 
-  it('closes without another visit if the access has ended while the visitor was offline', async () => {
+  it('is locked if the access has ended while the visitor was offline', async () => {
     const { album, recordVisit, endAccess, disconnect, reconnect } = await openUnlockedAlbum();
     await disconnect();
     await endAccess();

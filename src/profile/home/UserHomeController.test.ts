@@ -94,15 +94,15 @@ describe('the page of another user', () => {
   });
 
   it.each([
-    ['the previous page', '1.2km', '1.2km'],
-    ['the server if the previous page had none', '', '3km'],
-  ])('shows the distance from %s', async (_, distance, expected) => {
+    ['that the previous page showed', '1.2km', '1.2km'],
+    ['from the server if the previous page showed none', '', '3km'],
+  ])('shows the distance %s', async (_, distance, expected) => {
     const { home, people } = await openTestHome({ distance });
     expect(home.profile.distance).toBe(expected);
     expect(people.get(owner.userId).distance).toBe('3km');
   });
 
-  it('no longer shows a distance once its owner hides the distance', async () => {
+  it('shows no distance if its owner hides it', async () => {
     const { home, server } = await openTestHome({ distance: '1.2km' });
     server.profile = { distance: '' };
     await home.load();
@@ -196,7 +196,7 @@ describe('a cached profile', () => {
 });
 
 describe('the posts on a user’s page', () => {
-  it('are updated without another visit when the app returns after hours', async () => {
+  it('are updated when the user returns to the app after hours', async () => {
     const { home, people, server, enterState } = await openTestHome();
     people.merge({ userId: owner.userId, onlineTime: '在线' });
     enterState('hidden');
@@ -216,7 +216,7 @@ describe('the posts on a user’s page', () => {
     await expect.poll(() => server.calls).toEqual(['follow', 'posts']);
   });
 
-  it('appear without the photos of deleted posts and of posts that only followers may see', async () => {
+  it('show no photos from posts that the visitor may not see', async () => {
     const post = { author: owner, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
     const [publicPost, followersPost] = [1, 2];
     const { home, people } = await openTestHome({

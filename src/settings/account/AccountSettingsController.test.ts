@@ -84,7 +84,7 @@ describe('unlinking an account', () => {
     expect(unbind).toHaveBeenCalledOnce();
   });
 
-  it('asks only once after a double tap while the linked accounts are still loading', async () => {
+  it('asks for confirmation only once after a double tap', async () => {
     let sendLinks = () => {};
     const getConnectInfo = vi.fn(
       () =>

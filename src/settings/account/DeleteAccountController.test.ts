@@ -164,11 +164,11 @@ describe('deleting an account', () => {
   });
 });
 
-describe('deleting an account without getting the server’s answer', () => {
+describe('deleting an account without a response from the server', () => {
   it.each([
-    ['the retry', [timeOut, endSession]],
+    ['a retry', [timeOut, endSession]],
     ['another request', [timeOut, timeOut]],
-  ])('is reported as successful once %s shows that the session has ended', async (_, responses) => {
+  ])('succeeds if %s shows that the session has ended', async (_, responses) => {
     const deregister = vi.fn(timeOut);
     for (const respond of responses) deregister.mockImplementationOnce(respond);
     const { deletion, isLoggedIn, hasDraft, sendOtherRequest } = await openDeletion({ deregister });

@@ -72,7 +72,7 @@ describe('AccountSwitches.turn', () => {
     expect(serverSettings().hiddenOnline ?? false).toBe(false);
   });
 
-  it('isn’t undone by the response to an older request', async () => {
+  it('isn’t undone by an outdated response', async () => {
     const refreshing = switches.refresh();
     switches.turn('hiddenMap', true);
     await refreshing;
@@ -135,7 +135,7 @@ describe('AccountSwitches.refresh', () => {
     await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(true));
   });
 
-  it('waits longer before each retry while one of the two services fails', async () => {
+  it('waits longer before each retry', async () => {
     world.backend.faults.add({ path: '/user.v1.UserSetting/GetUserSetting', code: Code.Internal });
     const wait = vi.spyOn(Backoff.prototype, 'wait').mockImplementation(() => new Promise(() => {}));
     const reset = vi.spyOn(Backoff.prototype, 'reset');

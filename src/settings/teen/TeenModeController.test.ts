@@ -224,7 +224,7 @@ describe('if another account has turned teen mode on', () => {
   });
 
   it.each([
-    ['turns it off, because the other account was deleted', Code.NotFound, false],
+    ['turns it off if the other account was deleted', Code.NotFound, false],
     ['doesn’t turn it off while the other account can’t be checked', Code.Internal, true],
   ])('the user’s password %s', async (_, errorCode, staysOn) => {
     const { recoverPin, isOn } = await startWithOtherAccount(() => {

@@ -169,7 +169,7 @@ describe('PagedList.refresh', () => {
     expect(list.items).toEqual(['new']);
   });
 
-  it('ignores a page that `loadMore` has requested before the refresh', async () => {
+  it('ignores an outdated page from `loadMore`', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['old'], nextCursor: 1 });
     void list.loadMore();
     void list.refresh();

@@ -191,7 +191,7 @@ describe('a full stop that the keyboard inserts for two spaces', () => {
     expect(shownText()).toBe('see #a. |');
   });
 
-  it('isn’t confused with a full stop that the user types after deleting a space', () => {
+  it('isn’t confused with one that the user types', () => {
     startWith('see #a ');
     replaceSpace({ delayMs: PAUSE_MS });
     expect(shownText()).toBe('see . |');
