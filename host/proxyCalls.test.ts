@@ -194,7 +194,7 @@ describe('the proxy for API calls', () => {
     expect(result.message).toMatch(message);
   });
 
-  it('reports that no gateway is running, and connects as soon as one is', async () => {
+  it('connects to the gateway as soon as it is running', async () => {
     const { upstream } = await startGateway(() => {});
     const gateway = { ...upstream, port: 1 };
     const host = await startHost({ gateway });

@@ -171,7 +171,7 @@ describe('the login', () => {
     expect(await page.getByPlaceholder('Enter Code').inputValue()).toBe('0000');
   });
 
-  it('keeps a complete phone number when the user types further characters', async () => {
+  it('ignores further characters after a complete phone number', async () => {
     const { page } = await openLogin();
     await button(page, 'Login with Password').click();
     const field = page.getByPlaceholder('Enter Phone Number');

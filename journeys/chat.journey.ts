@@ -104,7 +104,7 @@ it('the message button on a profile returns to the open chat with its unsent tex
   expect(await page.getByTestId('chat').count()).toBe(1);
 });
 
-it('a refused message shows the reason, even after a restart', async () => {
+it('a message that the server has refused shows the reason, even after a restart', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const headers = { Authorization: `Bearer ${ben.token}` };
   const settings = createClient(Setting, gateway());

@@ -139,7 +139,7 @@ it('a tap on a banner opens its chat, even if the banner disappears at that mome
 });
 
 it.each(['before', 'after'] as const)(
-  'a tap just %s the conversations change places opens the one that the user saw',
+  'a tap just %s the conversations are reordered opens the one that the user saw',
   async (when) => {
     const names = ['阿泽', '林屿', '南风', '木野'];
     const ann = await newUser();

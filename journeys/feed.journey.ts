@@ -93,7 +93,7 @@ it('deleting a post removes it and its forwards from both feeds', async () => {
   expect(await forwardCard.count()).toBe(0);
 });
 
-describe('while the phone has no network', () => {
+describe('without a network', () => {
   it('a feed that was already loaded keeps its posts', async () => {
     const { page, errors } = await signedInPhone();
     const { hot, showHot, showFollow } = await openFeeds(page);

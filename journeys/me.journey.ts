@@ -48,7 +48,7 @@ it('the list of fans updates after a follow, an unfollow and a block', async () 
   await me.getByRole('button', { name: '0 粉丝' }).waitFor();
 });
 
-it('the list of fans loads to its end, even if it starts with cached fans', async () => {
+it('the list of fans can be scrolled to its end, even if it starts with cached fans', async () => {
   const account = await newUser();
   const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });

@@ -38,7 +38,7 @@ it('a search result opens the chat at the found message, however old it is', asy
   await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
-it('opening a search result leaves newer messages unread, even just below the visible ones', async () => {
+it('opening a search result leaves newer messages unread', async () => {
   const { page, field, found } = await openSearchInLongChat();
   await field.fill('第59句');
   await found.getByText('第59句').tap();
@@ -47,7 +47,7 @@ it('opening a search result leaves newer messages unread, even just below the vi
   await page.getByTestId('missed_messages').waitFor({ state: 'detached' });
 });
 
-it('the search field loses the focus on Enter, because the keyboard would cover the results', async () => {
+it('pressing Enter in the search field closes the keyboard', async () => {
   const { page } = await signedInPhone({}, await newUser());
   await page.getByTestId('tab_chat').tap();
   const { field } = await openSearch(page);

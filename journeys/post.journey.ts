@@ -117,7 +117,7 @@ it('a tap on the lower edge of a short comment opens the reply field instead of 
   expect(await like.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a comment that the server has refused can be sent later, even after the user has visited another page', async () => {
+it('a comment that the server has refused can be sent again', async () => {
   const text = '我有一台坏了三年的';
   const {
     postId,
@@ -157,7 +157,7 @@ it('the visible comment stays on the screen when the phone is rotated', async ()
   await expectSameRowAfterRotation(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
 });
 
-it('a long list of comments renders only the visible ones, and scrolls up to a new one', async () => {
+it('a long list of comments renders only the visible ones, and scrolls to a new comment', async () => {
   const { author, postId } = await newPost('接龙：一人一句');
   for (let number = 1; number <= 60; number++) await publishComment(author, postId, `第${number}句`);
   const { page } = await signedInPhone();

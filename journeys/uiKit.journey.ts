@@ -85,7 +85,7 @@ it.each([
   },
 );
 
-it('`--full-height` stays the same when a keyboard opens, but shrinks in a split screen', async () => {
+it('the CSS variable `--full-height` stays the same when a keyboard opens, but shrinks in a split screen', async () => {
   const { page, field, resize } = await openResizable();
   const fullHeight = () =>
     page

@@ -51,7 +51,7 @@ it('a video in a format that browsers don’t support is converted, so that it c
   await page.getByText('保存成功').waitFor();
 });
 
-it('a damaged video is converted only once, and not again whenever the network returns', async () => {
+it('the app tries to convert a damaged video only once', async () => {
   const { postId } = await findPostWithVideo();
   const { page, errors } = await signedInPhone();
   const headerWithoutPictures = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0mp42isom and no pictures');

@@ -78,7 +78,7 @@ describe('a video post', () => {
     await expectVisible(post.getByRole('button', { name: /^转发/ }));
   });
 
-  it('isn’t liked by two slow taps, even if a busy phone receives them together', async () => {
+  it('isn’t liked by two slow taps', async () => {
     const { page, like, tapVideo } = await openVideoPost();
     if ((await like.getAttribute('aria-pressed')) === 'true') await like.tap();
     const busyPhone = page.evaluate(() => {

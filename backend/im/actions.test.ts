@@ -79,7 +79,7 @@ describe('recalling a message', () => {
 });
 
 describe('a read receipt', () => {
-  test('marks all earlier messages as read, and is sent once', async () => {
+  test('marks all earlier messages as read', async () => {
     const ids = await sendTexts(anna, ben, 'one', 'two', 'three');
     await ben.message.read({ channelId: anna.uid, messageId: ids[2]! });
     await ben.message.read({ channelId: anna.uid, messageId: ids[1]! });

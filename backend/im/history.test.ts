@@ -54,7 +54,7 @@ describe('a page of the message history', () => {
     expect(await historyOf(anna, ben.uid)).toHaveLength(3);
   });
 
-  test('contains deleted messages without their text, so that the numbers have no gaps', async () => {
+  test('contains deleted messages without their text', async () => {
     const [first] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [first!] });
     const messages = await historyOf(ben, anna.uid);
@@ -137,7 +137,7 @@ describe('a device that syncs its conversations', () => {
     expect(await unreadFor(carl)).toEqual({ inPacket: true, inConversation: 1, inMessage: 1 });
   });
 
-  test('doesn’t get the oldest messages if all of them together are too long', async () => {
+  test('gets only the newest messages if all messages together are too large', async () => {
     const others = [await server.connectUser(), await server.connectUser(), await server.connectUser()];
     const now = Date.now() / 1000;
     const content = JSON.stringify(textContent('a'.repeat(32_000)));
@@ -158,7 +158,7 @@ describe('a device that syncs its conversations', () => {
     expect(counts[2]).toBeLessThan(150);
   });
 
-  test('doesn’t get the huge texts that earlier versions of the server accepted', async () => {
+  test('doesn’t get oversized texts that an earlier version of the server accepted', async () => {
     const content = JSON.stringify(textContent('a'.repeat(950_000)));
     const message = { to: ben.uid, clientMsgNo: '', content };
     server.backend.messenger.chats.sendUnchecked(anna.uid, message);
@@ -174,7 +174,7 @@ describe('a device that syncs its conversations', () => {
     expect(await conversationsOf(ben, syncKey(anna, 0))).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
   });
 
-  test('doesn’t get a removed conversation until its next message', async () => {
+  test('gets a removed conversation only after a new message', async () => {
     await send(anna, ben, 'one');
     await ben.conversation.delete({ channelId: anna.uid });
     expect(await conversationsOf(ben)).toEqual([]);
@@ -182,7 +182,7 @@ describe('a device that syncs its conversations', () => {
     expect(await conversationsOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
   });
 
-  test('never gets a deleted message as the last one of a chat', async () => {
+  test('never gets a deleted message as the latest message of a chat', async () => {
     const [, second] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
     expect(await conversationsOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);

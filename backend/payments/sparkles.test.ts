@@ -74,7 +74,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
   });
 
-  test('reports by which factor it has increased the visits to its owner', async () => {
+  test('reports how much it has increased the visits to its owner’s profile', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const multiple = async () => (await server.client(Call, token).getCallResult({ callId })).multiple;

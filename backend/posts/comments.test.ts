@@ -29,7 +29,7 @@ describe('the list of comments on a post', () => {
     expect(second.last).toBe(0);
   });
 
-  test('contains two replies to each comment, and loads the others page by page, oldest first', async () => {
+  test('contains two replies to each comment, and loads the others page by page', async () => {
     const postId = await server.publish(anna);
     const commentId = await server.comment(ben, postId, 'First');
     const contents = numbersUpTo(12);

@@ -221,7 +221,7 @@ describe('the list of a city’s users', () => {
   const onlineUsersIn = async ({ adminCode }: { adminCode: string }) =>
     idsOf((await searchAs(searcher).queryActiveUserByCode({ adminCode })).list);
 
-  test('begins with the users who were online last', async () => {
+  test('starts with the users who were online most recently', async () => {
     const early = createUserIn(berlin, 30);
     const late = createUserIn(berlin, 1);
     expect(await usersIn(berlin)).toEqual([late.id, early.id]);

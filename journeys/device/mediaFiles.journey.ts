@@ -9,7 +9,7 @@ const { openDevice } = buildDevicePage();
 const PICTURE = 'GIF89a';
 
 describe('a media file', () => {
-  it('is downloaded once for all views, and again after a server error', async () => {
+  it('is downloaded only once for all views', async () => {
     const requests: { url?: string; referer?: string }[] = [];
     const store = await listen(
       createServer(({ url, headers }, response) => {
@@ -105,7 +105,7 @@ describe('a media file', () => {
     });
   });
 
-  it('can be downloaded and uploaded if the server works', async () => {
+  it('can be downloaded and uploaded', async () => {
     expect(await accessStore({})).toEqual({
       picture: 'succeeded',
       upload: 'succeeded',
@@ -130,7 +130,7 @@ describe('a media file', () => {
     errors.length = 0;
   });
 
-  it('is downloaded before the files of a page that the user has left', async () => {
+  it('has priority over the files of a page that the user has left', async () => {
     const requests: { url?: string; response: ServerResponse }[] = [];
     const store = await listen(createServer(({ url }, response) => void requests.push({ url, response })));
     const { page } = await openDevice({ store });

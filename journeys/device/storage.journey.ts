@@ -119,7 +119,7 @@ describe('storage', () => {
     expect(await writeAndRead(page)).toEqual({ key: 'value' });
   });
 
-  it('in a frozen window doesn’t block a newer version of the app in another window', async () => {
+  it('of a frozen window doesn’t block a newer version of the app in another window', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();
     await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
