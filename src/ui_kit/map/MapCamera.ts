@@ -105,7 +105,10 @@ export class MapCamera implements View {
     return new Promise((resolve) => {
       const start = performance.now();
       const next = (now: number) => {
-        if (step(Math.max(now - start, 0) / 1000)) frame = requestAnimationFrame(next);
+        const continues = step(Math.max(now - start, 0) / 1000);
+        // A listener may have stopped this animation during the step, or started another one.
+        if (this.animation !== animation) return;
+        if (continues) frame = requestAnimationFrame(next);
         else this.stop();
       };
       let frame = requestAnimationFrame(next);
@@ -113,7 +116,8 @@ export class MapCamera implements View {
         cancelAnimationFrame(frame);
         resolve();
       };
-      this.animation = { step, end };
+      const animation = { step, end };
+      this.animation = animation;
     });
   }
 

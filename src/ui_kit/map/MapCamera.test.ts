@@ -1,0 +1,39 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { MapCamera } from './MapCamera';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('requestAnimationFrame', (draw: (now: number) => void) =>
+    setTimeout(() => draw(performance.now()), 16),
+  );
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const createCamera = () => new MapCamera({ latitude: 31.23, longitude: 121.47 }, 10);
+
+it('an animation shows no further frames after a step has stopped it', async () => {
+  const camera = createCamera();
+  const step = vi.fn(() => {
+    camera.stop();
+    return true;
+  });
+  const animation = camera.animate(step);
+  await vi.advanceTimersByTimeAsync(100);
+  await animation;
+  expect(step).toHaveBeenCalledOnce();
+});
+
+it('an animation that starts during the last step of another one continues', async () => {
+  const camera = createCamera();
+  const nextStep = vi.fn(() => true);
+  void camera.animate(() => {
+    void camera.animate(nextStep);
+    return false;
+  });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(nextStep.mock.calls.length).toBeGreaterThan(1);
+});
