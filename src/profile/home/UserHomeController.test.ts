@@ -9,6 +9,7 @@ import { relativeTimeText } from '@/app/timeLabels';
 import { syncServerClock } from '@/device/serverClock';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { deletedUserId, lockedAlbum, openTestHome, owner, signedInUser, unlockedAlbum } from './openTestHome';
+import { toggleFollow } from './toggleFollow';
 
 const HOUR_MS = 60 * 60_000;
 
@@ -133,6 +134,18 @@ describe('the page of another user', () => {
     expect(home.profile.fullSizeAvatar).toBe('https://quon/face.jpg');
     people.merge({ userId: owner.userId, avatar: 'https://quon/newer.jpg?x-oss-process=small' });
     expect(home.profile.fullSizeAvatar).toBe('https://quon/newer.jpg?x-oss-process=small');
+  });
+
+  it('ignores a double tap on the follow button, but not a tap on the button of another user', async () => {
+    const { home, people } = await openTestHome();
+    people.merge({ userId: 4, isFollowing: true });
+    await home.toggleFollow();
+    await home.toggleFollow();
+    expect(navigator.top?.kind).not.toBe('dialog');
+    const unfollowing = toggleFollow(people, 4);
+    expect(navigator.top?.kind).toBe('dialog');
+    navigator.close(navigator.top!, false);
+    await unfollowing;
   });
 
   it('lets the user unfollow after the phone’s clock was set back', async () => {

@@ -2,19 +2,20 @@ import { t } from '@/app/texts/texts';
 import type { People } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-/** An unfollow within this time after a follow is ignored, because it's probably a double tap. */
+/** An unfollow within this time after a follow of the same person is ignored: it's probably a double tap. */
 const DOUBLE_TAP_MS = 1000;
-let followedAt = 0;
+let lastFollow = { userId: 0, at: 0 };
 
 /** Follows a person immediately, but asks before it unfollows them. */
 export async function toggleFollow(people: People, userId: number): Promise<void> {
   const { isFollowing, nickname } = people.get(userId);
   if (!isFollowing) {
-    followedAt = Date.now();
+    lastFollow = { userId, at: Date.now() };
     await people.follow(userId);
     return;
   }
-  if (Math.abs(Date.now() - followedAt) < DOUBLE_TAP_MS) return;
+  const isDoubleTap = lastFollow.userId === userId && Math.abs(Date.now() - lastFollow.at) < DOUBLE_TAP_MS;
+  if (isDoubleTap) return;
   if (await showConfirmDialog({ title: t('unfollowQuestion'), content: nickname }))
     await people.unfollow(userId);
 }
