@@ -30,14 +30,12 @@ export class Checkout {
   }
 
   remindOfTerms(): void {
-    if (this.hasAgreed) return;
     showToast(t('agreeToServiceTerms'));
     this.reminderCount++;
   }
 
   async pay(method: PaymentMethod, product: string): Promise<void> {
-    this.remindOfTerms();
-    if (!this.hasAgreed) return;
+    if (!this.hasAgreed) return this.remindOfTerms();
     try {
       await purchasesOf(this.services).buy(method, product);
     } catch (error) {

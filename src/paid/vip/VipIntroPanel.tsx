@@ -31,9 +31,10 @@ export const VipIntroPanel = observer(function VipIntroPanel({
     const tab = tabs.current!.children[group]!;
     tab.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' });
   }, [group]);
-  const getNow = () => {
+  /** Returns to the purchase sheet, where the user can pay once they have accepted the terms. */
+  const returnToPurchase = () => {
     close();
-    purchase.checkout.remindOfTerms();
+    if (!purchase.checkout.hasAgreed) purchase.checkout.remindOfTerms();
   };
   return (
     <div className={styles.panel} data-testid="vip_intro">
@@ -50,7 +51,7 @@ export const VipIntroPanel = observer(function VipIntroPanel({
         ))}
       </div>
       <Slides key={group} perks={slides} firstIndex={Math.max(slides.indexOf(initialPerk), 0)} />
-      <GradientActionButton width={315} onClick={getNow}>
+      <GradientActionButton width={315} onClick={returnToPurchase}>
         {t('getNow')}
       </GradientActionButton>
     </div>
