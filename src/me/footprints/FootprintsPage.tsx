@@ -59,7 +59,7 @@ interface TabProps<Item> {
 function Tab<Item>({ items, children }: TabProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   return (
-    <RefreshListView ref={scroller} list={{}}>
+    <RefreshListView ref={scroller}>
       {items && items.length > 0 && children(items, scroller)}
       {items?.length === 0 && <EmptyPlaceholder text={t('noVisitHistory')} />}
     </RefreshListView>

@@ -26,7 +26,8 @@ export interface RefreshableList {
 }
 
 interface RefreshListViewProps {
-  list: RefreshableList;
+  /** Omit it if the rows are stored on the phone, so that there is nothing to load. */
+  list?: RefreshableList;
   children: ReactNode;
   /** Shown until the first page arrives. */
   skeleton?: ReactNode;
@@ -45,7 +46,7 @@ interface RefreshListViewProps {
 
 /** A list that refreshes when it is pulled down at its top and loads more at its end. */
 export const RefreshListView = observer(function RefreshListView(props: RefreshListViewProps) {
-  const { list, canRefresh = true, canLoadMore = true, hasLowFooter = false, className = '' } = props;
+  const { list = {}, canRefresh = true, canLoadMore = true, hasLowFooter = false, className = '' } = props;
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
@@ -76,7 +77,9 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
     >
       <div ref={content} className={styles.content}>
         {hasHeader && <RefreshHeader phase={phase} />}
-        <Rows {...props} />
+        <Rows list={list} skeleton={props.skeleton} placeholder={props.placeholder}>
+          {props.children}
+        </Rows>
         {hasFooter && (
           <RefreshFooter
             more={list.more ?? 'idle'}
@@ -112,8 +115,12 @@ function statusOf({ loaded = true, failed, empty }: RefreshableList): ListStatus
   return empty ? 'empty' : 'filled';
 }
 
+interface RowsProps extends Pick<RefreshListViewProps, 'children' | 'skeleton' | 'placeholder'> {
+  list: RefreshableList;
+}
+
 /** The rows, or what is shown while there are none. */
-const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RefreshListViewProps) {
+const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RowsProps) {
   switch (statusOf(list)) {
     case 'loading':
       return skeleton ?? children;
