@@ -10,7 +10,7 @@ import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
 import { VisitedPeople } from '../footprints/VisitedPeople';
 import { MeVisitorsController } from './MeVisitorsController';
 
@@ -47,7 +47,7 @@ const RecentVisitors = observer(function RecentVisitors({ page: { visitors: rece
       ref={scroller}
       list={recent}
       canLoadMore={useServices().currentUser.isVip}
-      skeleton={<PostListSkeleton kind="user" count={10} edge={15} />}
+      skeleton={<ListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >
       <VisitorRows
@@ -64,7 +64,7 @@ const VisitHistory = observer(function VisitHistory({ page: { visited } }: TabPr
   const scroller = useRef<HTMLDivElement>(null);
   if (!visited) return null;
   return (
-    <RefreshListView ref={scroller} list={{}}>
+    <RefreshListView ref={scroller}>
       {visited.length === 0 ? (
         <EmptyPlaceholder text={t('noVisitHistory')} />
       ) : (

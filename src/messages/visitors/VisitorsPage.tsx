@@ -10,7 +10,7 @@ import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
 import { Visitors } from './Visitors';
 import styles from './VisitorsPage.module.css';
 
@@ -28,7 +28,7 @@ export default observer(function VisitorsPage() {
         {list.loaded ? (
           <VisitorRows visits={list.items} maxFreeVisits={13} unlockedCount={5} scroller={scroller} />
         ) : (
-          <PostListSkeleton kind="user" count={10} edge={15} />
+          <ListSkeleton kind="user" count={10} edge={15} />
         )}
       </RefreshListView>
     </Page>

@@ -1,10 +1,10 @@
 import type { CSSProperties } from 'react';
 import { Icon } from '../images/Icon';
 import { w } from '../layout/units';
-import styles from './PostListSkeleton.module.css';
+import styles from './ListSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-interface PostListSkeletonProps {
+interface ListSkeletonProps {
   kind: 'post' | 'ownPost' | 'user' | 'place' | 'comment';
   count: number;
   /** The horizontal padding of user rows. */
@@ -13,7 +13,7 @@ interface PostListSkeletonProps {
 }
 
 /** The placeholder for a list whose first page is loading. */
-export function PostListSkeleton(props: PostListSkeletonProps) {
+export function ListSkeleton(props: ListSkeletonProps) {
   const { kind, count, edge = 10, className = '' } = props;
   const Row = rows[kind];
   return (
