@@ -17,10 +17,10 @@ const MAX_PIXELS = 64_000_000;
 const MAX_CLOCK_DIFFERENCE_MS = 15 * MINUTE;
 
 /**
- * Matches the keys of photos for face checks and of screenshots in reports. Only the users who sent them may
- * open them.
+ * Matches the keys of photos for face checks ("ii/…") and of screenshots in reports ("ri/…"). Only the users
+ * who sent them may open them.
  */
-const evidenceKeys = /^[ir]i\//;
+const evidenceKeys = /^(ii|ri)\//;
 
 /** Keys consist of letters, digits, "_", ".", "@", "-" and slashes. No part of the path begins with a dot. */
 const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;

@@ -40,6 +40,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
   const picture = services.settings.isDark ? undefined : 'assets/source/call_main_bg.svg';
   return (
     <Page title={t('sparkleNow')} end={filter} picture={picture} scrolls={false} testId="calling">
+      {/* The key scrolls the list to the top when the filter changes. */}
       <RefreshListView
         key={sparkles.selectedRoles.join()}
         ref={scroller}
