@@ -7,14 +7,14 @@ import { contact, location, photo, voice } from '../backend/seed/chats/contents'
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, collectGarbage, letPageSettle, slowDownCpu } from './cpu';
 import { framesDuring } from './framesDuring';
 import { median } from './median';
-import { openApp, openPhone } from './openApp';
+import { openApp, openPhone, TAP } from './openApp';
 import { ANN, BEN, receiveMessages } from './receiveMessages';
 import { timeUntilShown } from './timeUntilShown';
 
 const MESSAGES = 20_000;
-const CPU_SLOWDOWN = 4;
 const ROUNDS = 9;
 
 /**
@@ -46,8 +46,7 @@ export async function measure(): Promise<Measurement[]> {
   const playings = await timePlaybackStart(servers, ben);
 
   await receiveMessages(servers, ben, MESSAGES);
-  const phone = await ben.context().newCDPSession(ben);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  const phone = await slowDownCpu(ben);
   const openings = await timeOpenings(ben);
   await openChat(ben, ANN);
   const rerendered = await listRerendered(servers, ben);
@@ -101,8 +100,7 @@ async function openMessages(
 }
 
 async function openChat(page: Page, userId: number): Promise<void> {
-  // A real tap takes about this long.
-  await page.getByTestId(`convo_item_quon-${userId}`).click({ delay: 60 });
+  await page.getByTestId(`convo_item_quon-${userId}`).click(TAP);
   await page.getByRole('log').locator('article').first().waitFor();
 }
 
@@ -175,7 +173,7 @@ async function timePlaybackStart(servers: TestServers, page: Page): Promise<numb
   });
   const voice = page.getByRole('button', { name: '语音 7' });
   await voice.waitFor();
-  await page.waitForTimeout(1000);
+  await letPageSettle(page, 1000);
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     const playedAt = await watchForEvent(page, 'playing');
@@ -192,7 +190,7 @@ async function timeOpenings(page: Page): Promise<number[]> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     times.push(await timeUntilShown(page, '[role=log] article', () => openChat(page, ANN)));
-    await page.waitForTimeout(1000);
+    await letPageSettle(page, 1000);
     await page.goBack();
     await page.getByRole('log').waitFor({ state: 'detached' });
   }
@@ -204,7 +202,7 @@ async function timeOpenings(page: Page): Promise<number[]> {
  * rows, and the HTML of other elements.
  */
 async function listRerendered(servers: TestServers, page: Page): Promise<string[]> {
-  await page.waitForTimeout(2000);
+  await letPageSettle(page, 2000);
   const changed = await page.evaluateHandle(() => {
     const names = new Set<string>();
     const record = (element: Element | null) => {
@@ -232,8 +230,7 @@ async function listRerendered(servers: TestServers, page: Page): Promise<string[
 
 /** Measures the time between frames while the list scrolls back, first slowly and then faster. */
 async function timeFrames(page: Page, phone: CDPSession): Promise<number[]> {
-  // Collects garbage now, so that the browser doesn't do it during the measurement.
-  await phone.send('HeapProfiler.collectGarbage');
+  await collectGarbage(page);
   const speeds = [1000, 2500, 5000];
   const frames = await framesDuring(page, async () => {
     for (const speed of speeds) {

@@ -1,14 +1,13 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, letPageSettle, slowDownCpu } from './cpu';
 import { median } from './median';
+import { TAP } from './openApp';
 import { openPostsTab } from './openPostsTab';
 import { timeUntilShown } from './timeUntilShown';
 
-const CPU_SLOWDOWN = 4;
 const ROUNDS = 7;
-/** A real tap takes about this long. */
-const tap = { delay: 60 };
 
 export const name = `The City tab (CPU ${CPU_SLOWDOWN} times slower)`;
 
@@ -19,9 +18,8 @@ export async function measure(): Promise<Measurement[]> {
   await page.getByTestId('permission_notice').getByRole('button').last().click();
   const region = page.getByTestId('nearby_main').getByRole('button', { name: 'Select Region' }).first();
   await region.waitFor();
-  await page.waitForTimeout(2000);
-  const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await letPageSettle(page, 2000);
+  await slowDownCpu(page);
 
   const openings: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
@@ -30,9 +28,9 @@ export async function measure(): Promise<Measurement[]> {
       await page.getByTestId('change_city').waitFor({ state: 'detached' });
     }
     openings.push(
-      await timeUntilShown(page, '[data-testid=change_city] [data-letter]', () => region.click(tap)),
+      await timeUntilShown(page, '[data-testid=change_city] [data-letter]', () => region.click(TAP)),
     );
-    await page.waitForTimeout(1000);
+    await letPageSettle(page, 1000);
   }
   await page.getByRole('tab', { name: 'Overseas' }).click();
   const jumps = await timeLetters(page);

@@ -3,6 +3,7 @@ import { filmFace } from '../journeys/faces/filmFace';
 import { login } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { letPageSettle } from './cpu';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
 
@@ -13,7 +14,7 @@ export const name = 'The face check, from its countdown to its result';
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const { userId } = await login(servers.gateway, account);
-  // Rejects the last face check, because only then can the user repeat it.
+  // Users can repeat a face check only after it was rejected.
   await servers.control('review', { kind: 'face', id: userId, approved: false });
   const cameraVideo = await filmFace('bench', { nod: 15 });
   const page = await openPhone({ cameraVideo, permissions: ['camera'] });
@@ -26,7 +27,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.getByTestId('verify_face').getByRole('button', { name: '认证失败，请重试' }).click();
   await page.getByRole('button', { name: '点击开启权限' }).click();
   await page.getByTestId('camera_verify').waitFor();
-  await page.waitForTimeout(1000);
+  await letPageSettle(page, 1000);
   await page.evaluate(() => Object.assign(window.recorded, { frameTimes: [], tasks: [0] }));
   await page.getByTestId('confirm_dialog').waitFor();
   const { frameTimes, tasks } = await page.evaluate(() => window.recorded);

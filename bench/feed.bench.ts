@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, collectGarbage, letPageSettle, restoreCpu, slowDownCpu } from './cpu';
 import { measureMemoryUse } from './measureMemoryUse';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
@@ -8,7 +9,6 @@ import { timeScroll } from './timeScroll';
 
 const POSTS = 3000;
 const FRAMES = 1800;
-const CPU_SLOWDOWN = 4;
 
 export const name = `A waterfall of ${POSTS} posts with pictures (CPU ${CPU_SLOWDOWN} times slower)`;
 
@@ -16,18 +16,16 @@ export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   await servers.control('more-posts', { count: POSTS });
   const page = await openPostsTab(servers);
-  const cdp = await page.context().newCDPSession(page);
 
-  const before = await measureMemoryUse(page, cdp);
+  const before = await measureMemoryUse(page);
   await scrollToEnd(page);
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
-  // Collects garbage now, so that the browser doesn't do it during the measurement.
-  await cdp.send('HeapProfiler.collectGarbage');
+  const session = await slowDownCpu(page);
+  await collectGarbage(page);
   const frames = await timeScroll(page.getByTestId('public'), FRAMES);
   const rerendered = await countRerendersByLike(page);
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await restoreCpu(session);
   await scrollToEnd(page);
-  const after = await measureMemoryUse(page, cdp);
+  const after = await measureMemoryUse(page);
   await page.context().close();
   servers.stop();
   return [
@@ -68,7 +66,7 @@ async function scrollToEnd(page: Page): Promise<void> {
 
 /** Likes a visible post and counts the elements outside it that change. */
 async function countRerendersByLike(page: Page): Promise<number> {
-  await page.waitForTimeout(2000);
+  await letPageSettle(page, 2000);
   return page.evaluate(async () => {
     const heart = document
       .elementsFromPoint(innerWidth / 4, innerHeight / 2)[0]!

@@ -6,11 +6,11 @@ import { demoAccounts } from '../backend/seed/demoAccounts';
 import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
-import { openPhone } from './openApp';
+import { CPU_SLOWDOWN, slowDownCpu } from './cpu';
+import { openPhone, TAP } from './openApp';
 
 const CHATS = 800;
 const MESSAGES = 40;
-const CPU_SLOWDOWN = 4;
 /** The first demo account. */
 const USER_ID = 1001;
 
@@ -23,8 +23,7 @@ export async function measure(): Promise<Measurement[]> {
   const page = await openPhone({ profile });
   await page.goto(servers.app);
   await storeLogin(page, servers.gateway, demoAccounts[0]!);
-  const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await slowDownCpu(page);
 
   const start = performance.now();
   await page.reload();
@@ -55,7 +54,7 @@ async function timeOpening(page: Page): Promise<number> {
   await page
     .getByTestId(/^convo_item_/)
     .nth(3)
-    .click({ delay: 60 });
+    .click(TAP);
   await page.getByRole('log').locator('article').first().waitFor();
   return performance.now() - start;
 }

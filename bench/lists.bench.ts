@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, letPageSettle, slowDownCpu } from './cpu';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
 
-const CPU_SLOWDOWN = 4;
 const FRAMES = 300;
 
 const lists = [
@@ -21,8 +21,7 @@ export const name = `Median frame while scrolling the lists of the Me tab (CPU $
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const page = await openPostsTab(servers, demoAccounts[0]);
-  const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await slowDownCpu(page);
   const measured = [{ what: 'the user’s own posts', frames: await scrollOwnPosts(page) }];
   for (const list of lists) measured.push({ what: list.what, frames: await scrollPage(page, list) });
   await page.context().close();
@@ -32,7 +31,7 @@ export async function measure(): Promise<Measurement[]> {
 
 async function scrollOwnPosts(page: Page): Promise<number[]> {
   await page.getByTestId('tab_me').tap();
-  await page.waitForTimeout(3000);
+  await letPageSettle(page, 3000);
   return timeScroll(page.getByTestId('me_main').locator('[data-scroller]'), FRAMES);
 }
 
@@ -42,7 +41,7 @@ async function scrollPage(page: Page, { route, page: name }: (typeof lists)[numb
   }, route);
   const opened = page.getByTestId(name);
   await opened.waitFor();
-  await page.waitForTimeout(3000);
+  await letPageSettle(page, 3000);
   const frames = await timeScroll(opened.locator('[data-scroller]').first(), FRAMES);
   await page.goBack();
   await opened.waitFor({ state: 'detached' });

@@ -3,13 +3,13 @@ import { drag, moveFingers } from '../journeys/support/drag';
 import { storePreferences } from '../journeys/support/storePreferences';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, collectGarbage, letPageSettle, slowDownCpu } from './cpu';
 import { framesDuring } from './framesDuring';
 import { measureMemoryUse } from './measureMemoryUse';
 import { median } from './median';
 import { openApp, openPhone, restartApp } from './openApp';
 import { servePage } from './pages/servePage';
 
-const CPU_SLOWDOWN = 4;
 const STARTS = 5;
 /** The number of moves that a user makes in five minutes, with a pause of a second after each. */
 const MOVES = 240;
@@ -29,10 +29,9 @@ export async function measure(): Promise<Measurement[]> {
 async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   const served = await servePage('map.html', { QUON_STORE: new URL(servers.store).host }, { pictures: true });
   const page = await openPhone();
-  const cdp = await page.context().newCDPSession(page);
   await page.goto(served.address);
   await page.waitForSelector('body[data-complete]');
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await slowDownCpu(page);
   // The first run loads the tiles, which are then cached as for a user who looks around a place.
   const drags = () => dragAround(page, 12);
   const pinches = async () => {
@@ -46,8 +45,7 @@ async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   };
   await drags();
   await pinches();
-  // Collects garbage now, so that the browser doesn't do it during the measurement.
-  await cdp.send('HeapProfiler.collectGarbage');
+  await collectGarbage(page);
   const dragged = await framesDuring(page, drags);
   const pinched = await framesDuring(page, pinches);
   await page.context().close();
@@ -92,15 +90,14 @@ async function measureStarts(servers: TestServers): Promise<Measurement[]> {
 
 async function measureMemory(servers: TestServers): Promise<Measurement[]> {
   const page = await openHome(servers);
-  const cdp = await page.context().newCDPSession(page);
   await dragAround(page, 20);
-  const before = await measureMemoryUse(page, cdp);
+  const before = await measureMemoryUse(page);
   for (let move = 0; move < MOVES; move += 10) {
     await dragAround(page, 10);
     await pinch(page, move % 20 === 0 ? 60 : 120, move % 20 === 0 ? 120 : 60);
     await page.waitForTimeout(1200);
   }
-  const after = await measureMemoryUse(page, cdp);
+  const after = await measureMemoryUse(page);
   await page.context().close();
   return [
     {
@@ -125,7 +122,7 @@ async function openHome(servers: TestServers): Promise<Page> {
     .getByTestId(/^user_marker_/)
     .first()
     .waitFor();
-  await page.waitForTimeout(3000);
+  await letPageSettle(page, 3000);
   return page;
 }
 

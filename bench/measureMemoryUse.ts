@@ -1,14 +1,15 @@
 import { execFileSync } from 'node:child_process';
-import type { CDPSession, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { openBrowser } from '../journeys/support/browser';
 
 /** Measures the page's memory in bytes, after the browser has released its caches. */
-export async function measureMemoryUse(page: Page, cdp: CDPSession): Promise<{ heap: number; all: number }> {
+export async function measureMemoryUse(page: Page): Promise<{ heap: number; all: number }> {
+  const session = await page.context().newCDPSession(page);
   await page.waitForTimeout(1000);
-  await cdp.send('Memory.simulatePressureNotification', { level: 'critical' });
-  await cdp.send('HeapProfiler.collectGarbage');
+  await session.send('Memory.simulatePressureNotification', { level: 'critical' });
+  await session.send('HeapProfiler.collectGarbage');
   await page.waitForTimeout(1000);
-  const { usedSize } = await cdp.send('Runtime.getHeapUsage');
+  const { usedSize } = await session.send('Runtime.getHeapUsage');
   const system = await (await openBrowser()).newBrowserCDPSession();
   const { processInfo } = await system.send('SystemInfo.getProcessInfo');
   const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);

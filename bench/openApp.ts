@@ -4,6 +4,9 @@ import { launchOptions, openBrowser } from '../journeys/support/browser';
 import { storeLogin } from '../journeys/support/signIn';
 import type { TestServers } from '../scripts/testServers';
 
+/** Options for clicks: a real tap takes about 60 ms. */
+export const TAP = { delay: 60 };
+
 interface PhoneOptions extends BrowserContextOptions {
   /**
    * A folder for the browser's data. Without one, the data is in

@@ -1,26 +1,24 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, letPageSettle, slowDownCpu } from './cpu';
 import { median } from './median';
+import { TAP } from './openApp';
 import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
 import { timeUntilShown } from './timeUntilShown';
 
-const CPU_SLOWDOWN = 4;
 const ROUNDS = 7;
 const FRAMES = 300;
-/** A real tap takes about this long. */
-const tap = { delay: 60 };
 
 export const name = `Profiles (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const page = await openPostsTab(servers);
-  await page.waitForTimeout(2000);
+  await letPageSettle(page, 2000);
   const avatar = await timeAvatar(page);
-  const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await slowDownCpu(page);
   const homes = await timeHomes(page);
   const posts = await timePosts(page);
   const regions = await timeRegions(page);
@@ -50,18 +48,18 @@ export async function measure(): Promise<Measurement[]> {
 async function timeAvatar(page: Page): Promise<number> {
   await openProfileEditor(page);
   const editor = page.getByTestId('edit_profile');
-  await editor.getByRole('button', { name: 'Avatar Photo' }).click(tap);
-  await page.getByTestId('photo_source').getByText('Choose from Album').click(tap);
+  await editor.getByRole('button', { name: 'Avatar Photo' }).click(TAP);
+  await page.getByTestId('photo_source').getByText('Choose from Album').click(TAP);
   const chooser = page.waitForEvent('filechooser');
-  await page.getByTestId('permission_notice').getByRole('button').first().click(tap);
+  await page.getByTestId('permission_notice').getByRole('button').first().click(TAP);
   await (await chooser).setFiles('backend/seed/faces/leo.jpg');
   const crop = page.getByTestId('crop');
   await crop.locator('img').waitFor();
-  await page.waitForTimeout(1000);
-  await crop.getByText('OK', { exact: true }).click(tap);
+  await letPageSettle(page, 1000);
+  await crop.getByText('OK', { exact: true }).click(TAP);
   await crop.waitFor({ state: 'detached' });
   const start = Date.now();
-  await editor.getByText('Save').click(tap);
+  await editor.getByText('Save').click(TAP);
   await editor.waitFor({ state: 'detached' });
   return Date.now() - start;
 }
@@ -72,9 +70,9 @@ async function timeHomes(page: Page): Promise<number[]> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     times.push(
-      await timeUntilShown(page, '[data-testid=user_home] h1 span', () => faces.nth(round).click(tap)),
+      await timeUntilShown(page, '[data-testid=user_home] h1 span', () => faces.nth(round).click(TAP)),
     );
-    await page.waitForTimeout(1500);
+    await letPageSettle(page, 1500);
     await page.goBack();
     await page.getByTestId('user_home').waitFor({ state: 'detached' });
   }
@@ -82,8 +80,8 @@ async function timeHomes(page: Page): Promise<number[]> {
 }
 
 async function timePosts(page: Page): Promise<number[]> {
-  await page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]').first().click(tap);
-  await page.getByTestId('his_posts').click(tap);
+  await page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]').first().click(TAP);
+  await page.getByTestId('his_posts').click(TAP);
   const posts = page.getByTestId('user_post');
   await posts.locator('[data-testid^=list_post_]').first().waitFor();
   const frames = await timeScroll(posts.locator('[data-scroller]').first(), FRAMES);
@@ -96,7 +94,7 @@ async function timePosts(page: Page): Promise<number[]> {
 
 /** The profile editor must be open. */
 async function timePicker(page: Page, field: string, picker: string): Promise<number[]> {
-  await page.getByTestId('edit_profile').getByRole('button', { name: field }).click(tap);
+  await page.getByTestId('edit_profile').getByRole('button', { name: field }).click(TAP);
   const frames = await timeScroll(page.getByTestId(picker).locator('[data-scroller]'), FRAMES);
   await page.goBack();
   await page.getByTestId(picker).waitFor({ state: 'detached' });
@@ -114,11 +112,11 @@ async function timeRegions(page: Page): Promise<number[]> {
   await openProfileEditor(page);
   const row = page.getByTestId('edit_profile').getByRole('button', { name: 'Live in' });
   await row.waitFor();
-  await page.waitForTimeout(3000);
+  await letPageSettle(page, 3000);
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    times.push(await timeUntilShown(page, '[data-testid=choose_region] [data-letter]', () => row.click(tap)));
-    await page.waitForTimeout(1000);
+    times.push(await timeUntilShown(page, '[data-testid=choose_region] [data-letter]', () => row.click(TAP)));
+    await letPageSettle(page, 1000);
     await page.goBack();
     await page.getByTestId('choose_region').waitFor({ state: 'detached' });
   }

@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { collectGarbage, letPageSettle } from './cpu';
 import { framesDuring } from './framesDuring';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
@@ -24,9 +25,7 @@ export async function measure(): Promise<Measurement[]> {
   await openApp(servers, page, demoAccounts[1]);
   await page.getByTestId('tab_chat').click();
   await receiveMessages(servers, page, MESSAGES);
-  // Collects garbage now, so that the browser doesn't do it during the measurement.
-  const phone = await page.context().newCDPSession(page);
-  await phone.send('HeapProfiler.collectGarbage');
+  await collectGarbage(page);
   const searches = [];
   for (const word of words) searches.push(await timeSearch(page, word));
   await page.context().close();
@@ -53,8 +52,7 @@ async function timeSearch(page: Page, word: string): Promise<{ time: number; lon
   await page.evaluate(() => {
     location.hash = '/convo_message_search';
   });
-  // Users don't type before the page has finished opening.
-  await page.waitForTimeout(1000);
+  await letPageSettle(page, 1000);
   await page.getByRole('textbox').fill(word);
   const result = '[data-testid=found_chat], [data-testid=empty_placeholder]';
   const search = () => page.keyboard.press('Enter');

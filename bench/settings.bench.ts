@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, letPageSettle, slowDownCpu } from './cpu';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
 import { timeUntilShown } from './timeUntilShown';
 
 const ROUNDS = 10;
-const CPU_SLOWDOWN = 4;
 
 /** A choice on the settings page: its row, and a selector that matches the root element after the choice. */
 interface Choice {
@@ -34,8 +34,7 @@ export async function measure(): Promise<Measurement[]> {
     .getByTestId(/^fall_post_/)
     .first()
     .waitFor();
-  const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await slowDownCpu(page);
   const theme = await timeChoices(page, '/me_setting_theme', themes);
   const language = await timeChoices(page, '/me_setting_language', languages);
   await page.context().close();
@@ -72,7 +71,7 @@ async function timeChoices(page: Page, route: string, choices: Choice[]) {
   }, route);
   const rows = page.getByRole('radio');
   await rows.first().waitFor();
-  await page.waitForTimeout(1500);
+  await letPageSettle(page, 1500);
   const times: number[] = [];
   let coveredChanges = 0;
   for (let round = 0; round < ROUNDS; round++) {

@@ -5,6 +5,7 @@ import { testAccounts } from '../backend/seed/demoAccounts';
 import { login } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
+import { letPageSettle } from './cpu';
 import { openApp, openPhone } from './openApp';
 
 const SECONDS = 10;
@@ -20,7 +21,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.getByTestId('tab_chat').click();
   await page.getByTestId('start_sparkle').click();
   await page.getByTestId('sparkle_status').waitFor();
-  await page.waitForTimeout(3000);
+  await letPageSettle(page, 3000);
   const { digits, others } = await page.evaluate(async (seconds) => {
     const changes = { digits: 0, others: 0 };
     const observer = new MutationObserver((records) => {

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core';
+import { letPageSettle } from './cpu';
 
 /** 2,400 pixels per second, like a fast swipe. */
 const PIXELS_PER_FRAME = 40;
@@ -6,7 +7,7 @@ const PIXELS_PER_FRAME = 40;
 /** Scrolls a list from its top for at most this many frames, and returns the duration of each. */
 export async function timeScroll(list: Locator, frames: number): Promise<number[]> {
   await list.evaluate((element) => element.scrollTo(0, 0));
-  await list.page().waitForTimeout(2000);
+  await letPageSettle(list.page(), 2000);
   const starts = await list.evaluate(
     async (element, { speed, frames }) => {
       const starts: number[] = [];

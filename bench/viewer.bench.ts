@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core';
 import { drag } from '../journeys/support/drag';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { CPU_SLOWDOWN, letPageSettle, slowDownCpu } from './cpu';
 import { framesDuring } from './framesDuring';
 import { median } from './median';
 import { openApp, openPhone } from './openApp';
 
-const CPU_SLOWDOWN = 4;
 const OPENINGS = 5;
 const SWIPES = 6;
 
@@ -25,18 +25,17 @@ export async function measure(): Promise<Measurement[]> {
     await page.waitForTimeout(200);
   }
   await photo.scrollIntoViewIfNeeded();
-  await page.waitForTimeout(1000);
+  await letPageSettle(page, 1000);
 
-  const cdp = await page.context().newCDPSession(page);
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await slowDownCpu(page);
   const openings: number[] = [];
   for (let count = 0; count < OPENINGS; count++) {
     openings.push(await openViewer(page));
-    await page.waitForTimeout(1500);
+    await letPageSettle(page, 1500);
     if (count === OPENINGS - 1) break;
     await page.goBack();
     await page.getByTestId('viewer').waitFor({ state: 'detached' });
-    await page.waitForTimeout(500);
+    await letPageSettle(page, 500);
   }
   const frames = await framesDuring(page, async () => {
     for (let swipe = 0; swipe < SWIPES; swipe++) {

@@ -7,7 +7,7 @@ import { failedPrecondition, notFound, permissionDenied } from '../gateway/error
 import type { Stores } from '../stores';
 import type { ChatFiles } from './chatFiles';
 import { type Chats, channelFor } from './chats';
-import { findPerson } from './findPerson';
+import { findUser } from './findUser';
 import type { Message } from './messageLog';
 
 const REVOKE_PERIOD_MS = 2 * MINUTE;
@@ -151,8 +151,8 @@ export class Actions {
 
   private hidesReadReceipt(reader: string, sender: string): boolean {
     const { relations } = this.backend;
-    const from = findPerson(this.backend, reader);
-    const to = findPerson(this.backend, sender);
+    const from = findUser(this.backend, reader);
+    const to = findUser(this.backend, sender);
     if (!from || !to) return false;
     if (relations.eitherBlocks(from.id, to.id)) return true;
     return (

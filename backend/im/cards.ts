@@ -4,7 +4,7 @@ import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/conte
 import { ANYBODY, type User } from '../accounts/users';
 import { pictureWidths } from '../media/media';
 import { ageOn } from '../people/birthday';
-import { visibleVipLevel } from '../people/personCard';
+import { visibleVipLevel } from '../people/userCard';
 import { isDeleted, isVerified } from '../people/userStatus';
 import { maySee } from '../posts/permissions';
 import { coverOf, typeOf } from '../posts/posts';

@@ -164,7 +164,7 @@ export class ChaosPhone {
     await this.im.messages.sendMessage(content, { channelId, channelType: 1 });
   }
 
-  /** Waits while many messages are pending, because a user would stop writing if none got through. */
+  /** Waits while many messages are pending: a user would also stop writing if no message got through. */
   private async untilFewPending(): Promise<void> {
     while (this.pending.size >= MAX_PENDING) await new Promise((resolve) => setImmediate(resolve));
   }

@@ -25,7 +25,7 @@ export const LOGGED_IN_ELSEWHERE = 3;
 export class Device {
   private connection?: Connection;
   private queue: RecvPacket[] = [];
-  /** Sent, but not acknowledged yet: the connection may already be dead. */
+  /** Packets to send again after a reconnect: the device hasn't confirmed yet that it has received them. */
   private readonly unacknowledged = new Map<string, RecvPacket>();
   private waitingBytes = 0;
   private removalTimer?: NodeJS.Timeout;

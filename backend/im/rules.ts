@@ -4,7 +4,7 @@ import { ACCEPTED } from '@/im/client/wire/packets';
 import { CmdContent, OperationContent, SysTextContent } from '@/im/contents';
 import { isReachable, isVerified } from '../people/userStatus';
 import type { Stores } from '../stores';
-import { findPerson } from './findPerson';
+import { findUser } from './findUser';
 import type { Message, MessageLog } from './messageLog';
 
 /**
@@ -36,7 +36,7 @@ export const isTooLong = ({ content }: Pick<Message, 'content'>): boolean =>
 
 /** The reason code if the message must be refused, otherwise undefined. */
 export function refusalReason(draft: Draft, backend: Stores, log: MessageLog): number | undefined {
-  const sender = findPerson(backend, draft.from);
+  const sender = findUser(backend, draft.from);
   if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
     return SendReason.againstPolicy;
   if (isTooLong(draft) || draft.clientMsgNo.length > MAX_CLIENT_MSG_NO_LENGTH)
@@ -44,7 +44,7 @@ export function refusalReason(draft: Draft, backend: Stores, log: MessageLog): n
   if (draft.to === systemAccounts.support || draft.from === systemAccounts.support) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;
-  const receiver = findPerson(backend, draft.to);
+  const receiver = findUser(backend, draft.to);
   if (!receiver || backend.relations.eitherBlocks(sender.id, receiver.id))
     return SendReason.refusedByReceiver;
   const { onlyAcceptVerifiedUserMsg, onlyOneMsgFromStranger } = receiver.privacy;

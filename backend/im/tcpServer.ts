@@ -10,7 +10,7 @@ import type { Stores } from '../stores';
 import type { Chats } from './chats';
 import { Connection, type ConnectionHost } from './connection';
 import { type Device, LOGGED_IN_ELSEWHERE } from './devices';
-import { findPerson } from './findPerson';
+import { findUser } from './findUser';
 import { SendReason } from './rules';
 
 /** Reason code of a CONNACK packet. Every code except ACCEPTED rejects the client. */
@@ -46,8 +46,8 @@ export class TcpServer implements ConnectionHost {
   }
 
   authenticate({ uid, token }: ConnectPacket): number {
-    const person = findPerson(this.backend, uid);
-    const isKnown = person && isReachable(this.backend, person) && this.tokens.userOf(token) === person.id;
+    const user = findUser(this.backend, uid);
+    const isKnown = user && isReachable(this.backend, user) && this.tokens.userOf(token) === user.id;
     return isKnown ? ACCEPTED : UNKNOWN_TOKEN;
   }
 

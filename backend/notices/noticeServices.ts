@@ -5,7 +5,7 @@ import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { pictureWidths } from '../media/media';
-import { personCard } from '../people/personCard';
+import { userCard } from '../people/userCard';
 import { maySee, seesActivityOf } from '../posts/permissions';
 import { mentionsIn } from '../posts/postCard';
 import { type Comment, coverOf, isAvailable, type Post, typeOf } from '../posts/posts';
@@ -111,7 +111,7 @@ function noticeCard(backend: Backend, caller: Caller, activity: Activity, readUn
   const { users, media, now } = backend;
   const isPostVisible = maySee(backend, caller.userId, post);
   return {
-    ...personCard(backend, caller, users.getExisting(from)),
+    ...userCard(backend, caller, users.getExisting(from)),
     postId: post.id,
     postType: typeOf(post),
     commentId: comment?.id ?? 0,

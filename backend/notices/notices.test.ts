@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Comment, Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
-import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
@@ -9,13 +9,14 @@ import { imUidOf } from '../accounts/users';
 import { DAY, MINUTE } from '../clock';
 import { placeReviewNotice } from '../moderation/reviews';
 import type { Club } from '../places/clubs';
-import { TestBackend, type TestUser } from '../testBackend';
+import { TestPosts } from '../posts/testPosts';
+import type { TestUser } from '../testBackend';
 
-let server: TestBackend;
+let server: TestPosts;
 let author: TestUser;
 let fan: TestUser;
 beforeEach(async () => {
-  server = await TestBackend.start();
+  server = await TestPosts.start();
   author = createUser('Author');
   fan = createUser('Fan');
 });
@@ -27,22 +28,11 @@ function createUser(nickname: string): TestUser {
   return user;
 }
 
-/** Publishes and approves a post. */
-async function publish(user: TestUser, fields: object = {}): Promise<number> {
-  const { postId } = await server.client(Post, user.token).publish({ content: 'Hi', ...fields });
-  server.approve('post', postId);
-  return postId;
-}
-
 const comment = (user: TestUser, postId: number, content: string, fields: object = {}) =>
   server.client(Comment, user.token).publish({ postId, content, ...fields });
 const likePost = (user: TestUser, postId: number) => server.client(Post, user.token).likePost({ postId });
-const follow = (user: TestUser, followed: TestUser) =>
-  server.client(Relation, user.token).follow({ sourceId: followed.id });
 const unfollow = (user: TestUser, followed: TestUser) =>
   server.client(Relation, user.token).unfollow({ sourceId: followed.id });
-const block = (user: TestUser, blocked: TestUser) =>
-  server.client(Blacklist, user.token).add({ sourceId: blocked.id });
 
 const likesOf = async ({ token }: TestUser, request = {}) =>
   server.client(Like, token).getLikedList({ size: 20, ...request });
@@ -62,8 +52,8 @@ function visibleNotices({ id }: TestUser, channel: SystemAccount): string[] {
 
 describe('a notice', () => {
   test('names the user who caused it', async () => {
-    const postId = await publish(author);
-    await follow(fan, author);
+    const postId = await server.publish(author);
+    await server.follow(fan, author);
     await likePost(fan, postId);
     await comment(fan, postId, '', { image: 'seed/photos/1.jpg' });
     expect(visibleNotices(author, followers)).toEqual(['Fan followed you']);
@@ -73,27 +63,27 @@ describe('a notice', () => {
 
   test('names the other user by the alias that the receiver has chosen', async () => {
     server.backend.relations.setRemark(author.id, fan.id, 'Landlord');
-    await follow(fan, author);
+    await server.follow(fan, author);
     expect(visibleNotices(author, followers)).toEqual(['Landlord followed you']);
   });
 
   test('about a comment is removed when the comment is deleted', async () => {
-    const { commentId } = await comment(fan, await publish(author), 'Nice');
+    const { commentId } = await comment(fan, await server.publish(author), 'Nice');
     expect(visibleNotices(author, replies)).toHaveLength(1);
     await server.client(Comment, fan.token).deleteComment({ commentId });
     expect(visibleNotices(author, replies)).toEqual([]);
   });
 
   test('about a new post is removed when the post is deleted', async () => {
-    await follow(fan, author);
-    const postId = await publish(author);
+    await server.follow(fan, author);
+    const postId = await server.publish(author);
     expect(visibleNotices(fan, admin)).toEqual([expect.stringContaining(`id=${postId}>`)]);
     await server.client(Post, author.token).deletePost({ postId });
     expect(visibleNotices(fan, admin)).toEqual([]);
   });
 
   test('is removed when the user who caused it deletes the account', async () => {
-    await comment(fan, await publish(author), 'Nice');
+    await comment(fan, await server.publish(author), 'Nice');
     await server.client(User, fan.token).deregister({});
     expect(visibleNotices(author, replies)).toEqual([]);
   });
@@ -102,17 +92,17 @@ describe('a notice', () => {
 describe('when a user blocks another one, the server', () => {
   test('removes the notices about the blocked user’s actions, and no others', async () => {
     const friend = createUser('Friend');
-    const postId = await publish(author);
+    const postId = await server.publish(author);
     for (const user of [friend, fan]) {
       await likePost(user, postId);
       await comment(user, postId, 'Nice');
     }
-    await follow(fan, author);
-    await follow(author, fan);
-    await publish(fan);
+    await server.follow(fan, author);
+    await server.follow(author, fan);
+    await server.publish(fan);
     expect(visibleNotices(author, admin)).toHaveLength(1);
 
-    await block(author, fan);
+    await server.block(author, fan);
 
     expect(visibleNotices(author, likes)).toEqual(['Friend liked your post']);
     expect(visibleNotices(author, replies)).toEqual(['Friend replied to you: Nice']);
@@ -121,12 +111,12 @@ describe('when a user blocks another one, the server', () => {
   });
 
   test('makes the app reload each changed list of notices only once', async () => {
-    await likePost(fan, await publish(author));
-    await likePost(fan, await publish(author, { content: 'Hi again' }));
-    await follow(fan, author);
+    await likePost(fan, await server.publish(author));
+    await likePost(fan, await server.publish(author, { content: 'Hi again' }));
+    await server.follow(fan, author);
     const sendCommand = vi.spyOn(server.backend.messenger.chats.commands, 'send');
-    await block(author, fan);
-    await block(author, fan);
+    await server.block(author, fan);
+    await server.block(author, fan);
     const reloads = sendCommand.mock.calls.filter(
       ([uid, command]) => uid === imUidOf(author.id) && command === CmdType.SyncMessageExtra,
     );
@@ -135,11 +125,11 @@ describe('when a user blocks another one, the server', () => {
   });
 
   test('no longer notifies the blocked user about mentions on the blocker’s posts', async () => {
-    const postId = await publish(author);
+    const postId = await server.publish(author);
     const friend = createUser('Friend');
     const mentions = { Fan: fan.id };
     await comment(friend, postId, '@Fan Look', { mentions });
-    await block(author, fan);
+    await server.block(author, fan);
     await comment(friend, postId, '@Fan is gone for good', { mentions });
     expect(visibleNotices(fan, replies)).toEqual(['Friend mentioned you: @Fan Look']);
     expect((await repliesTo(fan)).list).toEqual([]);
@@ -155,7 +145,7 @@ describe('the server', () => {
   test.each(lists)(
     'marks %s as unread when the app loads them for the first time',
     async (_, { act, load }) => {
-      const postId = await publish(author);
+      const postId = await server.publish(author);
       await act(fan, postId);
       expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
       expect((await load(author)).list).toMatchObject([{ isUnread: false }]);
@@ -163,7 +153,7 @@ describe('the server', () => {
   );
 
   test.each(lists)('marks new %s as unread, even if they fill several pages', async (_, { act, load }) => {
-    const postId = await publish(author);
+    const postId = await server.publish(author);
     await act(fan, postId);
     await load(author);
     for (let n = 0; n < 3; n++) {
@@ -178,15 +168,15 @@ describe('the server', () => {
 });
 
 test('the number of likes on a profile matches the list of received likes', async () => {
-  const postId = await publish(author);
-  const deletedPost = await publish(author, { content: 'Oops' });
+  const postId = await server.publish(author);
+  const deletedPost = await server.publish(author, { content: 'Oops' });
   const { commentId } = await comment(author, postId, 'First');
   const blockedUser = server.createUser();
   for (const user of [author, fan, blockedUser]) await likePost(user, postId);
   await likePost(fan, deletedPost);
   await server.client(Comment, fan.token).likeComment({ commentId });
   await server.client(Post, author.token).deletePost({ postId: deletedPost });
-  await block(author, blockedUser);
+  await server.block(author, blockedUser);
 
   // The fan's likes of the post, the deleted post and the comment.
   expect((await likesOf(author)).list).toHaveLength(3);
@@ -198,7 +188,7 @@ describe('a user who is mentioned in a post', () => {
   const post = () => ({ content: '@Fan Coming?', mentions: { Fan: fan.id } });
 
   test('gets a notice, and the post appears in their list of replies', async () => {
-    const postId = await publish(author, post());
+    const postId = await server.publish(author, post());
     expect(visibleNotices(fan, replies)).toEqual(['Author mentioned you in a post']);
     const entry = { userId: author.id, postId, commentId: 0, ...post() };
     expect((await repliesTo(fan)).list).toMatchObject([{ ...entry, isUnread: true, isLiking: false }]);
@@ -207,13 +197,13 @@ describe('a user who is mentioned in a post', () => {
   });
 
   test('gets no notice if the post is private', async () => {
-    await publish(author, { ...post(), visible: PostVisible.PRIVATE });
+    await server.publish(author, { ...post(), visible: PostVisible.PRIVATE });
     expect((await repliesTo(fan)).list).toEqual([]);
     expect(visibleNotices(fan, replies)).toEqual([]);
   });
 
   test('doesn’t see the post in the list of replies after it was deleted', async () => {
-    const postId = await publish(author, post());
+    const postId = await server.publish(author, post());
     await server.client(Post, author.token).deletePost({ postId });
     expect((await repliesTo(fan)).list).toEqual([]);
     const { list } = await server.client(Conversation, fan.token).sync({ lastMsgSeqs: '' });
@@ -228,9 +218,9 @@ describe('a name or comment that looks like markup', () => {
   const markups = ['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'];
   test.each(markups)('adds no link or sticker to a notice: %s', async (markup) => {
     const troublemaker = createUser(markup);
-    await follow(fan, troublemaker);
-    await publish(troublemaker);
-    await comment(troublemaker, await publish(fan), markup);
+    await server.follow(fan, troublemaker);
+    await server.publish(troublemaker);
+    await comment(troublemaker, await server.publish(fan), markup);
     expect(visibleNotices(fan, admin).map(linksIn)).toEqual([['Take a look']]);
     expect(visibleNotices(fan, replies).map(linksIn)).toEqual([[]]);
   });
@@ -248,10 +238,10 @@ describe('the loss of a follower', () => {
       'the user removes the follower',
       () => server.client(Relation, author.token).unfollowReverse({ sourceId: fan.id }),
     ],
-    ['the user blocks the follower', () => block(author, fan)],
-    ['the follower blocks the user', () => block(fan, author)],
+    ['the user blocks the follower', () => server.block(author, fan)],
+    ['the follower blocks the user', () => server.block(fan, author)],
   ])('is reported to the user’s devices if %s', async (_, loseFollower) => {
-    await follow(fan, author);
+    await server.follow(fan, author);
     await loseFollower();
     const { list } = await server.client(Message, author.token).syncCmd({ version: 0 });
     expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
@@ -267,7 +257,7 @@ describe('a member’s notice about a lost follower', () => {
   });
 
   const followAndUnfollow = async (user: TestUser) => {
-    await follow(user, author);
+    await server.follow(user, author);
     await unfollow(user, author);
   };
   const notices = () => visibleNotices(author, admin);

@@ -7,7 +7,7 @@ import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import type { Stores } from '../stores';
-import { personCard, visibleVipLevel } from './personCard';
+import { userCard, visibleVipLevel } from './userCard';
 import { isDeleted } from './userStatus';
 
 const MAX_GRANTS = 200;
@@ -37,7 +37,7 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
       return {
         list: page.list.map(({ to }) => {
           const user = users.getExisting(to);
-          return { ...personCard(backend, caller, user), vipLevel: visibleVipLevel(backend, user) };
+          return { ...userCard(backend, caller, user), vipLevel: visibleVipLevel(backend, user) };
         }),
         nextLast: page.last,
       };

@@ -8,7 +8,7 @@ import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import { lockAlbum } from './albumPermissionService';
 import { removeFollower } from './follow';
-import { personCard } from './personCard';
+import { userCard } from './userCard';
 
 /** The number of people that a user can block. */
 const MAX_BLOCKED = { member: 200, other: 50 };
@@ -52,7 +52,7 @@ export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof B
       const list = page.list.map(({ to, at }) => {
         const user = users.getExisting(to);
         const { district } = user.profile;
-        return { ...personCard(backend, caller, user), uid: imUidOf(to), district, time: dateText(at) };
+        return { ...userCard(backend, caller, user), uid: imUidOf(to), district, time: dateText(at) };
       });
       return { last: page.last, list };
     },

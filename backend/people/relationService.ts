@@ -7,7 +7,7 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
 import { follow, removeFollower } from './follow';
-import { matchesName, personCard } from './personCard';
+import { matchesName, userCard } from './userCard';
 import { isReachable } from './userStatus';
 
 const MENTIONS_PER_PAGE = 20;
@@ -28,7 +28,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     const existing = links.filter(({ other }) => users.get(other));
     const page = pageOf(existing, ({ at }) => at, last, size);
     const list = page.list.map(({ other, at }) => ({
-      ...personCard(backend, caller, users.getExisting(other)),
+      ...userCard(backend, caller, users.getExisting(other)),
       at,
     }));
     return { last: page.last, list };
@@ -93,7 +93,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       );
       const start = (Math.max(page, 1) - 1) * MENTIONS_PER_PAGE;
       const shown = found.slice(start, start + MENTIONS_PER_PAGE);
-      return { totalCount: found.length, users: shown.map((user) => personCard(backend, caller, user)) };
+      return { totalCount: found.length, users: shown.map((user) => userCard(backend, caller, user)) };
     },
 
     getStatistics({ userId }) {

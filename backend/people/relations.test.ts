@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
-import { Blacklist, Like, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Like, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { imUidOf } from '../accounts/users';
-import { TestBackend, type TestUser } from '../testBackend';
+import { TestPosts } from '../posts/testPosts';
+import type { TestUser } from '../testBackend';
 
-let server: TestBackend;
+let server: TestPosts;
 let anna: TestUser;
 let ben: TestUser;
 beforeEach(async () => {
-  server = await TestBackend.start();
+  server = await TestPosts.start();
   anna = server.createUser();
   ben = server.createUser();
 });
@@ -31,7 +31,7 @@ describe('a banned user', () => {
   }
 
   test('can still be followed', async () => {
-    await server.client(Relation, anna.token).follow({ sourceId: ben.id });
+    await server.follow(anna, ben);
     expect(await usersFollowedByAnna()).toEqual([
       expect.objectContaining({ userId: ben.id, isInvalid: false }),
     ]);
@@ -43,7 +43,7 @@ describe('a banned user', () => {
   });
 
   test('can’t be mentioned until the ban ends', async () => {
-    await server.client(Relation, anna.token).follow({ sourceId: ben.id });
+    await server.follow(anna, ben);
     expect(await idsMentionableByAnna()).toEqual([]);
     await server.control('unban', { userId: ben.id, kind: 'account' });
     expect(await idsMentionableByAnna()).toEqual([ben.id]);
@@ -51,21 +51,20 @@ describe('a banned user', () => {
 });
 
 test('a deleted user is marked as invalid in the lists of followed users', async () => {
-  await server.client(Relation, anna.token).follow({ sourceId: ben.id });
+  await server.follow(anna, ben);
   await server.client(User, ben.token).deregister({});
   expect(await usersFollowedByAnna()).toEqual([expect.objectContaining({ userId: ben.id, isInvalid: true })]);
 });
 
 const waysToLeave: [string, () => Promise<unknown>][] = [
-  ['blocked', () => server.client(Blacklist, anna.token).add({ sourceId: ben.id })],
+  ['blocked', () => server.block(anna, ben)],
   ['deleted', () => server.client(User, ben.token).deregister({})],
 ];
 
 describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
   let postId: number;
   beforeEach(async () => {
-    ({ postId } = await server.client(Post, anna.token).publish({ content: 'Hi' }));
-    server.approve('post', postId);
+    postId = await server.publish(anna);
   });
 
   test('disappears from the list of received likes', async () => {
@@ -73,7 +72,7 @@ describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
       const { list } = await server.client(Like, anna.token).getLikedList({ size: 20 });
       return list.map(({ userId }) => userId);
     };
-    await server.client(Post, ben.token).likePost({ postId });
+    await server.postsAs(ben).likePost({ postId });
     expect(await likers()).toEqual([ben.id]);
     await removeBen();
     expect(await likers()).toEqual([]);
@@ -91,17 +90,15 @@ describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
 
   test('disappears from the comments, even as the addressee of a reply', async () => {
     const friend = server.createUser();
-    const publishComment = async ({ token }: TestUser, content: string, replyId = 0) =>
-      (await server.client(Comment, token).publish({ postId, content, replyId })).commentId;
     const readComments = async () => {
-      const { list } = await server.client(Comment, anna.token).getCommentList({ postId, size: 20 });
-      const { commentCount } = await server.client(Post, anna.token).getDetail({ postId });
-      const replies = list[0]!.subList.map(({ content, replyUser }) => ({ content, to: replyUser?.userId }));
+      const [thread] = await server.commentsFor(anna, postId);
+      const { commentCount } = await server.postsAs(anna).getDetail({ postId });
+      const replies = thread!.subList.map(({ content, replyUser }) => ({ content, to: replyUser?.userId }));
       return { replies, commentCount };
     };
-    const first = await publishComment(friend, 'First');
-    const bensReply = await publishComment(ben, 'Me too', first);
-    await publishComment(friend, 'Welcome', bensReply);
+    const first = await server.comment(friend, postId, 'First');
+    const bensReply = await server.comment(ben, postId, 'Me too', first);
+    await server.comment(friend, postId, 'Welcome', bensReply);
     expect(await readComments()).toEqual({
       replies: [
         { content: 'Me too', to: friend.id },

@@ -17,8 +17,8 @@ import { likesReceived } from '../notices/noticeServices';
 import { sharedPageUrl } from '../web/sharedPages';
 import { mayOpenAlbum } from './albumPermissionService';
 import { zodiacOf } from './birthday';
-import { ipRegionOf, personCard } from './personCard';
 import { profileEditing } from './profileEditing';
+import { ipRegionOf, userCard } from './userCard';
 import { isDeleted, isVerified } from './userStatus';
 
 /** The methods that load profiles and names. The methods that change them are in files of their own. */
@@ -100,7 +100,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);
       const isBlocked = relations.blocks.has(user.id, caller.userId);
       return {
-        ...personCard(backend, caller, user),
+        ...userCard(backend, caller, user),
         ...profile,
         avatar: media.urlOf(profile.avatar, caller.userId),
         backgroundImage: media.urlOf(profile.backgroundImage, caller.userId),
@@ -149,7 +149,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         if (isSystemAccount(uid)) return [uid, { nickname: systemNames[uid] }];
         countView(nameLimiter, caller);
         const user = users.get(userIdOf(uid) ?? 0);
-        return [uid, user ? personCard(backend, caller, user) : { isInvalid: true }];
+        return [uid, user ? userCard(backend, caller, user) : { isInvalid: true }];
       });
       return { userMetaMap: Object.fromEntries(cards) };
     },

@@ -6,7 +6,7 @@ import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { distanceKm } from '../places/regions';
-import { personCard } from './personCard';
+import { userCard } from './userCard';
 import { visiblePosition } from './visiblePosition';
 import { incognitoAvatarUrl, type Visit } from './visits';
 
@@ -15,14 +15,13 @@ const NEARBY_KM = 50;
 export function visitService(backend: Backend): Partial<ServiceImpl<typeof VisitService>> {
   const { users, visits, messenger, now } = backend;
 
-  const card = (caller: Caller, { visitor, at, unread, byPin, alias }: Visit) => {
-    const person = personCard(backend, caller, users.getExisting(visitor));
+  const visitCard = (caller: Caller, { visitor, at, unread, byPin, alias }: Visit) => {
     const visit = {
       lastVisitTime: timeLabel(at, now(), caller.language),
       isUnread: unread,
       isByShadow: byPin,
     };
-    if (!alias) return { ...person, ...visit };
+    if (!alias) return { ...userCard(backend, caller, users.getExisting(visitor)), ...visit };
     // Not even a blurred avatar is sent, because the host could recognise it among the users nearby.
     const nickname = caller.language === 'zh' ? '隐身访客' : 'Incognito';
     return { ...visit, nickname, avatar: incognitoAvatarUrl(alias), stealthMode: true };
@@ -44,7 +43,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
     getVisitorList({ last, size }, context) {
       const caller = callerOf(context);
       const page = pageOf(visits.of(caller.userId), ({ at }) => at, last, size);
-      const list = page.list.map((visit) => card(caller, visit));
+      const list = page.list.map((visit) => visitCard(caller, visit));
       visits.markRead(page.list);
       if (!last) messenger.clearVisitors(caller.userId);
       return { last: page.last, list };

@@ -2,7 +2,7 @@ import type { Backend } from '../backend';
 import { timeLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
 import { pictureWidths } from '../media/media';
-import { ipRegionOf, personCard } from '../people/personCard';
+import { ipRegionOf, userCard } from '../people/userCard';
 import { isVerified } from '../people/userStatus';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
@@ -24,8 +24,8 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     postId: post.id,
     sourceId: source.id,
     type: typeOf(source),
-    author: personCard(backend, caller, users.getExisting(source.author)),
-    forwardUser: post.sourceId ? personCard(backend, caller, users.getExisting(post.author)) : undefined,
+    author: userCard(backend, caller, users.getExisting(source.author)),
+    forwardUser: post.sourceId ? userCard(backend, caller, users.getExisting(post.author)) : undefined,
     content: source.content,
     mentions: mentionsIn(backend, source),
     images: source.images.map(show),
@@ -60,7 +60,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
   const { posts, users, media, now } = backend;
   const author = (userId: number) => {
     const user = users.getExisting(userId);
-    return { ...personCard(backend, caller, user), verified: isVerified(user) };
+    return { ...userCard(backend, caller, user), verified: isVerified(user) };
   };
   const answered = posts.comments.get(comment.replyId);
   return {

@@ -5,11 +5,11 @@ import type { Backend } from '../backend';
 import { DAY } from '../clock';
 import type { Caller } from '../gateway/authentication';
 import { pictureWidths } from '../media/media';
-import { personCard } from '../people/personCard';
+import { userCard } from '../people/userCard';
 import { type Point, visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
 import { maySee } from '../posts/permissions';
 import { coverOf, typeOf } from '../posts/posts';
-import { matchesFilter } from './personFilter';
+import { matchesFilter } from './userFilter';
 
 const MAX_USERS = 200;
 const MAX_POSTS = 30;
@@ -43,7 +43,7 @@ function usersIn(
   for (const user of others) {
     if (user.settings.hiddenMap || !matchesFilter(backend, request, user)) continue;
     const marker = markerIn(isInArea, backend, user);
-    if (marker) found.push({ ...personCard(backend, caller, user), ...marker });
+    if (marker) found.push({ ...userCard(backend, caller, user), ...marker });
   }
   return found.slice(0, MAX_USERS);
 }

@@ -7,16 +7,16 @@ import { callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { pictureWidths } from '../media/media';
 import { ALL_REGIONS, distanceKm } from '../places/regions';
-import { findableUsers, personMethods } from './personMethods';
 import { callerFrom, pageByNumber } from './requests';
 import { queryMap } from './searchMap';
 import { sparkleMethods } from './sparkleMethods';
+import { findableUsers, userMethods } from './userMethods';
 
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
   const { clubs, media, balances } = backend;
 
   return {
-    ...personMethods(backend),
+    ...userMethods(backend),
     ...sparkleMethods(backend),
 
     queryMapHome(request, context) {

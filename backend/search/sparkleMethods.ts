@@ -3,7 +3,7 @@ import type { Search } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
-import { personCard } from '../people/personCard';
+import { userCard } from '../people/userCard';
 import { isReachable } from '../people/userStatus';
 import { pageByNumber } from './requests';
 
@@ -24,7 +24,7 @@ export function sparkleMethods(
   const showSparkles = (caller: Caller, shown: Sparkle[]) => {
     for (const sparkle of shown) sparkles.addViewer(sparkle, caller.userId);
     return shown.map((sparkle) => ({
-      ...personCard(backend, caller, users.getExisting(sparkle.userId)),
+      ...userCard(backend, caller, users.getExisting(sparkle.userId)),
       isHighlighted: isHighlighted(sparkle),
     }));
   };

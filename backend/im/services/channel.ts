@@ -12,7 +12,7 @@ import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { type Caller, callerOf } from '../../gateway/authentication';
 import { invalidArgument, notFound } from '../../gateway/errors';
-import { personCard } from '../../people/personCard';
+import { userCard } from '../../people/userCard';
 import type { MessageRange } from '../history';
 import { systemNames } from '../systemNames';
 
@@ -76,7 +76,7 @@ function readRange({ startMessageSeq, endMessageSeq, limit, pullMode }: SyncChan
 
 /** Data about the other user in a chat: what the title bar shows, and what the caller may do. */
 function partnerInfo(backend: Backend, caller: Caller, user: User) {
-  const card = personCard(backend, caller, user);
+  const card = userCard(backend, caller, user);
   const { chats } = backend.messenger;
   const me = imUidOf(caller.userId);
   return {

@@ -97,7 +97,7 @@ export const swap = (name: string): JsonObject => ({
 });
 
 /** A card that links to the latest public post that begins with this picture. */
-export const postCard =
+export const sharedPost =
   (picture: string): Content =>
   (backend) => {
     const post = backend.posts
@@ -111,13 +111,13 @@ export const postCard =
   };
 
 /** A card that links to a user's profile. */
-export const userCard =
+export const sharedUser =
   (nickname: string): Content =>
   (backend) =>
     createCard(backend, ShareUserContent.type, findUser(backend, nickname).id)!;
 
 /** A card that links to a place in the app. For any other position, use `location`. */
-export const placeCard =
+export const sharedPlace =
   (name: string): Content =>
   (backend) => {
     const found = backend.clubs.open().find((candidate) => candidate.name === name);

@@ -2,7 +2,7 @@ import type { Message } from '@bufbuild/protobuf';
 import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
 import type { User } from '../accounts/users';
 import { ageOn, zodiacOf } from '../people/birthday';
-import { visibleVipLevel } from '../people/personCard';
+import { visibleVipLevel } from '../people/userCard';
 import { isOnline, isVerified } from '../people/userStatus';
 import type { Stores } from '../stores';
 
@@ -12,7 +12,7 @@ type Criteria = Omit<
 >;
 
 /** Criteria that all searches for users share. 0, false and empty lists match everybody. */
-export type PersonFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
+export type UserFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 
 /** Maps the relationship codes in searches to those in profiles. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
@@ -41,7 +41,7 @@ const matchers: {
   mbti: ({ profile }, types) => types.some((type: number) => type === profile.mbti),
 };
 
-export const matchesFilter = (stores: Stores, filter: PersonFilter, user: User): boolean =>
+export const matchesFilter = (stores: Stores, filter: UserFilter, user: User): boolean =>
   (Object.keys(matchers) as (keyof Criteria)[]).every((name) => matches(name, filter[name], user, stores));
 
 function matches<Name extends keyof Criteria>(

@@ -7,27 +7,27 @@ import { SERVICE_USER_ID, SYSTEM_USER_ID, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
-import { matchesName, personCard } from '../people/personCard';
+import { matchesName, userCard } from '../people/userCard';
 import { isOnline, isReachable, isVerified } from '../people/userStatus';
 import { nearestVisible, type Point, visiblePins } from '../people/visiblePosition';
 import { ALL_REGIONS, cityAt, unknownPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
-import { matchesFilter } from './personFilter';
 import { callerFrom, pageByNumber } from './requests';
+import { matchesFilter } from './userFilter';
 
 const MAX_ACTIVE_USERS = 20;
 
-type PersonMethods =
+type UserMethods =
   | 'queryNearbyUser'
   | 'queryUserByCode'
   | 'queryActiveUserByCode'
   | 'searchUserByKeyword'
   | 'queryUsersByTags';
 
-export function personMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, PersonMethods> {
+export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, UserMethods> {
   const { users, posts } = backend;
 
-  const cards = (caller: Caller, found: User[]) => found.map((user) => personCard(backend, caller, user));
+  const cards = (caller: Caller, found: User[]) => found.map((user) => userCard(backend, caller, user));
 
   const lastSeen = (user: User) =>
     isSettingOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);

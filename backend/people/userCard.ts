@@ -16,7 +16,7 @@ const AVATAR_WIDTH = 480;
  * The data about a user that the caller may see. All responses that list users are created from it: each
  * takes the fields that its message type has.
  */
-export function personCard(backend: Stores, caller: Caller, user: User) {
+export function userCard(backend: Stores, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
   const { profile, settings } = user;
   // A blocked user can see the profile, but neither the distance nor when its owner is online.

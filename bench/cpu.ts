@@ -1,0 +1,25 @@
+import type { CDPSession, Page } from 'playwright-core';
+
+/** How many times slower than this machine the processor of the simulated phone is. */
+export const CPU_SLOWDOWN = 4;
+
+/** Makes the page run as slowly as on a phone. Returns the session, which can undo this with `restoreCpu`. */
+export async function slowDownCpu(page: Page): Promise<CDPSession> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  return session;
+}
+
+export async function restoreCpu(session: CDPSession): Promise<void> {
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+}
+
+/** Collects the garbage of earlier work, so that the browser doesn't do it during the next measurement. */
+export async function collectGarbage(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('HeapProfiler.collectGarbage');
+  await session.detach();
+}
+
+/** Waits for the page's background work to finish, because it would slow down the next measurement. */
+export const letPageSettle = (page: Page, ms: number): Promise<void> => page.waitForTimeout(ms);
