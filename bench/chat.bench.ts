@@ -46,11 +46,11 @@ export async function measure(): Promise<Measurement[]> {
   const playings = await timePlaybackStart(servers, ben);
 
   await receiveMessages(servers, ben, MESSAGES);
-  const phone = await slowDownCpu(ben);
+  const session = await slowDownCpu(ben);
   const openings = await timeOpenings(ben);
   await openChat(ben, ANN);
   const rerendered = await listRerendered(servers, ben);
-  const frames = await timeFrames(ben, phone);
+  const frames = await timeFrames(ben, session);
   await ben.context().close();
   servers.stop();
   rmSync(profiles, { recursive: true });
@@ -229,13 +229,13 @@ async function listRerendered(servers: TestServers, page: Page): Promise<string[
 }
 
 /** Measures the time between frames while the list scrolls back, first slowly and then faster. */
-async function timeFrames(page: Page, phone: CDPSession): Promise<number[]> {
+async function timeFrames(page: Page, session: CDPSession): Promise<number[]> {
   await collectGarbage(page);
   const speeds = [1000, 2500, 5000];
   const frames = await framesDuring(page, async () => {
     for (const speed of speeds) {
       const wheel = { x: 180, y: 300, speed, gestureSourceType: 'mouse' } as const;
-      await phone.send('Input.synthesizeScrollGesture', { ...wheel, yDistance: speed * 3 });
+      await session.send('Input.synthesizeScrollGesture', { ...wheel, yDistance: speed * 3 });
     }
   });
   const distance = await page.getByRole('log').evaluate((list) => -list.scrollTop);
