@@ -45,7 +45,7 @@ it.each<[page: string, situation: string, StartCase]>([
   ],
   [
     '/login_login_main',
-    'the account was banned in the meantime',
+    'the account is banned',
     {
       preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
       status: FrozenUser,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { NativeBridge } from './NativeBridge';
 
-it('getAndroidId returns the same id while the app runs, even if the id can’t be stored', async () => {
+it('getAndroidId returns the same id on each call, even if the id can’t be stored', async () => {
   const nativeBridge = new NativeBridge({
     readAll: async () => new Map(),
     write: async () => {

@@ -25,7 +25,7 @@ describe('the camera', () => {
     await expect(camera.open('back', { sound: true })).rejects.toMatchObject({ name: 'NotAllowedError' });
   });
 
-  it('reports a lost stream even if only the microphone is disconnected', async () => {
+  it('reports a lost stream when the microphone is disconnected', async () => {
     const [picture, sound] = [new EventTarget(), new EventTarget()];
     const stream = { getVideoTracks: () => [picture], getTracks: () => [picture, sound] };
     const lost = camera.lost(stream as unknown as MediaStream);

@@ -46,7 +46,7 @@ describe('the gateway transport', () => {
     expect(await createClient(Login, openGateway()).getPublicKey({})).toMatchObject({ value: '公钥' });
   });
 
-  it('corrects a wrong phone clock by the time in the server’s responses', async () => {
+  it('uses the server’s time if the phone’s clock is wrong', async () => {
     const client = connect(await startGateway({ getPublicKey: () => ({}) }));
     const { now } = Date;
     const wrongClock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR_MS);
@@ -77,7 +77,7 @@ describe('the gateway transport', () => {
     });
   });
 
-  it('reports a call that the app aborts as cancelled', async () => {
+  it('rejects an aborted call with the code "Canceled"', async () => {
     const client = connect(await startGateway({ getPublicKey: () => new Promise(() => {}) }));
     const call = client.getPublicKey({}, { signal: AbortSignal.timeout(50) });
     await expect(call).rejects.toMatchObject({ code: Code.Canceled });
@@ -90,7 +90,7 @@ describe('the gateway transport', () => {
     });
   });
 
-  it('hides error messages from other servers, such as a Wi-Fi login page', async () => {
+  it('reports an empty error message if a Wi-Fi login page answers the call', async () => {
     const otherServer = createServer().on('stream', (stream) => {
       stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
       stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));
@@ -110,7 +110,7 @@ describe('CallSocket', () => {
     for (const socket of sockets) socket.send = () => {};
   }
 
-  it('keeps other calls running when one times out on a slow server', async () => {
+  it('keeps other calls running when one call times out', async () => {
     let delayMs = 0;
     const client = connect(
       await startGateway({
@@ -129,7 +129,7 @@ describe('CallSocket', () => {
     expect(await laterCall).toMatchObject({ value: 'here' });
   });
 
-  it('reconnects after a timeout if its connection has died silently', async () => {
+  it('reconnects if a call times out on a dead connection', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();
@@ -147,7 +147,7 @@ describe('CallSocket', () => {
     onTestFinished(() => void vi.useRealTimers());
   }
 
-  it('reconnects before the next call if its connection was idle for an hour', async () => {
+  it('reconnects before a call if the connection was idle for an hour', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();
@@ -155,7 +155,7 @@ describe('CallSocket', () => {
     expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
   });
 
-  it('reconnects before the next call if the last one timed out an hour ago', async () => {
+  it('reconnects before a call if the previous call timed out an hour ago', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();

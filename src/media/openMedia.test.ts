@@ -43,8 +43,8 @@ describe('openMedia', () => {
   it.each([
     ['a public picture', 'https://cdn.quon.test/pi/1.jpg'],
     ['a picture under review that the server hasn’t signed', 'https://oss.quon.test/pi/2.jpg'],
-    ['a picture whose signature expires at a later time', signed(`x-oss-expires=${now + 60}`)],
-    ['a picture whose signature was created just now', signed(`x-oss-date=${today}&x-oss-expires=60`)],
+    ['a picture whose signature is still valid', signed(`x-oss-expires=${now + 60}`)],
+    ['a picture that was signed just now', signed(`x-oss-date=${today}&x-oss-expires=60`)],
   ])('requests no new signature for %s', async (_, url) => {
     expect(await open(url)).toBe(url);
     expect(signatureRequests()).toEqual([]);
@@ -58,7 +58,7 @@ describe('openMedia', () => {
       'https://signed/ci/5.jpg',
     ],
     [
-      'a picture whose signature was created long ago',
+      'a picture that was signed long ago',
       signed('x-oss-date=20260514T080000Z&x-oss-expires=3600'),
       'https://signed/ci/5.jpg',
     ],
@@ -74,7 +74,7 @@ describe('openMedia', () => {
     expect(signatureRequests()).toEqual([]);
   });
 
-  it('downloads nothing if only the cache is allowed', async () => {
+  it('doesn’t download a file if only cached files are allowed', async () => {
     const openCached = (name: string) =>
       services.openMedia(`https://media.quon.test/flame/${name}`, { fromCacheOnly: true });
     expect(await (await openCached('cached.jpg')).text()).toBe('cached');

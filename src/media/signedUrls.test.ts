@@ -29,12 +29,12 @@ describe('signUrlIfNeeded', () => {
   });
   afterEach(() => void vi.useRealTimers());
 
-  it('requests a signature for a picture under review, with the width from its URL', async () => {
+  it('requests a signature for a picture under review', async () => {
     await signUrlIfNeeded(`${pictureUrl(1)}?x-oss-process=image/resize,w_750`);
     expect(requests).toEqual([{ objectKey: 'ui/1.jpg', width: 750, bucketName: '' }]);
   });
 
-  it('names the bucket for chats when it requests a signature for a file in a chat', async () => {
+  it('requests a signature for a chat file from the bucket for chats', async () => {
     await signUrlIfNeeded('https://media.quon.test/media/20250618/7_1.jpg?x-oss-process=image/blur');
     expect(requests).toEqual([{ objectKey: 'media/20250618/7_1.jpg', width: 0, bucketName: 'quon-im' }]);
   });

@@ -63,7 +63,7 @@ describe('a pull to refresh', () => {
     expect(messages.failed).toBe(false);
   });
 
-  it('waits for the Sparkles that the tab is already loading', async () => {
+  it('waits for the pending request for Sparkles', async () => {
     const sparkles = createDeferred<undefined>();
     vi.spyOn(Search, 'getCallingTop5').mockReturnValueOnce(sparkles.promise);
     void sparkleCallersOf(app.services).load();
@@ -134,7 +134,7 @@ describe('"Ignore all unread"', () => {
     expect(messages.settings.isPanelOpen).toBe(false);
   });
 
-  it('reaches the server later if the phone is offline', async () => {
+  it('is sent to the server when the phone is online again', async () => {
     app.network.fault = 'offline';
     await ignoreAllUnread();
     await eventually(() => expect(app.im.totalUnread).toBe(0));
@@ -179,7 +179,7 @@ describe('the privacy settings of the Messages tab', () => {
     expect(messages.settings.hidesReadReceipts).toBe(false);
   });
 
-  it('can be turned off by a user who has lost their verification', () => {
+  it('can be turned off by a user who is no longer verified', () => {
     changeProfile({ isVerified: true });
     messages.settings.setAcceptsOnlyVerified(true);
     changeProfile({ isVerified: false });
@@ -188,7 +188,7 @@ describe('the privacy settings of the Messages tab', () => {
   });
 });
 
-it('the Messages tab tells the user once that it has hidden conversations with deleted accounts', async () => {
+it('the Messages tab explains once that conversations with deleted accounts are hidden', async () => {
   const ben = world.person('本');
   await receiveFrom([ben]);
   const root = observable({ shownTab: 'map' });

@@ -100,7 +100,7 @@ async function closePaidDialog() {
   navigator.close(navigator.top);
 }
 
-it('an order counts as paid if the server says so, even if WeChat has reported an error', async () => {
+it('the server decides whether an order is paid, even if WeChat reports an error', async () => {
   const { buy, paid, orderCount } = await openShop(weChatReports.error);
   expect(await buy()).toBe(false);
   paid.add('no-1');
@@ -117,7 +117,7 @@ it('a paid membership becomes active even if the server’s notification doesn�
   await closePaidDialog();
 });
 
-it('a payment that was made while the server was unreachable is confirmed later', async () => {
+it('a payment made while the server is unreachable is confirmed when the server answers again', async () => {
   const { services, paid, server, buy } = await openShop(weChatReports.payment);
   paid.add('no-1');
   server.isDown = true;
@@ -129,7 +129,7 @@ it('a payment that was made while the server was unreachable is confirmed later'
   await closePaidDialog();
 });
 
-it('a paid pin is added to the profile as soon as the server answers again', async () => {
+it('a paid pin is added to the profile when the server answers again', async () => {
   const { services, paid, server, buy } = await openShop(weChatReports.payment);
   services.currentUser.profile.shadowCount = 1;
   paid.add('no-1');
@@ -165,7 +165,7 @@ describe('an order whose payment returned no result', () => {
     return { ...shop, purchases: purchasesOf(shop.services) };
   }
 
-  it('doesn’t count as paid until the server says so', async () => {
+  it('counts as paid only after the server has confirmed it', async () => {
     const { purchases } = await payWithoutResult();
     await purchases.refresh();
     expect(purchases.lastPaidOrder.get()).toBeUndefined();
@@ -194,7 +194,7 @@ describe('an order whose payment returned no result', () => {
   });
 });
 
-describe('a product whose payment the server hasn’t confirmed yet', () => {
+describe('a product with an unconfirmed payment', () => {
   async function expectPending(buy: (product: string) => Promise<boolean>): Promise<void> {
     overlay.closeToast();
     expect(await buy(PIN)).toBe(false);
@@ -210,7 +210,7 @@ describe('a product whose payment the server hasn’t confirmed yet', () => {
     expect(orderCount()).toBe(1);
   });
 
-  it('is reported as paid once the server confirms it, in a dialog of its own', async () => {
+  it('is reported as paid in a dialog when the server confirms the payment', async () => {
     const { paid, buy, storedOrders } = await openShop(weChatReports.payment);
     await expectPending(buy);
     expect(await buy(MEMBERSHIP)).toBe(false);
@@ -254,7 +254,7 @@ it('a double tap creates only one order', async () => {
   expect(orderCount()).toBe(1);
 });
 
-it('a payment that is cancelled late doesn’t affect the next order', async () => {
+it('a delayed cancellation of a payment doesn’t affect the next order', async () => {
   const cancelPayment: (() => void)[] = [];
   const { buy, orderCount, storedOrders } = await openShop(
     () => new Promise((resolve) => cancelPayment.push(() => resolve({ errCode: -2 }))),
@@ -269,7 +269,7 @@ it('a payment that is cancelled late doesn’t affect the next order', async () 
   expect(storedOrders()).toContain('no-2');
 });
 
-it('a cancelled payment that went through after all is recognized at the next purchase', async () => {
+it('a payment that succeeds despite its cancellation is recognized at the next purchase', async () => {
   const { buy, paid, orderCount } = await openShop(weChatReports.cancellation);
   expect(await buy()).toBe(false);
   expect(await buy()).toBe(false);

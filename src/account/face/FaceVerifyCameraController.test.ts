@@ -21,7 +21,7 @@ vi.mock('./findFace', () => ({
 }));
 vi.mock('@/ui_kit/dialogs/showConfirmDialog', () => ({ showConfirmDialog: vi.fn() }));
 
-it('the second attempt to verify a face reopens the camera if the system has stopped it', async () => {
+it('the face verification reopens a camera that the system has stopped', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async (picture: object) => picture);
   const dialogTitles: unknown[] = [];

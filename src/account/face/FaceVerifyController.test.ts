@@ -29,7 +29,7 @@ describe('starting the face verification', () => {
     expect(phone.toast).toBe('服务器开小差了');
   });
 
-  it('rejects an avatar without a face, but checks it again at the next attempt', async () => {
+  it('checks a rejected avatar again at the next attempt', async () => {
     let isFace = false;
     const { phone, verification } = await openVerification(() => ({ isFace }));
     await verification.startVerification();

@@ -9,7 +9,7 @@ vi.mock('@/device/workers', () => ({
   },
 }));
 
-it('a face that is found after the timeout counts only if the user has saved the avatar', async () => {
+it('the result of a slow face check counts only if the user has saved the avatar', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async () => ({}));
   onTestFinished(() => {

@@ -41,7 +41,7 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
 }
 
 describe('the first SMS code since the app started', () => {
-  it('is sent by the SMS SDK, and only once after a double tap', async () => {
+  it('is sent once by the SMS SDK, even after a double tap', async () => {
     const { openForm, calls } = await startApp();
     const { form } = openForm();
     await Promise.all([form.sendCode(), form.sendCode()]);
@@ -85,7 +85,7 @@ describe('SMS codes after the first one', () => {
     expect(form.sms.isCheckedByTencent).toBe(true);
   });
 
-  it('are still checked by the server after a restart, until another code is sent', async () => {
+  it('are still checked by the server after a restart', async () => {
     const { calls, closePage, simulateRestart, openForm } = await sendTwoCodes();
     closePage();
     simulateRestart();
@@ -110,7 +110,7 @@ describe('the wait for the next SMS code', () => {
     return { ...app, expectMessage };
   }
 
-  it('lasts a minute, during which no other code is sent', async () => {
+  it('lasts a minute', async () => {
     const { openForm, calls } = await startApp();
     const { form } = openForm();
     await form.sendCode();
@@ -121,7 +121,7 @@ describe('the wait for the next SMS code', () => {
     expect(form.sms.countdown.secondsLeft).toBe(0);
   });
 
-  it('continues while the page is closed, and the code is still suggested afterwards', async () => {
+  it('continues while the page is closed', async () => {
     const { openForm, expectMessage } = await sendCodeAndLeave();
     vi.advanceTimersByTime(10_000);
     const { form } = openForm();
@@ -163,7 +163,7 @@ it.each([
   },
 );
 
-it('an unreachable server is reported as such, not as a rejection of the phone number', async () => {
+it('an unreachable server isn’t reported as a wrong phone number', async () => {
   const checkRisk = () => {
     throw new ConnectError('no route', Code.Unavailable);
   };

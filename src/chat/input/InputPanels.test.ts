@@ -88,7 +88,7 @@ describe('the chat input on a phone', () => {
     expect(heightBelowBar()).toBe(0);
   });
 
-  it('moves down after a while if no on-screen keyboard replaces the panel', () => {
+  it('moves down when a panel closes and no keyboard opens', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     input.focus();

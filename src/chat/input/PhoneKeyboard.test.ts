@@ -17,7 +17,7 @@ describe('PhoneKeyboard', () => {
   it.each([
     ['split screen', { height: 400 }],
     ['a rotation', { width: 812, height: 375, isInputFocused: true }],
-  ])('ignores a lower window after %s', (_, changes) => {
+  ])('doesn’t mistake %s for a keyboard', (_, changes) => {
     const keyboard = new PhoneKeyboard();
     keyboard.onWindow(portrait);
     keyboard.onWindow({ ...portrait, ...changes });

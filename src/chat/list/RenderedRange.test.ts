@@ -69,7 +69,7 @@ describe('RenderedRange', () => {
     expect(isRendered(MESSAGE_COUNT)).toBe(true);
   });
 
-  it('includes new messages only while it reaches to the end of the chat', () => {
+  it('includes new messages only if the end of the chat is rendered', () => {
     messages.add([message(MESSAGE_COUNT + 1)]);
     expect(isRendered(MESSAGE_COUNT + 1)).toBe(true);
     scrollTo(3000);

@@ -24,12 +24,12 @@ it.each<[name: string, titles: TextKey[], { message: Partial<MessageRecord>; age
     { message: { status: sent, body: text }, ageSeconds: 5 },
   ],
   [
-    'the user’s photo for 2 minutes',
+    'a photo sent less than 2 minutes ago',
     ['quote', 'deleteIt', 'recall'],
     { message: { status: sent, body: photo, fromUid: 'me' }, ageSeconds: 119 },
   ],
   [
-    'the user’s photo after 2 minutes',
+    'a photo sent 2 minutes ago',
     ['quote', 'deleteIt'],
     { message: { status: sent, body: photo, fromUid: 'me' }, ageSeconds: 120 },
   ],

@@ -42,7 +42,7 @@ describe('ChatDraft', () => {
     await eventually(() => expect(reopened.composer.input.text).toBe(UNFINISHED_TEXT));
   });
 
-  it('saves the text if the user leaves the chat before the database has opened', async () => {
+  it('saves the text if the user leaves the chat before the database opens', async () => {
     await world.openApp(ann);
     const connectionInfo = await ImUser.getConnInfoNew();
     const response = createDeferred<typeof connectionInfo>();
@@ -71,7 +71,7 @@ describe('ChatDraft', () => {
 });
 
 describe('ChatDraft, while the stored draft is loading,', () => {
-  it('lets the user type, and then puts the stored text before the new one', async () => {
+  it('puts the stored text before the text that the user types', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     const extra = { draftText: UNFINISHED_TEXT, draftQuote: 'deleted message' };
@@ -94,7 +94,7 @@ describe('ChatDraft, while the stored draft is loading,', () => {
     await eventually(async () => expect(await storedDraft(app)).toEqual({ draftText: 'half a sentence' }));
   });
 
-  it('keeps the stored quote and adds the new text if the user leaves', async () => {
+  it('adds the new text to the stored draft when the user leaves', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'question');
     await eventually(() => expect(app.im.totalUnread).toBe(1));

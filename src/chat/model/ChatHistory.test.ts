@@ -42,7 +42,7 @@ describe('ChatHistory', () => {
     expect(textsOf(chat)).toEqual(texts);
   });
 
-  it('loads one more page if the messages of the requested page are already shown', async () => {
+  it('also loads the next page if a page contains no new messages', async () => {
     const { app, chat } = await openLongChat();
     const { messages } = app.im;
     const sync = messages.syncChannelMessages.bind(messages);
@@ -55,7 +55,7 @@ describe('ChatHistory', () => {
     expect(textsOf(chat)).toHaveLength(3 * PAGE_SIZE);
   });
 
-  it('loads the messages that an open chat has missed in the background', async () => {
+  it('loads messages that arrived while the app was in the background', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await receive(chat, 'before');
@@ -66,7 +66,7 @@ describe('ChatHistory', () => {
     await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
   });
 
-  it('loads missing messages once the connection works again', async () => {
+  it('loads missing messages after a reconnect', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'before');

@@ -22,7 +22,7 @@ const orderOf = (messages: ChatMessages) =>
   messages.all.map(({ clientMsgNo }) => clientMsgNo.replace('no ', '')).join(' ');
 
 describe('ChatMessages', () => {
-  it('sorts older pages, late messages and new ones', () => {
+  it('sorts messages that arrive in any order', () => {
     const messages = new ChatMessages();
     messages.add([11, 12, 13, 14, 15].map((seq) => numbered(seq)));
     messages.add([6, 7, 9, 10].map((seq) => numbered(seq)));
@@ -55,7 +55,7 @@ describe('ChatMessages', () => {
     expect(orderOf(messages)).toBe('6 first second 9 third');
   });
 
-  it('doesn’t re-render the list when a message is sent and keeps its place', () => {
+  it('doesn’t re-render the list when a sent message keeps its position', () => {
     const messages = new ChatMessages();
     messages.add([sending('first', 1), sending('second', 2)]);
     const { blocks } = messages;

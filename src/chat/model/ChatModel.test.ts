@@ -47,7 +47,7 @@ describe('a chat', () => {
     expect(app.im.totalUnread).toBe(0);
   });
 
-  it('hides a shared post that was deleted, as soon as the server can be reached', async () => {
+  it('hides a shared post that was deleted on the server', async () => {
     const reportOnline = stubNetworkEvents();
     const app = await world.startApp(ann);
     const chat = openChat(app);
@@ -65,7 +65,7 @@ describe('a chat', () => {
     expect(getDetail).toHaveBeenCalledOnce();
   });
 
-  it('stops a voice message when it is recalled', async () => {
+  it('stops playing a voice message when it is recalled', async () => {
     const app = await world.startApp(ann);
     const message = await receive(openChat(app), 'a message that plays');
     const player = voicePlayerOf(app.services);
@@ -107,13 +107,13 @@ describe('a message banner', () => {
     expect(banners.message).toBeUndefined();
   });
 
-  it('doesn’t appear while the user sees the chat', async () => {
+  it('doesn’t appear while its chat is visible', async () => {
     await receive(openChat(await world.startApp(ann)), 'hi');
     await waitForUnwantedEffects();
     expect(banners.message).toBeUndefined();
   });
 
-  it('appears while another page covers the chat, until the user returns', async () => {
+  it('appears while another page covers its chat', async () => {
     const chat = openChat(await world.startApp(ann));
     chat.visibility.onPageShown(false);
     world.say(ben, ann, 'hi');
@@ -141,7 +141,7 @@ describe('a chat with new messages below the visible ones', () => {
     expect(showNewest).not.toHaveBeenCalled();
   });
 
-  it('scrolls to them when a banner leads back from another page', async () => {
+  it('scrolls to the new messages when the user taps their banner', async () => {
     const { chat, showNewest } = await openScrolledUp();
     chat.visibility.onPageShown(false);
     chat.onReopen();
@@ -150,7 +150,7 @@ describe('a chat with new messages below the visible ones', () => {
     expect(showNewest).toHaveBeenCalledOnce();
   });
 
-  it('scrolls to them after a tap on a notification', async () => {
+  it('scrolls to the new messages when the user taps a notification', async () => {
     const { chat, showNewest } = await openScrolledUp();
     chat.onReopen();
     expect(showNewest).toHaveBeenCalledOnce();
@@ -176,7 +176,7 @@ describe('a chat that was opened offline', () => {
     });
   });
 
-  it('shows an error instead of the report form if the partner is still unknown', async () => {
+  it('shows an error instead of the report form until the partner’s profile is loaded', async () => {
     const app = await world.startApp(ann);
     app.network.fault = 'offline';
     await openChat(app).partner!.report();
@@ -196,7 +196,7 @@ describe('a chat with a banned partner', () => {
     await eventually(() => expect(chat.closePage).toHaveBeenCalledWith());
   });
 
-  it('stays open offline, because the ban may have ended since the data was cached', async () => {
+  it('stays open while the phone is offline', async () => {
     const app = await world.startApp(ann);
     world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
     const online = openChat(app);

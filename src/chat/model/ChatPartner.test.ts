@@ -7,7 +7,7 @@ import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
 startWorldForEachTest();
 
 describe('ChatPartner', () => {
-  it('keeps its alias if the stored channel has lost it', async () => {
+  it('keeps the partner’s alias if the stored channel has none', async () => {
     const app = await world.startApp(ann);
     world.backend.relations.setRemark(ann.id, ben.id, '小本');
     const first = openChat(app);

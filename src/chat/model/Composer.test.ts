@@ -50,7 +50,7 @@ describe('Composer', () => {
     await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('marks a text as refused if only the server knows that the user is banned', async () => {
+  it('marks a text as refused if the server rejects it because of a ban', async () => {
     const app = await world.startApp(ann);
     vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);
@@ -59,7 +59,7 @@ describe('Composer', () => {
     await untilNewestHasStatus(chat, MessageStatus.againstRules);
   });
 
-  it('sends a text once if the user taps twice and reopens the chat during the ban check', async () => {
+  it('sends a text once, even if the user taps twice', async () => {
     const app = await world.startApp(ann);
     const banCheck = delayBanCheck(app);
     const first = openChat(app);
@@ -213,7 +213,7 @@ describe('Composer, when the user sends two texts and goes on writing,', () => {
     expect(chat.composer.input.text).toBe('hello\nare you there\nhalf a sent');
   });
 
-  it('sends the second text even if the first one fails at the same time', async () => {
+  it('sends the second text even if the first one fails', async () => {
     const { app, chat } = await openLoadedChat();
     const storing = createDeferred<never>();
     const sendMessage = vi.spyOn(app.im.messages, 'sendMessage').mockReturnValueOnce(storing.promise);

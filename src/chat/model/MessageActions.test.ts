@@ -128,7 +128,7 @@ describe('clearing a chat', () => {
     expect(textsOf(chat)).toEqual(['hello']);
   });
 
-  it('keeps messages that arrive in the meantime', async () => {
+  it('keeps messages that arrive during the request', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await receive(chat, 'hello');

@@ -19,7 +19,7 @@ vi.mock('../input/chatFunctions', { spy: true });
 startWorldForEachTest();
 
 describe('PartnerRequests', () => {
-  it('grants access to the album even if the partner’s user id wasn’t known yet', async () => {
+  it('unlocks the user’s album for a partner whose user id isn’t known yet', async () => {
     vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
     const onGetInfo = vi.fn().mockRejectedValueOnce(new ConnectError('No response', Code.DeadlineExceeded));
     const failFirstGetInfo: Interceptor = (next) => async (call) => {

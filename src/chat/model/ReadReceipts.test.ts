@@ -51,7 +51,7 @@ describe('ReadReceipts', () => {
     expect(app.im.totalUnread).toBe(1);
   });
 
-  it('leaves messages unread that are hidden until the user is verified', async () => {
+  it('leaves messages unread that only verified users can see', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true } });
     const { id } = world.say(ben, ann, 'hi').message!;
@@ -65,7 +65,7 @@ describe('ReadReceipts', () => {
     await eventually(() => expect(isReadOnServer(id)).toBe(true));
   });
 
-  it('sends no read receipt to a followed person if the user hides read receipts', async () => {
+  it('sends no read receipt if the user hides read receipts', async () => {
     makeMemberWhoFollowsBen();
     const app = await world.startApp(ann);
     const mutationQueue = mutationQueueOf(app.services);
@@ -79,7 +79,7 @@ describe('ReadReceipts', () => {
     expect(isReadOnServer(id)).toBe(false);
   });
 
-  it('sends no read receipt before the app knows whether the user hides read receipts', async () => {
+  it('sends no read receipt until the privacy settings are loaded', async () => {
     makeMemberWhoFollowsBen();
     const { users } = world.backend;
     const { privacy } = users.get(ann.id)!;

@@ -39,7 +39,7 @@ describe('the support bot', () => {
     expect(answerOnServer).toHaveBeenCalledOnce();
   });
 
-  it('answers a question later if its API can’t be reached at first', async () => {
+  it('answers a question even if the first request to its API fails', async () => {
     const { app, chat } = await openSupportChat();
     app.network.fault = 'offline';
     await send(chat, question);

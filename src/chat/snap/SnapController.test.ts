@@ -18,7 +18,7 @@ function openSnap(requestView: () => Promise<boolean>) {
 }
 
 describe('a snap', () => {
-  it('stays covered until the server allows the view', async () => {
+  it('stays covered until the server confirms that it may be opened', async () => {
     const response = createDeferred<boolean>();
     const { snap } = openSnap(() => response.promise);
     const press = snap.press();
@@ -29,7 +29,7 @@ describe('a snap', () => {
     snap.close();
   });
 
-  it('stays covered if the server refuses the view, and can be pressed again', async () => {
+  it('can be pressed again if the server has refused to open it', async () => {
     const requestView = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
     const { snap } = openSnap(requestView);
     await snap.press();
@@ -39,7 +39,7 @@ describe('a snap', () => {
     snap.close();
   });
 
-  it('stays visible for a second after a short tap, and then closes', async () => {
+  it('is visible for one second after a short tap', async () => {
     const { snap, close } = openSnap(async () => true);
     const press = snap.press();
     snap.release();

@@ -71,7 +71,7 @@ describe('VoiceInput', () => {
     expect(sent).not.toHaveBeenCalled();
   });
 
-  it('discards the recording if the finger has slid away', async () => {
+  it('discards the recording if the finger slides away from the button', async () => {
     const { voice, sent, recording, pass } = await open();
     await voice.hold();
     await pass(3100);
@@ -82,7 +82,7 @@ describe('VoiceInput', () => {
     expect(sent).not.toHaveBeenCalled();
   });
 
-  it('sends the recording if the finger has slid away and back', async () => {
+  it('sends the recording if the finger slides back to the button', async () => {
     const { voice, sent, pass } = await open();
     await voice.hold();
     await pass(3100);
@@ -118,14 +118,14 @@ describe('VoiceInput', () => {
     expect(voice.isRecording).toBe(false);
   });
 
-  it('doesn’t record if the user may not write', async () => {
+  it('doesn’t record if the user isn’t allowed to write messages', async () => {
     const { voice, ensureCanSend } = await open();
     ensureCanSend.mockResolvedValueOnce(false);
     await voice.hold();
     expect(voice.isRecording).toBe(false);
   });
 
-  it('asks whether to try again until the recording is sent', async () => {
+  it('offers to retry until the recording is sent', async () => {
     const { voice, sent, recording, pass, files } = await open();
     await voice.hold();
     await pass(3100);
@@ -145,15 +145,15 @@ describe('VoiceInput', () => {
   type Page = Awaited<ReturnType<typeof open>>;
 
   it.each<[string, (page: Page) => unknown]>([
-    ['the user has released the button', ({ voice }) => voice.release()],
+    ['the user releases the button', ({ voice }) => voice.release()],
     [
-      'the app was hidden',
+      'the app is hidden for a moment',
       ({ enterState }) => {
         enterState('hidden');
         enterState('resumed');
       },
     ],
-  ])('discards a recording if the microphone opens only after %s', async (_, endPress) => {
+  ])('discards a recording if %s before the microphone opens', async (_, endPress) => {
     const microphone = createDeferred();
     const openMicrophone = vi.fn(() => microphone.promise);
     const page = await open(openMicrophone);
@@ -184,7 +184,7 @@ describe('VoiceInput', () => {
     await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
   });
 
-  describe('after an interruption', () => {
+  describe('after an interrupted recording', () => {
     async function interruptRecording() {
       const page = await open();
       await page.voice.hold();
@@ -211,17 +211,14 @@ describe('VoiceInput', () => {
     it.each([
       ['sends', { sends: true, sentSeconds: [5] }],
       ['discards', { sends: false, sentSeconds: [] }],
-    ])(
-      'asks about an interrupted recording after a restart, until the user %s it',
-      async (_, { sends, sentSeconds }) => {
-        const page = await interruptRecording();
-        await reopenAndAnswer(page, sends);
-        expect(secondsOf(page.sent)).toEqual(sentSeconds);
-        await expectNoQuestion(page);
-      },
-    );
+    ])('asks whether to send the recording until the user %s it', async (_, { sends, sentSeconds }) => {
+      const page = await interruptRecording();
+      await reopenAndAnswer(page, sends);
+      expect(secondsOf(page.sent)).toEqual(sentSeconds);
+      await expectNoQuestion(page);
+    });
 
-    it('asks about an interrupted recording again after the next login', async () => {
+    it('asks whether to send the recording after the next login', async () => {
       const page = await interruptRecording();
       const { currentUser, reportError } = page.services;
       await currentUser.session.end(reportError);

@@ -59,7 +59,7 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
   });
 
-  it('still works until the app is closed if the phone can’t store the encryption key', async () => {
+  it('works until the app is closed if the encryption key can’t be stored', async () => {
     keys.write = async () => {
       throw new DOMException('', 'QuotaExceededError');
     };

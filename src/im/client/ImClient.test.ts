@@ -138,7 +138,7 @@ describe('ImClient', () => {
     expect(await readChat(ben)).toEqual([{ text: 'too late', status: MessageStatus.failed, number: 0 }]);
   });
 
-  it('finishes storing the first sync at the next start if the app is closed too early', async () => {
+  it('finishes an interrupted first sync at the next start', async () => {
     const chats = range(1, 5).map((chat) => {
       const channelId = `quon-${chat}0`;
       const messages = range(1, 3).map((seq) => info(seq, { channelId, clientMsgNo: `${chat}-${seq}` }));

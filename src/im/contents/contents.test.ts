@@ -69,7 +69,7 @@ describe('a message content', () => {
     expect(decode(payload)).toMatchObject(expected);
   });
 
-  describe('that is a reply', () => {
+  describe('with a quoted message', () => {
     const replyTo = (payload: MessageContent) => ({
       reply: { rootMid: '', messageId: '12', messageSeq: 3, fromUid: 'u', fromName: 'U', payload },
     });
@@ -85,7 +85,7 @@ describe('a message content', () => {
       expect(decode(JSON.parse(encodeMessagePayload(reply)))).toEqual(reply);
     });
 
-    it('is encoded with the message that it quotes, but without deeper quotes', () => {
+    it('is encoded without the quotes inside its quoted message', () => {
       const third = { ...TextContent.create({ text: 'third' }), ...replyTo(second) };
       const sent = JSON.parse(encodeMessagePayload(third));
       expect(sent.reply.payload).toEqual({ type: 11, text: { content: 'second' } });

@@ -28,7 +28,7 @@ it('a logout doesn’t load the IM client if the phone has no chats', async () =
   expect(load).not.toHaveBeenCalled();
 });
 
-it('the IM session starts when the network returns after its code failed to load', async () => {
+it('the IM client is loaded again when the network returns', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   const session = fakeSession();

@@ -66,7 +66,7 @@ describe('the banner for a new message', () => {
     expect(bannerText()).toBe('first');
   });
 
-  it('opens the sender’s chat instead of the open one when it is tapped', async () => {
+  it('opens the sender’s chat when it is tapped', async () => {
     navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
     world.say(ben, ann, 'hello');
     await eventually(() => expect(banner()).toBeDefined());
@@ -103,7 +103,7 @@ describe('the banner for a new message', () => {
   });
 });
 
-it('group messages of blocked users aren’t announced, neither live nor after a reconnect', async () => {
+it('group messages from blocked users aren’t announced', async () => {
   const carl = world.person('Carl');
   const members = [ann.uid, ben.uid, carl.uid];
   world.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hiking', logo: '', members });
@@ -141,7 +141,7 @@ describe('the notification for a message in the background', () => {
     app.services.links.handleNotificationTap(app.notifications.at(-1)!.payload);
   }
 
-  it('appears instead of a banner, and shows stickers by their names', async () => {
+  it('appears instead of a banner', async () => {
     await notify(ben, '晚上见[1003]');
     expect(app.notifications).toMatchObject([{ title: '本', body: '晚上见[微笑]' }]);
     expect(banner()).toBeUndefined();
@@ -168,7 +168,7 @@ describe('the notification for a message in the background', () => {
     expect(app.notifications).toMatchObject([{ body: 'are you there?' }]);
   });
 
-  it('no longer shows the text of a message that is recalled', async () => {
+  it('hides the text of a recalled message', async () => {
     const oops = await notify(ben, 'oops');
     recall(ben, oops);
     await eventually(() => expect(app.notifications).toHaveLength(2));
@@ -277,7 +277,7 @@ it('messages of the customer service aren’t announced', async () => {
   expect(banner()).toBeUndefined();
 });
 
-describe('after a phone was offline in the background', () => {
+describe('when a phone in the background is online again', () => {
   const loseNetwork = async () => {
     enterBackground();
     app.im.onAppPaused({ keepConnection: true });
@@ -285,7 +285,7 @@ describe('after a phone was offline in the background', () => {
     await eventually(() => expect(app.im.networkOffline).toBe(true));
   };
 
-  it('only the newest message is announced, and none from muted chats', async () => {
+  it('only the newest message is announced', async () => {
     const carl = world.person('Carl');
     await mute();
     await loseNetwork();
@@ -295,7 +295,7 @@ describe('after a phone was offline in the background', () => {
     await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there? 20' }]));
   });
 
-  it('notifications no longer show the text of recalled messages and withdrawn notices', async () => {
+  it('notifications hide the text of recalled messages and withdrawn notices', async () => {
     const { notices } = world.backend;
     const comment = { kind: 'reply', from: ben.id, about: 7 } as const;
     enterBackground();

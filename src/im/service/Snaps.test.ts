@@ -49,7 +49,7 @@ describe('a snap', () => {
     expect(await readSnap()).toEqual(snap);
   });
 
-  it('stays opened if an outdated reply of the server arrives later', async () => {
+  it('stays opened if the server sends an outdated response', async () => {
     const { channelId, channelType, messageId } = await readSnap();
     await app.im.snaps.open(await readSnap());
     await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);

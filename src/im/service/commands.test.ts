@@ -69,7 +69,7 @@ describe('an open chat', () => {
 
   const sendHi = () => app.im.messages.sendMessage(TextContent.create({ text: 'hi' }), chatWith(ben));
 
-  it('shows that a message was sent, and later that it was read', async () => {
+  it('shows whether a message was sent and read', async () => {
     await sendHi();
     await eventually(() => expect(chat.oldest()?.status).toBe(MessageStatus.sent));
     world.backend.messenger.actions.markRead(ben.uid, ann.uid, chat.oldest()!.messageId);
@@ -195,7 +195,7 @@ it('a message stays unread if it arrives while its chat is being marked as read'
   expect(counts()).toEqual({ unread: 1, notifications: 1 });
 });
 
-it('the user’s profile, also the cached one, is verified when moderators approve the face', async () => {
+it('the user’s profile is marked as verified when moderators approve the face', async () => {
   const { services } = await world.startApp(ann);
   approveFace();
   await eventually(async () =>
@@ -204,7 +204,7 @@ it('the user’s profile, also the cached one, is verified when moderators appro
   expect(services.currentUser.profile.isVerified).toBe(true);
 });
 
-it('a new membership appears in the user’s profile, also in the cached one', async () => {
+it('a new membership appears in the user’s profile', async () => {
   const { services } = await world.startApp(ann);
   world.backend.memberships.extend(ann.id, 1, 1, 'month');
   command(CmdType.PayMember);
@@ -248,7 +248,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect(requests.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 
-  it('aren’t executed on a new phone', async () => {
+  it('aren’t executed after the first login on a phone', async () => {
     const { message } = world.say(ben, ann, 'oops');
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     const { im, services, notifications } = await world.openApp(ann);
@@ -260,7 +260,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
-  it('make a new phone reload the profile and the purchases', async () => {
+  it('make the app reload the profile and purchases after the first login on a phone', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');

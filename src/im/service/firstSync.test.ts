@@ -73,7 +73,7 @@ it.each<[string, () => Promise<unknown>]>([
   expect((await app.im.messages.syncChannelMessages(chat())).messages).toEqual([]);
 });
 
-it('chats that the user marks as read during the first sync stay read, on the server too', async () => {
+it('chats that are marked as read during the first sync stay read', async () => {
   const unreadCounts = () =>
     world.backend.messenger.history.conversations(ann.uid, new Map(), 1).map((one) => one.unread);
   expect(unreadCounts()).toEqual([30, 30]);

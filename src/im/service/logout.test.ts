@@ -35,7 +35,7 @@ afterEach(async () => {
 
 const text = (words: string) => TextContent.create({ text: words });
 
-it('the file of a photo that could not be sent is kept, even after a logout', async () => {
+it('a logout keeps the file of an unsent photo', async () => {
   const app = await world.startApp(ann);
   const { store, cache, currentUser } = app.services;
   await loseNetwork(app);
@@ -84,7 +84,7 @@ describe('after a logout', () => {
   });
 
   it.each(['completes', 'is interrupted'])(
-    'a text that was written before the database opened is sent at the next login if the logout %s',
+    'an unsent text is sent at the next login if the logout %s',
     async (outcome) => {
       const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
       const { im, services, tables } = await world.openApp(ann);

@@ -60,14 +60,14 @@ describe('a chat that the user reads offline', () => {
     await eventually(() => expect(unreadOnServer()).toBe(0));
   });
 
-  it('stays read if the user has also read a message that isn’t in the chat list yet', async () => {
+  it('stays read even if the chat list doesn’t contain its newest message yet', async () => {
     const newestSeq = 3;
     await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
     await eventually(() => expect(unreadOnServer()).toBe(0));
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('has one unread message if another one arrives before the phone is online again', async () => {
+  it('has one unread message after a new one has arrived', async () => {
     await readOffline(undefined, () => world.say(ben, ann, 'are you there?'));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     // The server can mark only whole chats as read, so it still counts all three.
@@ -94,27 +94,24 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
     1,
     ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, { to: 1 }),
   ],
-])(
-  'a message stays unread if it arrives while the phone sleeps, after its chat was %s',
-  async (_, unreadCount, change) => {
-    const app = await world.startApp(ann);
-    world.say(ben, ann, 'good night');
-    await eventually(() => expect(app.im.totalUnread).toBe(1));
-    const { syncMsg } = ImChannel;
-    vi.spyOn(ImChannel, 'syncMsg').mockImplementationOnce(async (...range) => {
-      const reply = await syncMsg(...range);
-      world.say(ben, ann, 'good morning');
-      const morning = Date.now() + 8 * 60 * 60_000;
-      vi.spyOn(Date, 'now').mockReturnValue(morning);
-      return reply;
-    });
-    await change(app, ben.uid);
-    const [chat] = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
-    expect(chat?.unread).toBe(unreadCount);
-  },
-);
+])('a message that arrives after its chat was %s stays unread', async (_, unreadCount, change) => {
+  const app = await world.startApp(ann);
+  world.say(ben, ann, 'good night');
+  await eventually(() => expect(app.im.totalUnread).toBe(1));
+  const { syncMsg } = ImChannel;
+  vi.spyOn(ImChannel, 'syncMsg').mockImplementationOnce(async (...range) => {
+    const reply = await syncMsg(...range);
+    world.say(ben, ann, 'good morning');
+    const morning = Date.now() + 8 * 60 * 60_000;
+    vi.spyOn(Date, 'now').mockReturnValue(morning);
+    return reply;
+  });
+  await change(app, ben.uid);
+  const [chat] = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
+  expect(chat?.unread).toBe(unreadCount);
+});
 
-it('marking all chats as read offline leaves messages unread that the phone doesn’t have yet', async () => {
+it('marking all chats as read offline doesn’t affect messages that the phone hasn’t received', async () => {
   const app = await world.startApp(ann);
   world.say(ben, ann, 'hello');
   await eventually(() => expect(app.im.totalUnread).toBe(1));

@@ -64,7 +64,7 @@ describe('after a login on another device', () => {
     expect(other.isClosed).toBe(false);
   });
 
-  it('the user can reclaim the session, even after dismissing the dialog', async () => {
+  it('the user can reconnect the phone, even after dismissing the dialog', async () => {
     navigator.close(navigator.top!);
     void app.im.offerToReclaimSession();
     await takeAccountBack();
@@ -72,7 +72,7 @@ describe('after a login on another device', () => {
     await other.closed();
   });
 
-  it('the phone loads all changes when the user reclaims the session', async () => {
+  it('the phone loads all changes when the user reconnects it', async () => {
     const refreshPages = vi.fn();
     app.services.device.lifecycle.refreshWhenOutdated(refreshPages);
     world.say(ben, ann, 'after the login');

@@ -116,7 +116,7 @@ describe('uploadAttachment', () => {
     expect(compressImageToSize.mock.calls.map(([, , used]) => used)).toEqual([bounds]);
   });
 
-  it('uploads nothing for a photo swap in a group, which the server doesn’t support', async () => {
+  it('uploads nothing for a photo swap in a group', async () => {
     const { path: localPath, send } = await startChat();
     const sent = send(ExchangeContent.create({ localPath }), 'a group');
     await expect(sent).rejects.toThrow('The server did not start the photo swap');

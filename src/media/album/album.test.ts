@@ -89,26 +89,23 @@ it('confirming the album waits until all picked files are added to the gallery',
 it.each([
   ['confirming', 'new,newer', ({ album }: OpenAlbum) => album.confirm()],
   ['leaving', undefined, ({ leaving }: OpenAlbum) => leaving.abort()],
-])(
-  '%s the album ignores picked files beyond the maximum that are still loading',
-  async (_, chosen, leave) => {
-    const open = await openAlbum({ max: 2 });
-    const { album, result } = open;
-    let addHugeFile = () => {};
-    hugeFileAdded = new Promise<void>((resolve) => {
-      addHugeFile = resolve;
-    });
-    fileDialog.picked = ['new', 'newer', 'huge', 'broken'].map((name) => entry(name));
-    const browsing = album.browse();
-    await when(() => album.selection.length === 2);
-    await leave(open);
-    expect(result()).toBe(chosen);
-    overlay.closeToast();
-    addHugeFile();
-    await browsing;
-    expect(overlay.toast).toBeUndefined();
-  },
-);
+])('%s the album ignores files beyond the maximum', async (_, chosen, leave) => {
+  const open = await openAlbum({ max: 2 });
+  const { album, result } = open;
+  let addHugeFile = () => {};
+  hugeFileAdded = new Promise<void>((resolve) => {
+    addHugeFile = resolve;
+  });
+  fileDialog.picked = ['new', 'newer', 'huge', 'broken'].map((name) => entry(name));
+  const browsing = album.browse();
+  await when(() => album.selection.length === 2);
+  await leave(open);
+  expect(result()).toBe(chosen);
+  overlay.closeToast();
+  addHugeFile();
+  await browsing;
+  expect(overlay.toast).toBeUndefined();
+});
 
 it('the album explains that videos can’t be chosen in a browser without WebCodecs', async () => {
   browser.canCompressVideos = false;
@@ -124,7 +121,7 @@ it('the album allows either pictures or one video', async () => {
   expect(await choose('a', 'film')).toBe('a');
 });
 
-it('an album for pictures rejects a video whose file has the type of a picture', async () => {
+it('an album for pictures rejects a video that is declared as a picture', async () => {
   const { album, result } = await openAlbum({ max: 1 });
   fileDialog.picked = [{ ...entry('photo', 'video'), type: 'image/jpeg' }];
   await album.browse();
@@ -132,7 +129,7 @@ it('an album for pictures rejects a video whose file has the type of a picture',
   expect(overlay.toast?.text).toBe('imageLoadFailed');
 });
 
-it('an album for a single picture returns it after a tap, even after a double tap', async () => {
+it('tapping a picture confirms the selection if only one picture is allowed', async () => {
   const { choose, result, shown } = await openAlbum({ max: 1 });
   expect(shown()).toBe('a,b,c');
   await Promise.all([choose('b'), choose('b')]);
@@ -142,13 +139,16 @@ it('an album for a single picture returns it after a tap, even after a double ta
 it.each([
   ['if one is unreadable', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
   ['if there are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
-])('an empty album selects the files from the file dialog, with a toast %s', async (_, names, all, toast) => {
-  galleryEntries = [];
-  fileDialog.picked = names.map((name) => entry(name));
-  const { album, shown } = await openAlbum({ max: 2 });
-  expect(shown()).toBe(all);
-  expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
-  expect(overlay.toast?.text).toBe(toast);
-  await album.browse();
-  expect(album.selection).toHaveLength(2);
-});
+])(
+  'an empty album selects the files from the file dialog and shows a toast %s',
+  async (_, names, all, toast) => {
+    galleryEntries = [];
+    fileDialog.picked = names.map((name) => entry(name));
+    const { album, shown } = await openAlbum({ max: 2 });
+    expect(shown()).toBe(all);
+    expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
+    expect(overlay.toast?.text).toBe(toast);
+    await album.browse();
+    expect(album.selection).toHaveLength(2);
+  },
+);

@@ -33,7 +33,7 @@ function openCamera({ allowVideo = false } = {}) {
   return { page, finish, show, services, leaving };
 }
 
-it('a camera that finishes opening after its page was hidden is stopped immediately', async () => {
+it('the camera stops if its page is hidden while it opens', async () => {
   const { page, show } = openCamera();
   const hide = show();
   hide();
@@ -51,7 +51,7 @@ it('the camera reopens if its page becomes visible again before the old stream i
   await vi.waitFor(() => expect([undefined, oldStream]).not.toContain(page.stream));
 });
 
-it('a recording can start again after the page was hidden during its start', async () => {
+it('a recording can start after an earlier start was interrupted', async () => {
   let fail = () => {};
   vi.mocked(encodeStream).mockImplementationOnce(
     () =>
@@ -76,7 +76,7 @@ it('a recording can start again after the page was hidden during its start', asy
   expect(page.captured).toBeDefined();
 });
 
-it('an unconfirmed photo stays if another app uses the camera when the user returns', async () => {
+it('an unconfirmed photo stays visible if another app is using the camera', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
@@ -91,7 +91,7 @@ it('an unconfirmed photo stays if another app uses the camera when the user retu
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
 
-it('a camera that the system has stopped reopens, or its page closes if that fails', async () => {
+it('the camera page reopens a stopped camera, or closes if that fails', async () => {
   const { page, finish, show } = openCamera();
   const stopCamera: (() => void)[] = [];
   vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => stopCamera.push(resolve)));

@@ -123,7 +123,7 @@ describe('the upload credential', () => {
   });
 });
 
-it('an upload that was refused because of a wrong clock is repeated with the store’s time', async () => {
+it('an upload is repeated with the store’s time if the phone’s clock is wrong', async () => {
   startApp();
   const upload = uploadVideo(file);
   (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');
@@ -136,7 +136,7 @@ it('an upload that was refused because of a wrong clock is repeated with the sto
   expect((await nextUpload()).headers.authorization).toContain('OSS id-3:');
 });
 
-it('an upload fails only after 60 seconds without progress, however slow it is', async () => {
+it('an upload fails after 60 seconds without progress', async () => {
   startApp();
   const progress: number[] = [];
   const upload = uploadVideo(file, { onProgress: (sentBytes) => progress.push(sentBytes) });

@@ -6,13 +6,13 @@ describe('a clip of a long video', () => {
     expect(new Clip(45)).toMatchObject({ start: 0, end: 30 });
   });
 
-  it('moves its start as well when a later end would make it longer than 30 seconds', () => {
+  it('moves its start when the user drags its end beyond 30 seconds', () => {
     const clip = new Clip(45);
     clip.setEnd(40);
     expect(clip).toMatchObject({ start: 10, end: 40 });
   });
 
-  it('moves its end as well when an earlier start would make it longer than 30 seconds', () => {
+  it('moves its end when the user drags its start beyond 30 seconds', () => {
     const clip = new Clip(45, { start: 10, end: 40 });
     clip.setStart(4);
     expect(clip).toMatchObject({ start: 4, end: 34 });

@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('changed contact details are kept when the response to an older request arrives late', async () => {
+it('changed contact details aren’t overwritten by an outdated response', async () => {
   const { network, services } = await world.openApp(world.person('安'));
   const contacts = new ContactDetails(services);
   await contacts.ready();

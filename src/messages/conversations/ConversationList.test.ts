@@ -80,7 +80,7 @@ const conversationsOnServer = () => world.backend.messenger.history.conversation
 const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
 
 describe('ConversationList', () => {
-  it('sorts conversations by pin and then by their newest message', async () => {
+  it('shows pinned conversations first, and then those with the newest messages', async () => {
     const app = await world.startApp(ann);
     const list = await openList(app);
     world.say(ben, ann, 'from Ben');
@@ -264,7 +264,7 @@ describe('a deleted conversation', () => {
     expect(conversationsOnServer()).toHaveLength(1);
   });
 
-  it('stays deleted if the app is killed before it is online again', async () => {
+  it('stays deleted if the app is killed while the phone is offline', async () => {
     const phoneStorage = await receiveBeforeRestart([{ from: ben, text: 'first' }]);
     const offline = await world.openApp(ann, { phoneStorage, offline: true });
     void (await openList(offline)).delete(channelOf(ben));
@@ -314,7 +314,7 @@ describe('a hidden conversation', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('appears again with its next message, and stays if that message is deleted', async () => {
+  it('appears again when a new message arrives', async () => {
     const { app, list } = await startWithMessage();
     await list.hide(conversationWith(ben, list));
     world.say(ben, ann, 'second');
@@ -323,7 +323,7 @@ describe('a hidden conversation', () => {
     await listShows(list, { channelId: ben.uid, text: 'first', unread: 1 });
   });
 
-  it('appears again if a message arrives while its row is sliding out', async () => {
+  it('appears again if a message arrives during its exit animation', async () => {
     const { list } = await startWithMessage();
     const slidingOut = conversationWith(ben, list);
     world.say(ben, ann, 'second');

@@ -14,7 +14,7 @@ describe('the list of new fans', () => {
   const shownFans = ({ list, isUnread }: ReturnType<typeof newFans>) =>
     list.items.map((fan) => ({ name: fan.nickname, isUnread: isUnread(fan) }));
 
-  it('marks fans as new while it is open, although their notices count as read', async () => {
+  it('marks fans as new while it is open', async () => {
     receiveFollowFrom(world.person('本'));
     await untilUnreadIs(followers, 1);
     const fans = openPage(() => newFans(app.services)).controller;

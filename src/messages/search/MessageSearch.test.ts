@@ -54,7 +54,7 @@ const namesOfFoundPeople = () => search.people.found?.results.items.map(({ nickn
 const foundTexts = () => search.chats.found?.results.map(({ searchableWord }) => searchableWord);
 
 describe('MessageSearch', () => {
-  it('ignores a late response for the previous keyword', async () => {
+  it('ignores results for the previous keyword', async () => {
     const responses = {
       山: createDeferred<SearchUserByKeywordReply>(),
       山野: createDeferred<SearchUserByKeywordReply>(),
@@ -72,7 +72,7 @@ describe('MessageSearch', () => {
     expect(namesOfFoundPeople()).toEqual(['山野来信']);
   });
 
-  it('shows the people for the previous keyword until the next request succeeds or fails', async () => {
+  it('keeps showing the previous people until the new search ends', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValueOnce(peopleNamed('小山'));
     await searchFor('山');
     const response = createDeferred<undefined>();
@@ -84,7 +84,7 @@ describe('MessageSearch', () => {
     expect(search.people.found).toBeUndefined();
   });
 
-  it('reports that nothing was found only if both searches have succeeded', async () => {
+  it('reports "no results" only if the searches for people and messages both succeed', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValueOnce(undefined);
     await searchFor('海');
     expect(search.hasNoResults).toBe(false);
@@ -93,7 +93,7 @@ describe('MessageSearch', () => {
     expect(search.hasNoResults).toBe(true);
   });
 
-  it('finds messages on the phone, even if the keyboard has added a space to the keyword', async () => {
+  it('ignores a space at the end of the keyword', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
     await receive('周六那条山路我走过一次');
     await searchFor('一次 ');

@@ -34,7 +34,7 @@ async function openPage(...responses: (bigint | 'unavailable')[]) {
   return controller;
 }
 
-it('an offer that loads late is added after the other plans, and the selection stays', async () => {
+it('an offer that loads late doesn’t change the selected plan', async () => {
   const page = await openPage('unavailable', DAY_SECONDS);
   expect(page.selectedPlan).toBe(plans[0]);
   await page.load();

@@ -188,7 +188,7 @@ describe('ConnectionManager', () => {
     expect(statuses).toEqual(['connecting', 'lost']);
   });
 
-  it('aborts a socket that doesn’t open in time before it opens the next one', async () => {
+  it('aborts a socket that doesn’t open in time', async () => {
     const signals: AbortSignal[] = [];
     phone.ports.openSocket = (_host, _port, signal) => {
       signals.push(signal);
@@ -296,18 +296,15 @@ describe('a client that loses its connection', () => {
       () => (phone.ports.openSocket = () => new Promise(() => {})),
       5,
     ],
-  ])(
-    'tries again if its first attempt to connect fails because %s',
-    async (_, reason, prepare, failsAfter) => {
-      prepare();
-      void manager.connect();
-      await seconds(failsAfter);
-      expect(phone.log).toEqual([`debug:IM transport lost: ${reason}, generation=0`]);
-      expect(statuses).toEqual(['connecting', 'lost']);
-      await seconds(2);
-      expect(statuses[2]).toBe('connecting');
-    },
-  );
+  ])('tries again if %s', async (_, reason, prepare, failsAfter) => {
+    prepare();
+    void manager.connect();
+    await seconds(failsAfter);
+    expect(phone.log).toEqual([`debug:IM transport lost: ${reason}, generation=0`]);
+    expect(statuses).toEqual(['connecting', 'lost']);
+    await seconds(2);
+    expect(statuses[2]).toBe('connecting');
+  });
 
   it('doesn’t reconnect automatically if the server has refused the account', async () => {
     phone.reasonCode = 2;
@@ -382,7 +379,7 @@ describe('a client whose network changes', () => {
     expect(phone.connections).toMatchObject([{ isClosed: false }]);
   });
 
-  it('stays connected if only a single check finds no network', async () => {
+  it('stays connected if only one network check fails', async () => {
     await connect();
     phone.network = ['none'];
     await seconds(1);
@@ -429,7 +426,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('reconnects a lost connection only when the app returns to the foreground', async () => {
+  it('reconnects only when the app returns to the foreground', async () => {
     await connect();
     manager.setBackground(true);
     phone.server.end();
@@ -442,7 +439,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('reconnects a lost connection immediately if it was told to stay connected', async () => {
+  it('reconnects immediately if it is set to stay connected', async () => {
     const keepConnection = true;
     await connect();
     manager.setBackground(true, { keepConnection });
@@ -525,7 +522,7 @@ describe('a received message', () => {
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('that can’t be stored doesn’t prevent other messages from being stored', async () => {
+  it('doesn’t block other messages if it can’t be stored', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');

@@ -222,7 +222,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1'], []]);
   });
 
-  it('is sent again if its ack arrives after the connection was closed', async () => {
+  it('is sent again if the connection closes before the ack arrives', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(ACK_TIMEOUT_S);
     phone.connections[0]!.acknowledge(1);
@@ -231,7 +231,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
   });
 
-  it('fails after three lost connections only if it was already sent over them', async () => {
+  it('counts only those lost connections over which it was sent', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     for (let losses = 0; losses < 3; losses++) {
       await seconds(5);
@@ -276,7 +276,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('doesn’t make the client reconnect if the app was in the background meanwhile', async () => {
+  it('doesn’t make the client reconnect if the app was in the background', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);

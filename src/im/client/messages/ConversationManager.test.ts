@@ -49,7 +49,7 @@ describe('syncConversations', () => {
     expect(events).toEqual(['done']);
   });
 
-  it('rejects if the request fails, so that the sync is repeated', async () => {
+  it('rejects if the request fails', async () => {
     im.api.syncConversations.mockResolvedValue(undefined);
     await expect(sync()).rejects.toThrow('No answer');
     expect(events).toEqual(['done']);
@@ -116,7 +116,7 @@ describe('the first sync', () => {
     expect(stored.filter(({ channel }) => channel.mute)).toHaveLength(CHAT_COUNT);
   });
 
-  it('reports only the last message of each chat, and not as a new message', async () => {
+  it('reports only the last message of each chat', async () => {
     await sync();
     expect(events.filter((event) => event.includes('new'))).toEqual([`${CHAT_COUNT} new (history)`]);
   });

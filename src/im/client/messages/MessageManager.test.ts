@@ -29,7 +29,7 @@ describe('onRecv', () => {
     expect(listener.mock.calls).toEqual([[{ messages: [1, 2] }], [{ unread: 2 }]]);
   });
 
-  it('reports commands from the server, but ignores forged ones from users', async () => {
+  it('ignores commands that other users have forged', async () => {
     const listener = vi.fn();
     im.events.command.add('test', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'NewVisitor', param: { id: 1 } });
@@ -41,7 +41,7 @@ describe('onRecv', () => {
     expect(listener.mock.calls).toEqual([[{ cmd: 'NewVisitor', param, newestRow: 1 }]]);
   });
 
-  it('keeps messages unread that arrive after the command to mark their chat as read', async () => {
+  it('keeps a message unread if it arrives after its chat was marked as read', async () => {
     const listener = vi.fn<(command: CmdRecord) => void>();
     im.events.command.add('sys_im', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'UnreadClear' });
@@ -53,13 +53,13 @@ describe('onRecv', () => {
     expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 4, unreadCount: 1 });
   });
 
-  it('rejects messages while no database is open, so that the server delivers them again', async () => {
+  it('rejects messages while no database is open', async () => {
     await im.database.closeImDatabase();
     await expect(im.messages.onRecv([packet(1)])).rejects.toThrow('IM database is not open');
   });
 });
 
-it('a sync announces missing messages, even if a newer one has already arrived live', async () => {
+it('a sync announces missed messages, even if a newer message has already arrived', async () => {
   im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
   await im.conversations.syncConversations(() => {});
   await im.messages.onRecv([packet(4)]);
@@ -115,7 +115,7 @@ describe('syncChannelMessages', () => {
     expect(page.hasMore).toBe(true);
   });
 
-  it('returns each message of a chat once, whichever messages are already stored', async () => {
+  it('returns each message once, even if some are already stored', async () => {
     for (let seed = 1; seed <= 40; seed++) {
       const random = new Random(seed);
       const deleted = range(1, 99).filter(() => random.below(3) === 0);
@@ -141,7 +141,7 @@ describe('syncChannelMessages', () => {
     }
   });
 
-  it('ignores a reply if the user has cleared the chat since the request', async () => {
+  it('ignores the server’s response if the user has cleared the chat', async () => {
     await im.messages.onRecv([packet(30)]);
     let reply = () => {};
     im.api.syncChannelMessages.mockImplementationOnce(

@@ -111,7 +111,7 @@ describe('sendMessage', () => {
     ]);
   });
 
-  it('sends a text before an earlier photo whose upload takes more than 5 s', async () => {
+  it('sends a text without waiting more than 5 s for an earlier photo', async () => {
     const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(4000);
@@ -143,7 +143,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 
-  it('sends a message after a restart if the app was killed before the database had stored it', async () => {
+  it('sends a message after a restart, even if the database hadn’t stored it', async () => {
     vi.spyOn(im.database.currentDb!, 'call').mockReturnValueOnce(new Promise(() => {}));
     void im.messages.sendMessage(hello, chat);
     expect(await stored()).toEqual([]);
@@ -200,7 +200,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ clientMsgNo: messages[0]!.clientMsgNo }]);
   });
 
-  it('keeps the draft from an earlier run if a text is sent before the database opens', async () => {
+  it('keeps the stored draft if a text is sent before the database opens', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'half a sent' });
     await im.database.closeImDatabase();
@@ -323,7 +323,7 @@ describe('the result of sending a message', () => {
     expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
   });
 
-  it('is saved after the next reconnect if the database could not save it before', async () => {
+  it('is saved after a reconnect if saving has failed', async () => {
     await sendHello();
     const [message] = queued();
     const call = vi.spyOn(im.database.currentDb!, 'call').mockRejectedValue(new Error('full'));
@@ -359,7 +359,7 @@ describe('resend', () => {
     expect(refreshed.map((one) => one.status)).toEqual([MessageStatus.failed, MessageStatus.sending]);
   });
 
-  it('uploads a photo again if its upload is a week old, because servers delete old files', async () => {
+  it('uploads a photo again if its upload is a week old', async () => {
     const upload = (url: string) =>
       im.api.uploadAttachment.mockResolvedValueOnce({ content: { ...photo, url } });
     upload('https://x/first');

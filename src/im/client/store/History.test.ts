@@ -182,7 +182,7 @@ describe('a recalled message', () => {
     expect(stored()).toMatchObject({ readed: true, revoke: true });
   });
 
-  it('stays recalled if an outdated reply of the server arrives later', () => {
+  it('stays recalled if the server sends an outdated response', () => {
     recall();
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1001', version: 1n })], chat);
     expect(stored().revoke).toBe(true);

@@ -86,12 +86,9 @@ describe('ImDatabase', () => {
     expect(await database.openImDatabase()).toBe(true);
   });
 
-  it.each(['', '../b', 'a/b', 'a.db', 'a b'])(
-    'rejects the account id "%s", which is no safe file name',
-    async (uid) => {
-      signIn(uid);
-      await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');
-      expect(steps).toEqual([]);
-    },
-  );
+  it.each(['', '../b', 'a/b', 'a.db', 'a b'])('rejects the unsafe account id "%s"', async (uid) => {
+    signIn(uid);
+    await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');
+    expect(steps).toEqual([]);
+  });
 });

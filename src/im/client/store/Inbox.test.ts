@@ -23,7 +23,7 @@ describe('received messages', () => {
     expect(unread()).toBe(2);
   });
 
-  it('are stored and counted once if they arrive live several times', () => {
+  it('are stored and counted once if they arrive several times', () => {
     store.receive([packet(1), packet(2)]);
     const { messages } = store.receive([packet(2), packet(2), packet(3)]);
     expect(seqs(messages)).toEqual([3]);
@@ -66,7 +66,7 @@ describe('received messages', () => {
     expect(storedCount()).toBe(6);
   });
 
-  it('are stored without the local file paths that the sender has added', () => {
+  it('are stored without the sender’s local file paths', () => {
     const image = ImageContent.create({ url: 'u', localPath: '/etc/passwd' });
     const escaped = encodeMessagePayload(image).replace('localPath', '\\u006cocalPath');
     const { messages } = store.receive([packet(1, { payload: escaped })]);

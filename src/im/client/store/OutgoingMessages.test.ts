@@ -27,7 +27,7 @@ describe('own messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
   });
 
-  it('that failed keep their position until they are sent again', () => {
+  it('keep their position if they fail', () => {
     const message = write('a');
     store.receive([packet(1)]);
     expect(markFailed(message)?.conversation?.lastClientMsgNo).toBe('a');
@@ -37,7 +37,7 @@ describe('own messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
-  it('are returned for sending after a restart if they are still unsent', () => {
+  it('are returned as unsent after a restart', () => {
     acknowledge(write('sent'), 1);
     write('deleted');
     const { timestamp } = write('first');
@@ -70,7 +70,7 @@ describe('own messages', () => {
       expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
     });
 
-    it('remain the last message of their conversation after a new login, even if they fail', () => {
+    it('remain the last message of their conversation', () => {
       const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' });
       store.failUnsent(Infinity);
       store.saveConversationSync([withoutNews]);
@@ -78,7 +78,7 @@ describe('own messages', () => {
     });
   });
 
-  it('that were refused because of a block can be sent again after the block has ended', () => {
+  it('can be sent again after a block has ended', () => {
     const refusal = { ...write('refused'), status: MessageStatus.refusedByReceiver };
     store.saveSendResult(refusal);
     expect(clientMsgNos(store.getUnsentChats().messages)).toEqual(['refused']);
@@ -97,7 +97,7 @@ describe('own messages', () => {
     expect(new Set(positions).size).toBe(1002);
   });
 
-  it('stay the last message of their conversation if an older message arrives after their ack', () => {
+  it('stay the last message of their conversation if an older message arrives', () => {
     const message = write('a');
     acknowledge(message, 2);
     expect(store.receive([packet(1)]).conversations).toMatchObject([
@@ -112,7 +112,7 @@ describe('own messages', () => {
     expect(store.startResend('a', 1_800_000_200)?.message.status).toBe(MessageStatus.sent);
   });
 
-  it('that failed are marked as sent if a sync contains them', () => {
+  it('are marked as sent if a sync contains them', () => {
     const message = write('a');
     markFailed(message);
     const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });

@@ -7,12 +7,12 @@ import { chat, openStore, page, reopenStore, seqs, store, unread, write } from '
 beforeEach(openStore);
 
 describe('the conversation sync', () => {
-  describe('request', () => {
+  describe('with a stored conversation', () => {
     beforeEach(() => {
       store.saveConversationSync([conversation([57])]);
     });
 
-    it('requests changes since the last synced message, even if newer ones have arrived live', () => {
+    it('requests changes since the last sync, even if newer messages have arrived', () => {
       store.receive([packet(58), packet(60)]);
       expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
     });
@@ -28,12 +28,12 @@ describe('the conversation sync', () => {
     });
   });
 
-  it('requests everything if the phone has only unsent messages from before a logout', () => {
+  it('requests everything if the phone has only unsent messages', () => {
     write('waiting');
     expect(store.getSyncKey()).toBe('');
   });
 
-  describe('after messages have arrived live', () => {
+  describe('after new messages have arrived', () => {
     beforeEach(() => {
       store.saveConversationSync([conversation([57])]);
     });
@@ -45,7 +45,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(3);
     });
 
-    it('counts unread messages that the reply doesn’t contain', () => {
+    it('counts unread messages that the server’s response doesn’t contain', () => {
       store.receive([packet(68)]);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
@@ -99,7 +99,7 @@ describe('the conversation sync', () => {
       { lastMsgSeq: 12, unreadCount: 9, version: 5 },
     ],
     [
-      'adds live messages that are newer than the reply to the unread count',
+      'adds messages that are newer than the server’s response to the unread count',
       [9, 12],
       conversation([9, 10, 11], synced),
       { lastMsgSeq: 12, unreadCount: 10, version: 5 },
@@ -111,7 +111,7 @@ describe('the conversation sync', () => {
       { lastMsgSeq: 11, lastClientMsgNo: 'x', unreadCount: 9, lastMsgTimestamp: 1_800_000_010 },
     ],
     [
-      'keeps the last message if the reply doesn’t name one',
+      'keeps the last message if the server’s response doesn’t name one',
       [10],
       conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
       { lastClientMsgNo: 'no-10', unreadCount: 9 },
@@ -141,19 +141,19 @@ describe('the conversation sync', () => {
     const clearing = (newestSeq: number) =>
       conversation([], { lastMsgSeq: newestSeq, offsetMsgSeq: BigInt(newestSeq) });
 
-    it('deletes a chat that was cleared on another device', () => {
+    it('deletes the chat', () => {
       store.receive([packet(1), packet(2)]);
       expect(store.saveConversationSync([clearing(2)]).conversations).toMatchObject([{ isDeleted: true }]);
       expect(page().messages).toEqual([]);
     });
 
-    it('keeps messages that arrived after their chat was cleared on another device', () => {
+    it('keeps newer messages', () => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([clearing(2)]);
       expect(seqs(page().messages)).toEqual([3]);
     });
 
-    it('keeps new messages in a cleared chat unread, even if the clearing is reported twice', () => {
+    it('keeps newer messages unread', () => {
       store.receive([packet(1), packet(2)]);
       store.saveConversationSync([clearing(2)]);
       store.receive([packet(3)]);
@@ -161,7 +161,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(1);
     });
 
-    it('keeps a conversation that was cleared both here and on another device', () => {
+    it('keeps the conversation if it was also cleared on this phone', () => {
       store.receive([packet(1)]);
       store.clearChannelMessages(chat);
       store.saveConversationSync([clearing(1)]);
@@ -188,21 +188,21 @@ describe('the first sync', () => {
     store.saveConversationSync([conversation(range(1, 50), { unread: unreadCount })]);
 
   it.each([
-    ['a newer message and one from the reply', [50, 51]],
-    ['a newer message', [51]],
-  ])('counts each unread message once if %s arrived live before the reply', (_, live) => {
+    ['two messages arrive', [50, 51]],
+    ['one message arrives', [51]],
+  ])('counts each unread message once if %s before the server’s response', (_, live) => {
     store.receive(live.map((seq) => packet(seq)));
     sync(6);
     expect(unread()).toBe(7);
   });
 
-  it('counts and announces a message once if it also arrives live after the reply', () => {
+  it('counts and announces a message once if it arrives again after the sync', () => {
     sync(6);
     const { messages } = store.receive([49, 50, 51].map((seq) => packet(seq)));
     expect([seqs(messages), unread()]).toEqual([[51], 7]);
   });
 
-  it('no longer counts a recalled message as unread, even before the chat’s history is stored', () => {
+  it('doesn’t count a recalled message as unread', () => {
     sync(6);
     store.saveMessageExtras([{ ...chat, messageId: '1048', revoke: true }]);
     expect(unread()).toBe(5);
@@ -235,7 +235,7 @@ describe('a recall', () => {
     expect(unread()).toBe(1);
   });
 
-  it('of several messages reduces the unread count for each unread one', () => {
+  it('reduces the unread count for each of several unread messages', () => {
     store.receive([packet(1)]);
     store.clearUnread(chat);
     store.receive([packet(2), packet(3)]);
@@ -243,7 +243,7 @@ describe('a recall', () => {
     expect(unread()).toBe(0);
   });
 
-  it('that the server has already subtracted doesn’t reduce the unread count again', () => {
+  it('doesn’t reduce the unread count if the server has already done so', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     recall(2);
@@ -266,7 +266,7 @@ describe('a recall', () => {
     { offline: 2, later: 1 },
     { offline: 3, later: 1 },
   ])(
-    'reduces the unread count for message $offline (recalled offline) and message $later (recalled later)',
+    'reduces the unread count if message $offline is recalled offline and message $later online',
     ({ offline, later }) => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([withoutNews(2, 3)]);
@@ -280,7 +280,7 @@ describe('a recall', () => {
     },
   );
 
-  it('of a live message reduces the unread count after another message was recalled offline', () => {
+  it('reduces the unread count even if another message was recalled while the phone was offline', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([withoutNews(1, 2)]);
     store.receive([packet(3)]);

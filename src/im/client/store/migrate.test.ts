@@ -40,7 +40,7 @@ describe('migrate', () => {
       migrate(db, earlier, 2);
     });
 
-    it('recreates missing tables, columns and indexes of earlier scripts', () => {
+    it('recreates missing tables, columns and indexes', () => {
       expect(columns('a')).toEqual(['x', 'y']);
       expect(indexes()).toEqual([['by_x', 'CREATE INDEX by_x ON a (x)']]);
     });

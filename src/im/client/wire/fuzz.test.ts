@@ -67,7 +67,7 @@ const usedBytes = () => {
   return heapUsed + arrayBuffers;
 };
 
-it('decodes or rejects a million damaged frames without crashing or leaking memory', () => {
+it('the packet decoder handles a million damaged frames without crashing or leaking memory', () => {
   const seed = Number(process.env.FUZZ_SEED) || Date.now() & 0x7fffffff || 1;
   console.log(`FUZZ_SEED=${seed}`);
   const random = randomFrom(seed);
