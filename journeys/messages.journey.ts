@@ -14,7 +14,7 @@ import { signedInPhone } from './support/signIn';
 /** Taps that are further apart than this don't count as a double tap. */
 const DOUBLE_TAP_MS = 600;
 
-/** Records the count on the app's icon. */
+/** Records the number in the badge on the app's icon. */
 async function trackBadge(page: Page) {
   const shown = { badge: 0 };
   await page.exposeFunction('showBadge', (count: number) => {

@@ -87,7 +87,7 @@ describe('if the user refuses consent with a double tap', () => {
   it('the browser shows an empty page if the app was opened in a new tab', async () => {
     const { page } = await newPhone();
     const app = page.url();
-    // The app can run in only one tab.
+    // Close the app here, because it can run in only one tab.
     await page.goto('about:blank');
     const newTab = await page.context().newPage();
     await newTab.evaluate((url) => location.replace(url), app);

@@ -60,7 +60,7 @@ describe('storage', () => {
       const { preferences } = window.device;
       const { keys } = caches;
       const newest = new Promise((resolve) => {
-        // The app calls this when it looks for cached media to delete.
+        // Write a preference while the app looks for cached media to delete, which calls this function.
         caches.keys = () => {
           resolve(preferences.write('draft', 'newest'));
           return keys.call(caches);

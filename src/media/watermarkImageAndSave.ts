@@ -7,7 +7,7 @@ import { saveToAlbum } from './saveToAlbum';
 const logoPicture = 'assets/source/watermark.svg';
 preloadPictures(logoPicture);
 
-/** The picture is as wide as the design of the screen. All lengths below are in these units. */
+/** The watermark is designed for a picture of this width. All lengths below are in the same units. */
 const PICTURE_WIDTH = 375;
 const LOGO_SIZE = { width: 31, height: 18 };
 const LOGO_GAP = 4;

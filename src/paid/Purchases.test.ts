@@ -186,7 +186,8 @@ describe('an order whose payment returned no result', () => {
     expect(orderCount()).toBe(1);
     await vi.advanceTimersByTimeAsync(DELIVERY_MS);
     await vi.waitFor(() => expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(['dialog']));
-    // The user may open another page from a notification while the dialog is still open.
+    // Simulate a purchase on another page, which the user may open from a notification while the dialog is
+    // open.
     void buy(MEMBERSHIP);
     await vi.waitFor(() => expect(orderCount()).toBe(2));
     navigator.close(navigator.top);

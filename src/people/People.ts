@@ -94,7 +94,10 @@ export class People {
     return this.persons.get(this.userIds.get(imUid) ?? imUid) ?? { ...emptyPerson, imUid };
   }
 
-  /** Stores the people of a reply: `people.mergeReply(SnsRelation.getFollower(last), ({ list }) => list)`. */
+  /**
+   * Stores the people of a reply, as in `people.mergeReply(SnsRelation.getFollower(last), ({ list }) =>
+   * list)`.
+   */
   async mergeReply<Reply>(
     request: Promise<Reply | undefined>,
     peopleIn: (reply: Reply) => readonly PersonReply[],

@@ -93,7 +93,8 @@ describe('a report about a post or user', () => {
     const world = await AppWorld.start();
     onTestFinished(() => world.end());
     const timeout = new ConnectError('', Code.DeadlineExceeded);
-    // The client closes a connection that is too slow, which also ends the next call on it.
+    // After a timeout, the client closes the connection. A call that has just started on it then fails like
+    // this.
     const brokenConnection = new ConnectError('Call ended by the server (RST_STREAM)', Code.Unavailable);
     const failures = [timeout, timeout, timeout, brokenConnection];
     const loseResponses: Interceptor = (next) => async (call) => {

@@ -6,7 +6,6 @@ export interface Reason {
   /** The report contains this text in the user's language. */
   title: TextKey;
   hint: TextKey;
-  /** Whether the user must add a screenshot. */
   needsEvidence?: boolean;
 }
 

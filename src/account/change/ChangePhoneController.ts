@@ -10,7 +10,7 @@ import { smsCodePurposes } from '../smsCode/SmsCode';
 
 /** Changes the account's phone number. The user must enter the current one first. */
 export class ChangePhoneController implements PageController {
-  /** What the user has typed as their current phone number. */
+  /** The user's current phone number, as they have typed it. */
   phone = '';
   invalidField?: 'phone' = undefined;
   isVerified = false;

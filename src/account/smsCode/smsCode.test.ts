@@ -69,7 +69,6 @@ describe('the first SMS code since the app started', () => {
 });
 
 describe('SMS codes after the first one', () => {
-  /** Sends two codes. */
   async function sendTwoCodes() {
     const app = await startApp();
     const page = app.openForm();

@@ -59,7 +59,7 @@ async function startCity(options: CityOptions = {}) {
   const moveUser = async (latitude: number, longitude: number) => {
     const locate = async () => ({ latitude, longitude });
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
-    // The last known position is too old to be reused.
+    // Make the last known position too old to be reused.
     await services.store.setInt('location_time', 0);
   };
   return { city: cityOf(services), services, calls, delayPlaces, moveUser, enterState };

@@ -10,7 +10,6 @@ const RETRY_MS = 3000;
 
 /** Finds the region where the user is. */
 export class UserRegion {
-  /** Undefined while the region is unknown. */
   region?: Region;
   /** Also true before the first attempt, so that the tab shows a skeleton. */
   isLocating = true;

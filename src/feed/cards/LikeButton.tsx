@@ -11,7 +11,7 @@ interface LikeButtonProps extends PressableProps {
   iconSize: number;
 }
 
-/** A heart that is filled with red while the user likes the item. The children appear next to it. */
+/** A heart that is red if the user likes the item. The children appear next to it. */
 export function LikeButton(props: LikeButtonProps) {
   const { isLiked, count, iconSize, className = '', children, ...rest } = props;
   return (

@@ -21,7 +21,7 @@ const GAP = 1;
 /** Keeps rounding errors from moving the last photo of a row to the next row. */
 const TOLERANCE = 0.1;
 
-// The side lengths of square photos, of which two, three or four fill a row.
+// The side lengths at which two, three or four square photos fill a row.
 const HALF = 154.5;
 const THIRD = 102.67;
 const QUARTER = 76.75;

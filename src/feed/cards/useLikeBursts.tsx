@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { LikeBurst } from '@/ui_kit/motion/LikeBurst';
 
-/** What `burst` needs from a mouse event, either React's or the browser's own. */
+/** The fields of a mouse event that `burst` uses. React's events and the browser's own have them. */
 export interface TapEvent {
   currentTarget: EventTarget | null;
   clientX: number;

@@ -39,15 +39,15 @@ export class FollowFeed {
     return [
       this.mutationQueue.subscribe('follow', this.onRelationChanged),
       this.mutationQueue.subscribe('block', this.onRelationChanged),
-      // Refreshes an empty feed when the server has processed a follow. The user may have opened the feed
-      // before.
+      // Refreshes an empty feed when the server has processed a follow, because the user may have opened the
+      // feed before that.
       this.mutationQueue.onSettled('follow', () => {
         if (this.list.empty) void this.refreshIfStale();
       }),
     ];
   }
 
-  /** Call this when the user returns after hours. */
+  /** Call this when the user returns to the app after several hours. */
   refreshAfterAbsence(): void {
     this.isStale = true;
     void this.refreshIfStale();

@@ -104,7 +104,7 @@ export class HomeMap {
     return this.loader.load({ mayZoomOut: !this.isAway });
   }
 
-  /** Replaces the people on the map and in the cache. */
+  /** Removes all people from the map, then loads and caches those who match the filter. */
   async applyFilter(): Promise<void> {
     this.markers.clearPeople();
     await this.loader.load({ savesToCache: true });

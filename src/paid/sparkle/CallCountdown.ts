@@ -23,7 +23,6 @@ const durationMinutes: Record<CallDuration, number> = {
  * Sparkle is a paid promotion: while it runs, more people see the user's profile. The API calls it a call.
  */
 export class CallCountdown implements SessionScoped {
-  /** The last response of the server. */
   callInfo?: GetCallInfoByUserReply;
   hasFailed = false;
   remainingSeconds = 0;

@@ -33,7 +33,6 @@ export const SparkleStatusDialog = observer(function SparkleStatusDialog() {
   );
 });
 
-/** Confirms that a new Sparkle has started. */
 export const SparkleActivatedDialog = observer(function SparkleActivatedDialog() {
   return <SparkleCard title={t('sparkleActivated')} hint={t('sparkleActivatedHint')} />;
 });

@@ -13,7 +13,6 @@ interface VipIntroPanelProps {
   purchase: VipPurchaseController;
   /** The index of the group that is shown first. */
   initialGroup: number;
-  /** The perk that is shown first. */
   initialPerk: VipPerk;
 }
 

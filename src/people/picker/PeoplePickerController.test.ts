@@ -24,7 +24,7 @@ interface PickerOptions {
   /** Recent and suggested people that are stored on the phone, by key. */
   stored?: Record<string, unknown>;
   isServerSilent?: boolean;
-  /** The server fails to search for this text. */
+  /** A search for this text fails. */
   failingQuery?: string;
 }
 

@@ -23,7 +23,7 @@ export class PeoplePickerController {
 
   constructor(
     services: Services,
-    /** Shown before the suggestions. */
+    /** People whom the user has picked before. They are shown above the suggestions. */
     private readonly recent?: RecentPeople,
   ) {
     this.people = peopleOf(services);

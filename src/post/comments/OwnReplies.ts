@@ -19,7 +19,7 @@ interface OwnReply {
  * their threads.
  */
 export class OwnReplies {
-  /** The latest first. */
+  /** Newest first. */
   private replies: readonly OwnReply[] = [];
 
   constructor(private readonly comments: EntityStore<number, Comment>) {

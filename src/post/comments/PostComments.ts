@@ -226,7 +226,7 @@ export class PostComments {
     }, HIGHLIGHT_MS);
   }
 
-  /** If the server refuses a like, the comment or the whole post may have been deleted. */
+  /** Reloads the post and its comments, because a refused like can mean that one of them was deleted. */
   private async reloadAfterRefusedLike(commentId: number): Promise<void> {
     const thread = this.findThread(commentId);
     if (!thread) return;

@@ -76,7 +76,7 @@ it('a post that the server has hidden because of a block is loaded again when th
     peopleOf(services).patch({ userId: author.userId, isBlocking });
   };
   setBlocking(true);
-  // A link to the open page also loads the post again.
+  // Load the post again, as a link to the open page does.
   await page.loadDetail();
   setBlocking(false);
   expect(page.visibility).toBe('postGone');

@@ -90,7 +90,7 @@ describe('a saved draft of a post with a video', () => {
     const trimmedVideo = await addTrimmedVideo(services, draft);
     await postDraftsOf(services).save(draft.snapshot);
     await currentUser.logout({ message: '登录已过期' });
-    // The login page would close the publish page.
+    // Close the publish page, as the app does when it opens the login page.
     page.close();
     await currentUser.setToken(crypto.randomUUID());
     await currentUser.setUserId(USER_ID);

@@ -33,7 +33,8 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // The user has confirmed that leaving the page discards the text. If the session has expired, keep it.
+      // Discards the text when the page closes, as the user has confirmed. Keeps it if the page closes
+      // because the session has expired.
       () => {
         if (services.currentUser.token) draft.input.reset();
       },

@@ -146,7 +146,7 @@ describe('a reply to a comment that was deleted', () => {
 
   it('is stored as a comment on the post even if the user has left the page', async () => {
     const { services, lifecycle } = await openLoadedPost({ service: { publish } });
-    // An open page would correct the restored draft itself.
+    // Close the page. Otherwise, it would correct the restored draft itself.
     lifecycle.end();
     const key = services.currentUser.unsentKey('comment_draft', POST_ID);
     const draft = new CommentDraft(services, key);

@@ -49,7 +49,10 @@ export class ReplyTargetChoice {
     this.draftBeforeTap = undefined;
   }
 
-  /** Makes the text that the user types while the comment is being sent a reply to the same comment. */
+  /**
+   * Call this when a comment is being sent. If the user continues to type, the new text replies to the same
+   * comment.
+   */
   keepForNextComment(): void {
     this.staysWhenEmpty = true;
   }

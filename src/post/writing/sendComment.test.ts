@@ -126,7 +126,7 @@ describe('a comment that can’t be sent stays in its text field', () => {
     await panel.open();
     panel.draft.input.append('早上好');
     bans.push({ banType: UserBanType.BAN_COMMENT, isBan: true });
-    // The app requests the bans at most once in 3 seconds.
+    // Wait before and after this call, because the app requests the bans at most once in 3 seconds.
     await vi.advanceTimersByTimeAsync(3000);
     await services.bans.refresh();
     await vi.advanceTimersByTimeAsync(3000);

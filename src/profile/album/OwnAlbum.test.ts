@@ -49,7 +49,7 @@ describe('adding a photo to the private album', () => {
     upload.mockRejectedValue(error);
     await album.add(path);
     expect(album.photos).toEqual([{ picture: path, hasFailed: true }]);
-    // A message is needed, because the user may have left the album's page.
+    // The app shows a message, because the user may have left the album's page.
     expect(overlay.toast?.text).toBe(t('albumPhotoNotSaved'));
   });
 

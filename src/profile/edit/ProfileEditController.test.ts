@@ -218,7 +218,7 @@ describe('an unsaved profile draft', () => {
     const { editor } = await openEditor(services);
     await vi.waitFor(() => expect(editor.profile).toMatchObject({ intro: '住在海边', height: 180 }));
 
-    // The lost field can be edited again.
+    // The user can edit the replaced field again.
     editor.change({ intro: '又搬走了' });
     await editor.load();
     expect(editor.profile!.intro).toBe('又搬走了');
@@ -236,7 +236,7 @@ describe('an unsaved profile draft', () => {
     const sendProfile = server.delayProfile({ ...serverProfile, intro: '住在海边' });
     const readCache = vi.spyOn(services.cache, 'readMap');
     const { editor } = await openEditor(services);
-    // The draft must be restored before the profile arrives.
+    // Wait until the draft has been restored, and only then send the profile.
     await Promise.all(readCache.mock.results.map(({ value }) => value));
     sendProfile();
     await vi.waitFor(() => expect(editor.profile!.intro).toBe('写到一半'));

@@ -42,7 +42,6 @@ export class HomeAlbum {
     return uploaded.map(({ picture }) => picture);
   }
 
-  /** Whether the album is open to everybody. */
   get isPublic(): boolean {
     const { isOwn, details } = this.profile;
     const isPublic = isOwn ? switchesOf(this.services).isOn('openPrivateAlbum') : details?.openPrivateAlbum;
@@ -60,7 +59,7 @@ export class HomeAlbum {
       body.type === AlbumUnlockedContent.type && fromUid === this.profile.person.imUid;
     const { newMessages } = imOf(this.services).events;
     return newMessages.add(`album of ${this.profile.person.userId}`, (messages) => {
-      // Under another page, the check can wait until the visitor returns.
+      // If another page covers this one, the check can wait until the visitor returns.
       if (this.coveredBy !== 'page' && messages.some(isUnlocking)) this.checkAccess();
     });
   }

@@ -79,7 +79,7 @@ export class UserProfile {
     return isCurrent ? fullSize : avatar;
   }
 
-  /** False until the profile has loaded, because its owner may have forbidden to save pictures. */
+  /** False until the profile has loaded, because its owner may have forbidden saving pictures. */
   get canSavePictures(): boolean {
     return this.details?.preventSaveAvatarAlbum === false;
   }
@@ -116,7 +116,10 @@ export class UserProfile {
     this.merge(this.isOwn ? cached : withoutPrivateContent(cached), FROM_CACHE);
   }
 
-  /** Adds the user to the footprints after a visit, or removes them if their account was deleted. */
+  /**
+   * Adds the user to the footprints (the browsing history) after a visit, or removes them if their account
+   * was deleted.
+   */
   async updateFootprints(): Promise<void> {
     const { services, userId, person, details } = this;
     if (person.isDeleted) await removeFootprint(services, 'user', userId);

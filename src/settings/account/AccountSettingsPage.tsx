@@ -15,7 +15,7 @@ export default observer(function AccountSettingsPage() {
   const close = useClose();
   const account = usePageController(() => new AccountSettingsController(services));
   useAutoRetry(account.hasFailed, account.load);
-  // The stars have a style of their own.
+  // Split the number, because the asterisks have a style of their own.
   const [start = '', stars = '', end = ''] = account.maskedPhone.split(/(\*+)/);
   const elsewhere: [LinkedAccount, title: string, name: string][] = [
     ['bindWechat', t('wechatAccount'), t('wechat')],

@@ -23,7 +23,7 @@ export function PinInput({ value, onChange, onSubmit }: PinInputProps) {
         className={styles.field}
         value={value}
         onChange={({ target }) => onChange(target.value.replace(/\D/g, '').slice(0, PIN_LENGTH))}
-        // The caret is invisible, so it always stays behind the last digit, whichever box the user taps.
+        // Keep the invisible caret behind the last digit, whichever box the user taps.
         onSelect={({ currentTarget: field }) => {
           if (field.selectionStart === field.selectionEnd) field.setSelectionRange(PIN_LENGTH, PIN_LENGTH);
         }}

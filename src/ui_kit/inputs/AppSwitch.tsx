@@ -8,7 +8,7 @@ interface AppSwitchProps {
   /** The accessible name. */
   label: string;
   disabled?: boolean;
-  /** For a `label` element that toggles the switch as well. */
+  /** Lets a `label` element refer to the switch, so that a tap on the label toggles it. */
   id?: string;
 }
 

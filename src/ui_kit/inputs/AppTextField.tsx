@@ -24,7 +24,6 @@ export interface AppTextFieldProps
   onSubmit?: () => void;
   /** Shows a cross that clears the text. */
   clearable?: boolean;
-  /** Shows a red border. */
   isInvalid?: boolean;
   /** Shown before and after the text. */
   start?: ReactNode;

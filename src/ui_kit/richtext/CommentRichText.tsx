@@ -9,7 +9,6 @@ import { UserLink } from './TextLink';
 interface CommentRichTextProps {
   text: string;
   mentions: Mentions;
-  /** The user to whom the comment replies. */
   replyTo?: { userId: number; nickname: string };
   className?: string;
 }

@@ -1,6 +1,6 @@
 import { type Sticker, stickerLabel, stickerOfCode } from './stickers';
 
-/** User ids by the name after the "@". */
+/** Maps the name after each "@" to a user id. */
 export type Mentions = Readonly<Record<string, number>>;
 
 interface PlainText {
@@ -31,7 +31,10 @@ interface Rule {
   toPiece: (match: RegExpMatchArray) => Piece | undefined;
 }
 
-/** Longer than any text that users can write. The rest isn't parsed, so that no text can freeze the app. */
+/**
+ * Text after this length isn't parsed, so that no message can freeze the app. Users can't write text this
+ * long.
+ */
 const MAX_PARSED_LENGTH = 10_000;
 
 const plain = (text: string): PlainText => ({ kind: 'text', text });
@@ -54,7 +57,7 @@ const urlRule: Rule = {
   toPiece: ([text]) => ({ kind: 'web', text }),
 };
 
-/** A "#" inside a URL doesn't start a topic. */
+/** Matches a topic. A "#" inside a URL doesn't start one. */
 export const TOPIC_PATTERN = '(?<!://[\\w\\-.,@?^=%&;:/~+#]*)#\\S+';
 
 const topicRule: Rule = {

@@ -89,7 +89,8 @@ export class PlaceForm {
     return {
       ...json,
       foundAddress: position.foundAddress,
-      // Shows on the next visit which fields the user has changed, and which ones others have changed since.
+      // At the next visit, these values show which fields the user has changed, and which ones others have
+      // changed since.
       before: originalJson,
       uploaded: pictures.uploadedPaths,
     };

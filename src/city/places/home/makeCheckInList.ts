@@ -8,7 +8,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 
-/** The part of a post that the page of a place shows. */
+/** The fields of a post that the page of a place shows. */
 export interface CheckIn {
   postId: number;
   type: PostType;
