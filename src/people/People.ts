@@ -49,7 +49,8 @@ const uncachedFields = [
 
 /**
  * Stores all people whom the app knows, one record per person. Lists, posts and chats contain only ids, so a
- * change to a person shows everywhere at once. A view re-renders only if a person that it reads has changed.
+ * change to a person is visible everywhere immediately. A view re-renders only if a person that it reads has
+ * changed.
  *
  * An entity combines the server's data about a person with the user's pending changes. The `Person` that
  * views read is derived from it.

@@ -110,7 +110,7 @@ const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps)
   const { forwarderId } = forward;
   const { isSelf: isOwnForward } = usePeople().get(forwarderId);
   const userId = namesAuthor ? post.authorId : forwarderId;
-  // If the forwarded post is hidden, this is the only menu with which users can delete their forward.
+  // If the forwarded post is hidden, this is the only menu in which users can delete their forward.
   const hasMoreButton = isPostHidden && isOwnForward;
   return (
     <div className={styles.forward}>

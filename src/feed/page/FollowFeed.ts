@@ -74,7 +74,7 @@ export class FollowFeed {
   }
 
   /**
-   * Posts and forwards of unfollowed users are hidden at once, but stay in the loaded list. If the user
+   * Posts and forwards of unfollowed users are hidden immediately, but stay in the loaded list. If the user
    * follows the person again, they reappear in the same place.
    */
   private isFollowed(postId: number): boolean {

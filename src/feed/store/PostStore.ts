@@ -217,7 +217,8 @@ export class PostStore {
   }
 
   /**
-   * Removes a post from all lists at once. If the server refuses, the post reappears and the result is false.
+   * Removes a post from all lists immediately. If the server refuses, the post reappears and the result is
+   * false.
    */
   delete(postId: number): Promise<boolean> {
     return this.mutationQueue.mutate('postDeletion', postId, { from: false, to: true });

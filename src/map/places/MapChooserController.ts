@@ -54,8 +54,8 @@ export class MapChooserController implements PageController {
   readonly camera: MapCamera;
   private selection = nothing;
   /**
-   * The position with which the page was opened. Without one, it is the user's position, which may become
-   * known only later.
+   * The initial position: the one that was passed to the page or, by default, the user's position, which may
+   * become known only later.
    */
   private start: Position;
   /**

@@ -9,7 +9,7 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 const PAGE_SIZE = 21;
 
 /**
- * The posts that the user likes. A post disappears at once when the user removes the like or the post is
+ * The posts that the user likes. A post disappears immediately when the user removes the like or the post is
  * deleted.
  */
 export class LikedPostsController implements PageController {

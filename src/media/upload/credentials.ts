@@ -2,7 +2,7 @@ import { apiEnvironment } from '@/api/client/environment';
 import { ThirdSts } from '@/api/client/third';
 import { serverNow } from '@/device/serverClock';
 
-/** A temporary credential, with which the phone uploads files directly to the object store. */
+/** A temporary credential for uploading files from the phone directly to the object store. */
 export interface ObjectStoreCredential {
   accessKeyId: string;
   /** Signs requests. The secret itself is never sent. */

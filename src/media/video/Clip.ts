@@ -38,7 +38,7 @@ export class Clip {
   }
 
   contains(time: number): boolean {
-    // Video players round the time to which they seek, so it can be slightly before the start.
+    // Video players round the target of a seek, so the time can be slightly before the start.
     return time > this.start - 0.01 && time < this.end;
   }
 }

@@ -108,7 +108,7 @@ export class PeoplePickerController {
     });
   }
 
-  /** Returns the people at once, and loads the user's aliases for them afterwards. */
+  /** Returns the people immediately, and loads the user's aliases for them afterwards. */
   private async withAliases(request: ReturnType<typeof SnsRelation.getMentionList>): typeof request {
     const reply = await request;
     if (reply && !isFromCache(reply)) void loadAliases(this.people, reply.users);

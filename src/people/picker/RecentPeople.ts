@@ -9,7 +9,7 @@ import { loadAliases } from '../loadAliases';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
 
-/** The people whom the user has picked before, the latest first. They are stored on the phone. */
+/** The people whom the user has picked before, most recent first. They are stored on the phone. */
 export class RecentPeople {
   private ids: readonly number[] = [];
   private readonly people: People;

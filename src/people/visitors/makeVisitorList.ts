@@ -8,7 +8,7 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 import { peopleOf } from '../People';
 
 /**
- * Creates the list of people who have visited the user's page, the latest first. Loading the first page
+ * Creates the list of people who have visited the user's page, most recent first. Loading the first page
  * clears the badge that counts new visitors, unless `signal` was aborted.
  */
 export function makeVisitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {

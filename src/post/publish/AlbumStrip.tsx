@@ -7,7 +7,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './AlbumStrip.module.css';
 import type { MediaPicker } from './MediaPicker';
 
-/** The newest photos and videos on the phone. The strip opens by itself while the post is empty. */
+/** The newest photos and videos on the phone. The strip opens automatically while the post is empty. */
 export const AlbumStrip = observer(function AlbumStrip({ media }: { media: MediaPicker }) {
   const { isAlbumStripOpen, recentAssets, capture } = media;
   return (

@@ -33,7 +33,9 @@ interface PageLinks {
   confirmLeave: () => Promise<LeaveChoice | undefined>;
 }
 
-/** The page for writing a post. Submitting closes it at once, and the upload continues in the background. */
+/**
+ * The page for writing a post. Submitting closes it immediately, and the upload continues in the background.
+ */
 export class PublishController implements PageController {
   readonly draft: PostDraft;
   readonly media: MediaPicker;

@@ -7,7 +7,8 @@ import { findPublishedPost } from './findPublishedPost';
 import { postDraftsOf, type StoredPostDraft } from './PostDrafts';
 
 /**
- * Deletes a draft. If an attempt to publish it got no answer, checks whether the post is online after all.
+ * Deletes a draft. If the server hasn't confirmed an earlier attempt to publish it, checks whether the post
+ * is online.
  */
 export function discardPost(services: Services, draft: StoredPostDraft): Promise<void> {
   if (draft.sent) void submissionsOf(services).submit(discardedPostSubmission, draft.sent);

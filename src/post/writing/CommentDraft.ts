@@ -92,7 +92,8 @@ export class CommentDraft {
   }
 
   /**
-   * Clears the input at once, and restores the draft if sending fails. Resolves to the id of the new comment.
+   * Clears the input immediately, and restores the draft if sending fails. Resolves to the id of the new
+   * comment.
    */
   async send(comment: CommentInput): Promise<number | undefined> {
     const { key, storedText, image, services } = this;

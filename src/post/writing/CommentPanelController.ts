@@ -129,7 +129,8 @@ export class CommentPanelController {
     }
     this.addToList(commentId, written, replyTo);
     if (draft.isEmpty) this.hide();
-    // Refreshes the list if an earlier comment got no answer, because it may have been published as well.
+    // Refreshes the list if the server hasn't confirmed an earlier comment, because that one may have been
+    // published as well.
     if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
   }
 

@@ -6,7 +6,7 @@ import type { CommentDraft } from './CommentDraft';
 type DraftState = Pick<CommentDraft, 'replyTo' | 'image'> & { text: string };
 
 /**
- * Decides to which comment the user's draft replies. The draft may be older than the user's latest tap, and
+ * Decides which comment the user's draft replies to. The draft may be older than the user's latest tap, and
  * users often tap a comment by mistake.
  */
 export class ReplyTargetChoice {

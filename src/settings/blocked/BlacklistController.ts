@@ -14,8 +14,8 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 type BlockedUser = UserBlacklist & { isFromCache: boolean };
 
 /**
- * The list of blocked people, the latest first. Unblocked people disappear at once, wherever they were
- * unblocked.
+ * The list of blocked people, most recently blocked first. Unblocked people disappear immediately, wherever
+ * they were unblocked.
  */
 export class BlacklistController implements PageController {
   readonly list: PagedList<BlockedUser>;

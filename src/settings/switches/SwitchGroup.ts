@@ -6,8 +6,8 @@ import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { SwitchName, SwitchSource, SwitchValues } from './switches';
 
 /**
- * The switches that one service of the back end stores. A change by the user shows at once. Replies to older
- * requests don't undo it, but it is rolled back if the server refuses it.
+ * The switches that one service of the back end stores. A change by the user is shown immediately. Replies to
+ * older requests don't undo it, but it is rolled back if the server refuses it.
  */
 export class SwitchGroup {
   /** A switch is undefined until the cache or the server has answered. */

@@ -20,7 +20,7 @@ import { usePullToOpen } from './usePullToOpen';
 const BAR_FADE_DISTANCE = 140;
 /** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;
-/** In design units. A head lower than this has little text, so the cover behind it is darkened less. */
+/** In design units. A head shorter than this has little text, so the cover behind it is darkened less. */
 const LOW_HEAD_HEIGHT = 150;
 /** Once the bar is this opaque, its buttons and title use the page's colours. */
 const SOLID_BAR_OPACITY = 0.8;

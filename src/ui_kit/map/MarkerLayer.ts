@@ -35,7 +35,7 @@ export class MarkerLayer {
     return () => this.fadeOut(marker);
   }
 
-  /** React removes the marker's element at once, so a copy of it fades out in its place. */
+  /** React removes the marker's element immediately, so a copy of it fades out in its place. */
   private fadeOut(marker: Marker): void {
     const copy = marker.element.cloneNode(true) as HTMLElement;
     for (const element of copy.querySelectorAll('[data-testid]')) element.removeAttribute('data-testid');

@@ -9,7 +9,7 @@ export interface Sticker {
 }
 
 export interface StickerGroup {
-  /** Emoji are inserted into the text as a code such as [1003]. Stickers are messages of their own. */
+  /** Emoji are inserted into the text as a code such as [1003]. Stickers are sent as separate messages. */
   kind: 'emoji' | 'sticker';
   tab: string;
   items: Sticker[];

@@ -143,7 +143,7 @@ export class ViewerStage {
     await slide.animate([fullScreen, inThumbnail], options).finished;
   }
 
-  /** Continues the movement with which the user has dragged the slide away. */
+  /** Continues the user's drag until the slide has left the screen. */
   private async slideOut(x: number, y: number): Promise<void> {
     this.setOpacity({ background: 0, controls: 0 }, FADE_OUT_MS);
     this.setOffset(x, y, SLIDE_OUT_MS);
