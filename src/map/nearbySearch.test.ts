@@ -51,7 +51,7 @@ describe('after a membership has ended, the filter’s options for members', () 
   });
 });
 
-it('the search for people nearby leaves out a range if neither of its ends is limited', () => {
+it('the search for people nearby leaves out ranges without limits', () => {
   const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');

@@ -107,7 +107,7 @@ describe('the block list', () => {
     expect(services.store.getStringList(`${carl.id}_blocked_im_uids`)).toEqual([]);
   });
 
-  it('is loaded before the first messages, so that those of blocked people are never shown', async () => {
+  it('is loaded before the first messages, to hide those of blocked people', async () => {
     const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
     world.backend.messenger.chats.groups.put(group);
     world.backend.messenger.sendAs(ben.uid, group.id, { type: TextContent.type, text: { content: 'hi' } });

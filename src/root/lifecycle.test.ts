@@ -13,7 +13,7 @@ describe('when the user returns to the app', () => {
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   };
 
-  it('a user whose membership has expired no longer counts as a member', async () => {
+  it('they no longer count as a member if their membership has expired', async () => {
     const { services, enterState } = await startTestApp({
       ...signedIn,
       replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
@@ -26,7 +26,7 @@ describe('when the user returns to the app', () => {
     await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
   });
 
-  it('the app doesn’t check the membership of a user without one', async () => {
+  it('the app doesn’t reload the membership if they have none', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     onTestFinished(trackLifecycle(services));
     enterState('hidden');
@@ -76,9 +76,9 @@ it('after a logout in the background, the next login connects to the chat server
 });
 
 it.each([
-  ['locates a returning user with their permission', true],
-  ['doesn’t locate a returning user without their permission', false],
-])('the app %s', async (_, hasAgreed) => {
+  ['locates them if it has their permission', true],
+  ['doesn’t locate them without their permission', false],
+])('when the user returns, the app %s', async (_, hasAgreed) => {
   const { services, calls, enterState } = await startTestApp({
     preferences: { permission_location: hasAgreed },
   });

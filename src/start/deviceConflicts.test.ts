@@ -46,13 +46,13 @@ const saveOnOtherDevice = (changes: ProfileChanges): Conflict['actOnOtherDevice'
 };
 
 const conflicts: Record<string, Conflict> = {
-  'doesn’t show a post to followers that another device has made private': {
+  'doesn’t reveal a post that another device has made private': {
     act: setVisible(PostVisible.ONLY_FOLLOWERS),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.PRIVATE),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'makes a post private that another device still shows to followers': {
+  'makes a post private, even if another device shows it to followers': {
     act: setVisible(PostVisible.PRIVATE),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
     readState: readPost,
@@ -65,7 +65,7 @@ const conflicts: Record<string, Conflict> = {
     readState: actions['setting a user’s alias'].readState,
     expected: '小本',
   },
-  'doesn’t place a pin on the map that another device has removed': {
+  'doesn’t restore a pin that another device has removed': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
@@ -80,7 +80,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: undefined,
   },
-  'adds the new introduction, and keeps the nickname from another device': {
+  'of the introduction keeps the nickname from another device': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
         mutationQueueOf(services).mutate('profile', ann.id, { from: before, to: changes });
@@ -95,7 +95,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: ['安妮', '周末徒步'],
   },
-  'adds the new cover, and keeps the avatar from another device': {
+  'of the cover keeps the avatar from another device': {
     act: ({ services }, { world, ann }) => {
       const pictures = {
         avatar: 'seed/photos/autumn-hills.jpg',
@@ -121,7 +121,7 @@ const conflicts: Record<string, Conflict> = {
   },
 };
 
-it.each(Object.entries(conflicts))('a change that was made offline %s', async (_, conflict) => {
+it.each(Object.entries(conflicts))('an offline change %s', async (_, conflict) => {
   const { world, ann } = scene;
   const phoneStorage = new PhoneStorage();
   const app = await world.startApp(ann, { phoneStorage });

@@ -32,13 +32,13 @@ describe('the layout of a feed’s tiles', () => {
     expect(heights).toHaveLength(1);
   });
 
-  it('is computed again when a picture is approved, which replaces the text on its tile', async () => {
+  it('is computed again when a picture is approved', async () => {
     const { receivePost, heights } = await layOutPost({ images: pictureAt(mediaHosts.underReview) });
     await receivePost({ images: approvedPicture });
     expect(heights).toEqual([277, 184]);
   });
 
-  it('is computed again when the user follows an author, which adds a line to the tile', async () => {
+  it('is computed again when the user follows an author', async () => {
     const { posts, heights } = await layOutPost({ images: approvedPicture });
     posts.people.patch({ userId: AUTHOR_ID, isFollowing: true });
     expect(heights).toEqual([184, 201]);

@@ -174,7 +174,7 @@ describe('the filter for people nearby', () => {
     await vi.waitFor(() => expect(requestedVerified).toEqual([true]));
   });
 
-  it('has a panel that can be closed even after the location permission was revoked', async () => {
+  it('can be closed even without the location permission', async () => {
     const { home, services } = await openHome();
     home.toggleFilterPanel();
     expect(home.isFilterPanelOpen).toBe(true);

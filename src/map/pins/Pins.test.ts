@@ -153,7 +153,7 @@ describe('the switch that shows a pin on the map', () => {
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('doesn’t turn on a pin that the user has removed', async () => {
+  it('doesn’t show a pin that the user has removed', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     pins.setOn(placed, true);

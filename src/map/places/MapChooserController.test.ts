@@ -423,7 +423,7 @@ describe('when the user deletes the name that they searched for', () => {
     expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
   });
 
-  it('the marker moves to the user if the phone has found them meanwhile', async () => {
+  it('the marker moves to the user if their position is known', async () => {
     const { chooser, findAfter } = openAtUser(shanghai);
     findAfter(5000, { ...shanghai, latitude: 31.24 });
     chooser.ready();

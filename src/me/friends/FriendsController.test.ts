@@ -68,7 +68,7 @@ describe('the lists of friends', () => {
     await vi.waitFor(() => expect(removedFollowers).toEqual([deletedUser.userId]));
   });
 
-  it('don’t unfollow a restored account that only the cache shows as deleted', async () => {
+  it('don’t unfollow an account that was restored', async () => {
     const { openFriends, unfollowed, server } = await start({ following: list });
     openFriends();
     await vi.waitFor(() => expect(unfollowed).toEqual([deletedUser.userId]));

@@ -38,7 +38,7 @@ describe('a comment that the user opens from a notice', () => {
     ],
     ['is a loaded reply', FIRST_REPLY_ID, { threadId: NEWEST_COMMENT_ID, searchesReplies: false }],
     ['is a reply on a later page', LAST_REPLY_ID, { threadId: NEWEST_COMMENT_ID, searchesReplies: true }],
-  ])('is highlighted at the top of the list for a moment if it %s', async (_, commentId, expected) => {
+  ])('is highlighted at the top of the list if it %s', async (_, commentId, expected) => {
     const { threadId, searchesReplies } = expected;
     const { comments, commentIds, calls } = await openLoadedPost({ commentId });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));
@@ -86,7 +86,7 @@ describe('a comment that the user opens from a notice', () => {
   });
 });
 
-describe('a notice about a comment on a post that is still open', () => {
+describe('a notice about a comment on an open post', () => {
   const NEW_REPLY_ID = 400;
   const newReply = { subCommentId: NEW_REPLY_ID, user: author, content: '你也早' };
 

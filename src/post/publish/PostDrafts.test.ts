@@ -68,7 +68,7 @@ describe('a saved draft of a post with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('loses its place if the user doesn’t reopen it from there', async () => {
+  it('isn’t linked to a place if the user opens it from elsewhere', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });
@@ -83,7 +83,7 @@ describe('a saved draft of a post with a video', () => {
     await vi.waitFor(async () => expect(await findTrimmedFiles()).toEqual([undefined, undefined]));
   });
 
-  it('is still complete after an expired session', async () => {
+  it('is still complete after the session has expired', async () => {
     const { services, openPage } = await startPublishing();
     const { currentUser } = services;
     const { page, draft } = await openPage();

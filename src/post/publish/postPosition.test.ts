@@ -40,7 +40,7 @@ describe('a post that is published after a journey', () => {
   });
 });
 
-describe('a post for which the user has chosen no place', () => {
+describe('a post without a chosen place', () => {
   /** Publishes a post on a phone that is in Beijing, but whose last known position is from another city. */
   async function publishInBeijing({ positionAgeSeconds = 0, locatingMs = 0 }) {
     const { services, server, openPage } = await startPublishing();
@@ -60,7 +60,7 @@ describe('a post for which the user has chosen no place', () => {
     return server.published;
   }
 
-  it('has the user’s current position, even if they have moved since the app started', async () => {
+  it('has the user’s current position', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 60 });
     expect(published).toMatchObject([{ lat: BEIJING.latitude, lng: BEIJING.longitude }]);
   });

@@ -105,7 +105,7 @@ describe('a post whose upload fails', () => {
     await vi.waitFor(() => expect(server.published).toHaveLength(1));
   });
 
-  it('is saved as a draft after two attempts, and keeps the photos that were uploaded', async () => {
+  it('is saved as a draft after two attempts', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a'), await addPhoto('b')]);

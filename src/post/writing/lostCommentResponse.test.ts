@@ -110,7 +110,7 @@ describe('after a lost response from the server, a comment', () => {
     expect(commentCount()).toBe(countBefore + 1);
   });
 
-  it('doesn’t replace the text that the user has typed since', async () => {
+  it('doesn’t replace newer text in the text field', async () => {
     const { server, panel, sendComment } = await openUnreliablePost();
     server.loseResponses('publish');
     const sent = sendComment('早');
@@ -122,7 +122,7 @@ describe('after a lost response from the server, a comment', () => {
     expect(panel.isOpen).toBe(true);
   });
 
-  it('appears beside the corrected version that the user has sent since', async () => {
+  it('appears beside its corrected version', async () => {
     const { server, panel, list, comments, sendComment } = await openUnreliablePost();
     server.loseResponses('publish', 'getCommentList');
     const sent = sendComment('早按');

@@ -25,7 +25,7 @@ describe('the signed-in user’s album', () => {
     expect(home.profile.details?.allowedAlbumPermission).toBe(false);
   });
 
-  it('updates the list of people for whom it is unlocked', async () => {
+  it('updates the list of people who may see it', async () => {
     const { services } = await openTestHome();
     const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);

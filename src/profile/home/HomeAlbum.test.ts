@@ -62,7 +62,7 @@ describe('a request for access to an album', () => {
     expect(overlay.toast?.text).toBe(t('albumAccessRequested'));
   });
 
-  it('isn’t sent if the owner unlocks the album during the confirmation', async () => {
+  it('isn’t sent if the owner has already unlocked the album', async () => {
     const { home, server } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
     const requesting = home.album.requestAccess();
@@ -91,7 +91,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.canView).toBe(true);
   });
 
-  it('is unlocked when the visitor returns to the page', async () => {
+  it('is updated when the visitor returns to the page', async () => {
     const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     expect(home.album.canView).toBe(false);
     cover();

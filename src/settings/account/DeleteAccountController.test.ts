@@ -84,7 +84,7 @@ describe('the notice before an account is deleted', () => {
     expect(deletion.showsNotice).toBe(true);
   });
 
-  it('must be shown for 30 seconds, even if the phone’s clock is changed', async () => {
+  it('stays for 30 seconds, even if the phone’s clock is changed', async () => {
     const { deletion } = await openDeletion({ deregister: refuse });
     deletion.choose('leaveReasonPrivacy');
     deletion.showNotice();
@@ -154,7 +154,7 @@ describe('deleting an account', () => {
     expect(isLoggedIn()).toBe(true);
   });
 
-  it('keeps the drafts if the server refuses and the session expires later', async () => {
+  it('keeps the drafts if the server refuses', async () => {
     const { deletion, hasDraft, sendOtherRequest } = await openDeletion({ deregister: refuse });
     deletion.choose('leaveReasonPrivacy');
     await confirmDeletion(deletion);

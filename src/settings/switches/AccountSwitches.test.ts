@@ -91,7 +91,7 @@ describe('AccountSwitches.refresh', () => {
     expect(switches.isOn('hiddenMap')).toBeUndefined();
   });
 
-  it('ignores a response that arrives after a logout, so that it isn’t cached for the next account', async () => {
+  it('ignores a response that arrives after a logout', async () => {
     navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
     const released = createDeferred();
     const delayReply: Interceptor = (next) => async (call) => {
