@@ -5,7 +5,10 @@ import type { TestServers } from '../scripts/testServers';
 export const ANN = 1001;
 export const BEN = 1002;
 
-/** The most messages that a connected phone receives at once. The others would wait for its next sync. */
+/**
+ * The maximum number of messages that a connected phone receives at once. It gets any others with its next
+ * sync.
+ */
 const BATCH = 5000;
 
 /**

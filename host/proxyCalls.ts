@@ -122,7 +122,7 @@ function translateReply({ headers, frames, trailers }: Reply): Buffer {
   // If a call fails immediately, its status is in the headers and there are no trailers.
   const status = trailers ?? headers;
   if (status['grpc-status'] !== undefined) {
-    // The app corrects the phone's clock with this date.
+    // Include the date, because the app corrects the phone's clock with it.
     return Buffer.concat([
       ...decompressFrames(frames),
       trailerFrame({ ...(headers.date && { date: headers.date }), ...status }),

@@ -112,7 +112,7 @@ function recordPresence(backend: Backend, beforeCall: (caller: Caller) => Promis
   return (next) => async (request) => {
     const path = pathOf(request);
     const caller = request.contextValues.get(callerKey);
-    // A logout says nothing about the user's presence: a phone that was offline may send it days later.
+    // A logout doesn't count as activity, because a phone that was offline may send it days later.
     if (caller && !publicMethods.test(path) && path !== logoutPath) {
       updatePresence(backend, caller);
       await beforeCall(caller);

@@ -50,7 +50,7 @@ export class ChatFiles {
     return this.messagesWith(uid, path).some((message) => this.isUnansweredOffer(uid, message));
   }
 
-  /** Deletes the files of a recalled or burnt message, unless another message contains them. */
+  /** Deletes the files of a recalled message or an opened snap, unless another message contains them. */
   removeFilesOf(message: Message): void {
     for (const path of pathsIn(message)) {
       const holders = this.messages.get(path);

@@ -18,7 +18,7 @@ import { Views } from './views';
 export interface OutgoingMessage {
   to: string;
   clientMsgNo: string;
-  /** JSON text. */
+  /** The content as a JSON string. */
   content: string;
   flags?: number;
   setting?: number;

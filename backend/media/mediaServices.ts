@@ -23,7 +23,7 @@ export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
   };
 }
 
-/** Returns temporary credentials, with which phones upload files directly to the object store. */
+/** Returns temporary credentials that let phones upload files directly to the object store. */
 export function stsService({ media }: Backend): Partial<ServiceImpl<typeof Sts>> {
   return {
     getAliCredential(_, context) {

@@ -29,13 +29,13 @@ export class Bans {
     this.bans = store.collection('bans');
   }
 
-  /** The ban that is in effect now, if any. */
+  /** The user's active ban of this kind, if any. */
   of(userId: number, kind: BanKind): Ban | undefined {
     const ban = this.bans.get(userId)?.[kind];
     return ban && (ban.until === undefined || ban.until > this.now()) ? ban : undefined;
   }
 
-  /** The bans from single features that are in effect now. */
+  /** The user's active bans from single features. */
   featureBansOf(userId: number): (Ban & { banType: UserBanType })[] {
     return featureBanTypes.flatMap(({ kind, banType }) => {
       const ban = this.of(userId, kind);

@@ -110,7 +110,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const post = posts.all.get(postId);
       const source = post && sourceOf(backend, post);
       const isRemoved = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
-      // The app has its own texts for deleted posts.
+      // The status is enough, because the app has its own message for deleted posts.
       if (isRemoved) return { sourceId: source.id, status: source.status };
       if (source && isHiddenByVisibility(backend, caller.userId, source)) {
         const card = postCard(backend, caller, source);

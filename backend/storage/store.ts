@@ -219,7 +219,7 @@ function readJournal(path: string): Change[] {
     throw error;
   }
   const lines = text.split('\n');
-  // Text after the last line break belongs to a change that a crash interrupted.
+  // Drop the text after the last line break: it belongs to a change that a crash interrupted.
   lines.pop();
   return lines.map((line, index) => {
     try {

@@ -40,7 +40,7 @@ function startWorker(): ChildProcess {
     for (const [id, respond] of waiting) respond({ id, error: 'The process that draws tiles has ended' });
     waiting.clear();
   });
-  // Lets the back end exit while this process is still running.
+  // Lets the back end exit even if the child process is still running.
   child.unref();
   child.channel?.unref();
   return child;

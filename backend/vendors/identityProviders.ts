@@ -53,7 +53,10 @@ export class IdentityProviders {
     this.proofs.set(key, { identity, until: this.now() + PROOF_VALIDITY_MS });
   }
 
-  /** Uses up a one-time code. The app can repeat this for a short time, because a response can get lost. */
+  /**
+   * Redeems a one-time code. The app can repeat the request for a short time, because the response can get
+   * lost.
+   */
   private redeem(key: string): string | undefined {
     const proof = this.proofs.get(key);
     if (!proof || proof.until <= this.now()) return undefined;

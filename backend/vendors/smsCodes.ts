@@ -38,7 +38,7 @@ export class SmsCodes {
     this.sent.set(phone, { phone, code, at: this.now() });
   }
 
-  /** Uses up a code. Resolves to false if it is wrong, expired or used already. */
+  /** Redeems a code. Resolves to false if the code is wrong, expired or already used. */
   accept(phone: string, code: string, source: AttemptSource): Promise<boolean> {
     const { address } = source;
     return this.attempts.try(phone, source, () => {

@@ -79,7 +79,7 @@ export const camera = {
   async hasBothLenses(): Promise<boolean> {
     const devices = await navigator.mediaDevices.enumerateDevices();
     const cameras = devices.filter((device) => device.kind === 'videoinput') as InputDeviceInfo[];
-    // Firefox doesn't report a camera's direction.
+    // Returns false in Firefox, which doesn't report a camera's direction.
     return new Set(cameras.map((device) => device.getCapabilities?.().facingMode?.[0])).size > 1;
   },
 

@@ -41,7 +41,7 @@ const tasks: StartTask[] = [
   { run: ({ cache }) => cache.evictExpired() },
 ];
 
-/** The server returns the old profile for a moment after a change. */
+/** Wait this long before reloading the profile: right after a change, the server may return the old one. */
 const PROFILE_DELAY_MS = 1000;
 
 /**

@@ -26,13 +26,13 @@ export class AdController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Members see no ads, so the ad network doesn't receive any data about them. */
+  /** Does nothing for members: they see no ads, so the ad network must not receive data about them. */
   async start(): Promise<void> {
     const { token, isVip } = this.currentUser;
     if (token && !isVip) await this.initAdSdk();
   }
 
-  /** If the SDK doesn't start, no ads are shown. */
+  /** Resolves to false if the SDK can't start. No ads are shown then. */
   async initAdSdk(): Promise<boolean> {
     if (this.adReady) return true;
     const ready = await this.register().catch(() => false);

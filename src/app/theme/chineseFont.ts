@@ -75,6 +75,6 @@ export async function fetchCommonCharacters(): Promise<void> {
     const loaded = await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
     if (loaded.length > 0) localStorage.removeItem(PENDING_FONT_KEY);
   } catch {
-    // The phone is offline.
+    // The phone is probably offline. The browser loads the font when text needs it.
   }
 }

@@ -93,7 +93,7 @@ const middle = (element: Element) => {
 
 function updateRange(list: HTMLElement, range: RenderedRange, chat: ChatModel): void {
   const blocks = [...list.querySelectorAll('[data-block]')].map(spanOf);
-  // A page that is covered by another one has no size.
+  // Do nothing while another page covers the chat, because the list then has no size.
   if (blocks.length === 0 || list.clientHeight === 0) return;
   range.update({
     viewport: list.getBoundingClientRect(),

@@ -54,7 +54,10 @@ export class MessageActions {
     if (message) await this.context.im.messages.resend(message);
   }
 
-  /** Uses up the only view of a snap. Resolves to false if the user can't view it any more. */
+  /**
+   * Marks a snap as viewed, which is possible only once. Resolves to false if the user can't view it any
+   * more.
+   */
   openSnap(message: MessageRecord): Promise<boolean> {
     return this.context.im.snaps.open(message);
   }

@@ -10,7 +10,10 @@ export interface SnapOptions {
   /** The path of the photo on the sender's phone, or an empty string. */
   local: string;
   url: string;
-  /** Uses up the only view. Resolves to false if the user can't view the photo any more. */
+  /**
+   * Marks the photo as viewed, which is possible only once. Resolves to false if the user can't view the
+   * photo any more.
+   */
   requestView(): Promise<boolean>;
   close(): void;
 }

@@ -1,7 +1,9 @@
 import { createMediaUrl } from '../mediaFile';
 
 const THUMBNAIL_SIDE = 320;
-/** The first frame of many videos is black. */
+/**
+ * The position of the thumbnail in the video. It isn't 0, because the first frame of many videos is black.
+ */
 const THUMBNAIL_SECONDS = 0.1;
 
 /** Returns a video's size, its duration in whole seconds, and a thumbnail of its beginning. */

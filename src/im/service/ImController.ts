@@ -294,7 +294,7 @@ export class ImController implements ImSession {
       }
       case ConnectionStatus.kicked:
         this.login.onKicked();
-        // Open the database, so that the user can go on reading and writing before they answer the question.
+        // Open the database, so that the user can continue to read and write while the dialog is open.
         void this.openLocalStore();
         void this.offerToReclaimSession();
     }

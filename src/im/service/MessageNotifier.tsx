@@ -78,7 +78,7 @@ export class MessageNotifier {
     if (this.announced?.channelId === channelId) banners.dismiss('message');
   }
 
-  /** Removes all announcements of the chat. */
+  /** Removes the chat's banner and notifications. */
   async onRead(channel: ChannelKey): Promise<void> {
     this.onChatOpened(channel);
     await this.services.notifications.clear(`${linkTo(channel)}&`);

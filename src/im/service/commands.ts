@@ -21,7 +21,7 @@ export interface CommandContext {
 type CommandHandler = (context: CommandContext, param: JsonMap) => unknown;
 type ChannelCommandHandler = (context: CommandContext, channel: ChannelKey, param: JsonMap) => unknown;
 
-/** Right after a change, the server may still return the old profile. */
+/** Wait this long before reloading the profile: right after a change, the server may return the old one. */
 const PROFILE_DELAY_MS = 1000;
 
 const ignore: CommandHandler = () => {};

@@ -16,15 +16,15 @@ const MAX_WRITES = 3;
  */
 const MAX_IN_FLIGHT = 50;
 /**
- * A message fails if it isn't acknowledged within this time. Only time in the foreground and online counts.
+ * A message fails if it isn't acknowledged within this time. Time in the background or offline doesn't count.
  */
 const MAX_AGE_MS = 60_000;
 /** If a written message isn't acknowledged within this time, the connection counts as broken. */
 const ACK_TIMEOUT_MS = 10_000;
 const TICK_MS = 250;
 /**
- * The most that one tick adds to the age of a message. If more time has passed, the phone has slept, or its
- * clock was changed.
+ * The maximum that one tick adds to the age of a message. If more time has passed, the phone was asleep, or
+ * its clock was changed.
  */
 const MAX_TICK_MS = 5_000;
 

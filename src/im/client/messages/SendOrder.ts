@@ -1,7 +1,7 @@
 import { isMediaContent } from '@/im/contents';
 import type { MessageRecord } from '../store/records';
 
-/** The progress of a chat up to one of its messages. */
+/** How far a chat's messages have been sent, up to and including one of them. */
 interface Progress {
   /** Resolves when this message and all earlier ones have been handed to the connection. */
   readonly allHandedOver: Promise<unknown>;
