@@ -45,7 +45,7 @@ export class GatewayConnection {
     return call;
   }
 
-  /** Running calls can still finish. */
+  /** Closes the connection once the running calls have finished. */
   close(): void {
     this.session?.close();
   }

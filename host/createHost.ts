@@ -68,7 +68,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
 
   // Browsers close idle connections sooner. If the host closed one first, a request could get lost.
   server.keepAliveTimeout = 300_000;
-  // Uploads may take arbitrarily long.
+  // No timeout, because uploads can take arbitrarily long.
   server.requestTimeout = 0;
   server.on('close', () => gateway.close());
   return server;

@@ -22,7 +22,7 @@ export class Relations {
     this.remarks = store.collection('remarks');
   }
 
-  /** If one user blocks another, neither of them sees the other. */
+  /** Whether one of the users blocks the other. Neither of them then sees the other. */
   eitherBlocks(a: number, b: number): boolean {
     return this.blocks.has(a, b) || this.blocks.has(b, a);
   }

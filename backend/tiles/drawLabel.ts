@@ -24,7 +24,9 @@ export interface Label {
 export const textWidth = (text: string, size: number) =>
   ([...text].reduce((width, letter) => width + glyphOf(letter)[0], 0) * size) / 100;
 
-/** Draws a label as SVG. Its outline has the colour of the land, so that it stays readable on streets. */
+/**
+ * Draws a label as SVG. The outline has the colour of the land, so that the label stays readable on streets.
+ */
 export function drawLabel({ text, x, y, rotation = 0, size, colour }: Label, halo: string): string {
   let left = -textWidth(text, 50);
   const letters = [...text].map((letter) => {

@@ -11,7 +11,7 @@ interface SentCode {
 }
 
 const VALIDITY_MS = 10 * MINUTE;
-/** The time in which a caller can use a code again, because the first response may have got lost. */
+/** A caller can use a code again within this time, because the first response may have got lost. */
 export const REPEAT_PERIOD_MS = MINUTE;
 
 /**

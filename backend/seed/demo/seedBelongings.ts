@@ -74,7 +74,10 @@ function buyPins({ pins }: Backend, id: number, cities: string[], random: Random
   pins.add(id);
 }
 
-/** The reviewers' message contains a link to the form in which the user can correct the place. */
+/**
+ * Creates a place that the reviewers have rejected. Their message links to the form in which the user can
+ * correct the place.
+ */
 function createRejectedPlace(backend: Backend, id: number, random: Random): void {
   const place = backend.clubs.create({
     name: '全场免费!!!',

@@ -23,7 +23,7 @@ export function seedCircle(backend: Backend, owner: User, people: User[], random
 }
 
 function fillProfile({ users, memberships }: Backend, id: number): void {
-  // Without a membership, there is room for six photos. One place stays free.
+  // Without a membership, an album has room for six photos. Fill only five, so that users can add one.
   const shown = album.slice(0, memberships.levelOf(id) > 0 ? album.length : 5);
   users.patchProfile(id, { privateAlbum: shown.map((name) => `seed/photos/${name}.jpg`) });
   // Other kinds of contacts stay empty, so that the app asks for them.

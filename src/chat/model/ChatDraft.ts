@@ -135,7 +135,7 @@ export class ChatDraft {
   private get current(): StoredDraft {
     const { restoring, queue, inputContent } = this;
     const isClosed = this.context.signal.aborted;
-    // The queued texts of a closed chat are still sent, so they must not appear in its next draft.
+    // The queued messages of a closed chat are still sent, so they must not appear in its next draft.
     const unsent = isClosed ? inputContent : join([...queue, inputContent]);
     const text = (restoring?.text ?? '') + unsent.text;
     // Keyboards add spaces after words. A draft of spaces would hide the newest message in the chat list.

@@ -18,7 +18,7 @@ startWorldForEachTest();
 
 const PAGE_SIZE = 20;
 
-/** The texts "1", "2", … */
+/** The strings "1", "2", … */
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => String(index + 1));
 
 /** Opens a chat between Ann and Ben with more messages than the first sync returns. */

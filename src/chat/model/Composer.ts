@@ -22,7 +22,7 @@ export class Composer implements ChatInputTarget, MessageSender {
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
-  /** Lets texts that are sent in quick succession wait for the same check. */
+  /** Lets messages that are sent in quick succession share one check. */
   private readonly checkingIfCanSend = new SingleFlight(() => this.ensureCanSend());
 
   constructor(

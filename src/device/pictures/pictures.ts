@@ -27,7 +27,7 @@ export async function shrinkLargeImage(file: Blob): Promise<Blob> {
   return runTask('shrink', { file, share: MEGABYTE / file.size });
 }
 
-/** Each worker processes one picture at a time, which takes up to 100 MB of memory. */
+/** Limits the memory use, because each worker needs up to 100 MB to process a picture. */
 const MAX_WORKERS = 2;
 const workers = new WorkerPool(workerUrl, MAX_WORKERS);
 

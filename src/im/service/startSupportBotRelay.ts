@@ -4,7 +4,10 @@ import type { ImEvents } from '@/im/client/messages/ImEvents';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
 
-/** Passes the user's texts for the customer service to the support bot, which replies in the chat. */
+/**
+ * Forwards the messages that the user sends to customer service to the support bot, which replies in the
+ * chat.
+ */
 export function startSupportBotRelay(services: Services, events: ImEvents): void {
   events.messageAccepted.add('support', ({ channelId, messageSeq, clientMsgNo, body }) => {
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;

@@ -31,7 +31,6 @@ type ReactionToLoss = 'reconnect' | 'wait for network' | 'give up';
  * Maintains the IM connection of the signed-in account, and reconnects after a loss or a change of network.
  */
 export class ConnectionManager implements AttemptListener {
-  /** `reasonCode` is set if the server gave a reason. */
   readonly statusChanged: Listeners<[status: ConnectionStatus, reasonCode?: number, info?: ConnectionInfo]>;
   /**
    * Increases whenever a connection is closed, so that asynchronous work can tell if its connection is gone.

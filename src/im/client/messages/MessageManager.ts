@@ -32,7 +32,7 @@ export interface MessagePage {
 /** Whether the page is empty only because the server couldn't be reached. */
 export const hasPageFailed = ({ messages, hasMore }: MessagePage) => hasMore && messages.length === 0;
 
-/** The messages of the signed-in account. */
+/** Sends, loads and changes the messages of the signed-in account. */
 export class MessageManager {
   private readonly results: SendResults;
   private readonly outbox: Outbox;

@@ -1,4 +1,4 @@
-/** Received bytes, or a packet that was about to be sent, violate the protocol. */
+/** Thrown if a received or outgoing packet violates the protocol. */
 export class FormatError extends Error {
   override name = 'FormatError';
 }
