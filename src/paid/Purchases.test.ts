@@ -211,6 +211,17 @@ describe('a product with an unconfirmed payment', () => {
     expect(orderCount()).toBe(1);
   });
 
+  it('can’t be bought again until its order expires, even if the server doesn’t know the order', async () => {
+    const { buy, expired, orderCount } = await openShop(weChatReports.payment);
+    expired.add('no-1');
+    await expectPending(buy);
+    await expectPending(buy);
+    expect(orderCount()).toBe(1);
+    vi.setSystemTime(Date.now() + 26 * 60 * 60 * 1000);
+    await buy(PIN);
+    expect(orderCount()).toBe(2);
+  });
+
   it('is reported as paid in a dialog when the server confirms the payment', async () => {
     const { paid, buy, storedOrders } = await openShop(weChatReports.payment);
     await expectPending(buy);

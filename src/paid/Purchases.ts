@@ -95,7 +95,8 @@ export class Purchases {
 
   /**
    * Asks the server whether an order is paid, and stores the answer. The order is pending if the server
-   * doesn't answer, or if only the phone has reported a payment so far.
+   * doesn't answer, or if only the phone has reported a payment so far, even if the server doesn't know the
+   * order.
    */
   private async refreshOrder(order: StoredOrder): Promise<'paid' | 'unpaid' | 'pending'> {
     const { way, number, at, paidBy } = order;
@@ -110,12 +111,14 @@ export class Purchases {
       await this.orders.markPaid(number, 'server');
       return 'paid';
     }
-    const hasExpired = isMissing || (reply !== undefined && serverNow() - at > MAX_PENDING_MS);
-    if (hasExpired) {
+    const hasAnswered = reply !== undefined || isMissing;
+    const isProbablyPaid = paidBy === 'phone';
+    const hasExpired = hasAnswered && serverNow() - at > MAX_PENDING_MS;
+    if (hasExpired || (isMissing && !isProbablyPaid)) {
       await this.orders.remove(number);
       return 'unpaid';
     }
-    return !reply || paidBy === 'phone' ? 'pending' : 'unpaid';
+    return !hasAnswered || isProbablyPaid ? 'pending' : 'unpaid';
   }
 }
 
