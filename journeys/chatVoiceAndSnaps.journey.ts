@@ -116,7 +116,8 @@ it('a photo swap reveals the photos only after both users have sent theirs', asy
   await annsPhone.page.getByTestId('image_preview').getByText('发送').tap();
   await annsList.getByText('等待交换').waitFor();
   await bensList.getByText('点击交换').waitFor();
-  // The user can't leave the chat during the request. Otherwise, the album would open over another page.
+  // Delay the response. Until it arrives, the user must not be able to leave the chat, because the album
+  // would open over another page.
   await injectFault(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
   const answer = async () => {
     await bensList.getByText('点击交换').tap();

@@ -76,7 +76,7 @@ describe('the back button', () => {
     }
     expect(warnings).toEqual([]);
 
-    // The browser navigates even while the page is too busy to handle the presses.
+    // Keep the page busy. The browser navigates even if the page can't handle the presses yet.
     const busy = page.evaluate(() => {
       for (const end = performance.now() + 1000; performance.now() < end; );
     });
@@ -169,7 +169,7 @@ it('chooseFiles returns the chosen files even if the file dialog was open for a 
     void window.device.chooseFiles('image/*').then(([file]) => Object.assign(window, { chosen: file!.name }));
   });
   const backendNodeId = await dialogOpened;
-  // The browser can collect garbage at any time. It must not delete the file input while the dialog is open.
+  // Force a garbage collection, which must not delete the file input while the dialog is open.
   await browser.send('HeapProfiler.collectGarbage');
   await browser.send('DOM.setFileInputFiles', { backendNodeId, files: ['backend/seed/photos/brook.jpg'] });
   await expect.poll(() => page.evaluate(() => (window as { chosen?: string }).chosen)).toBe('brook.jpg');

@@ -46,7 +46,7 @@ async function drawWatermark(text: string, pixelsPerUnit: number): Promise<Image
   const font = `${FONT_SIZE * pixelsPerUnit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
   const [logo] = await Promise.all([
     withTimeout(loadPicture(assetUrl(logoPicture))),
-    // If the font can't be loaded, the canvas uses a font of the phone.
+    // If the font can't be loaded, the canvas uses one of the phone's fonts.
     withTimeout(document.fonts.load(font, text)).catch(() => {}),
   ]);
   const measure = new OffscreenCanvas(1, 1).getContext('2d')!;

@@ -84,7 +84,7 @@ export class FaceVerifyController implements PageController {
     if (isUnderReview) return refuse(t('avatarReviewTryLater'));
     if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
     if (!avatarShowsFace) return refuse(t('avatarFaceUnclear'));
-    // After a failed verification, the user has already agreed to the terms.
+    // Users whose verification has failed have already agreed to the terms.
     if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse(t('agreeToTermsFirst'));
     return true;
   }

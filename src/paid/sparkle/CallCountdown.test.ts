@@ -35,7 +35,7 @@ describe('the countdown of a Sparkle', () => {
     const countdown = new CallCountdown({ device });
     countdown.applyCallInfo(sparkleFor(100));
     expect(countdown.countdownText).toBe('01:40');
-    // Timers pause while the phone sleeps.
+    // Simulate a sleeping phone: its clock continues, but timers pause.
     vi.setSystemTime(Date.now() + 90_000);
     vi.advanceTimersByTime(1000);
     expect(countdown.countdownText).toBe('00:09');

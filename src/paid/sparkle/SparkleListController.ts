@@ -34,7 +34,7 @@ export class SparkleListController implements PageController {
   }
 
   ready(): Disposer[] {
-    // If the previous page has passed the status, it is still up to date.
+    // Load the status unless the previous page has passed it.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
     return [this.services.device.lifecycle.refreshWhenOutdated(this.callingUsers.refetchLoaded)];
