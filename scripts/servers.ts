@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
 interface Servers {
-  /** Resolves when one of the servers has ended by itself. */
+  /** Resolves when one of the servers has exited unexpectedly. */
   ended: Promise<unknown>;
   stop(): void;
 }

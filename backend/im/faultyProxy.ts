@@ -3,7 +3,7 @@ import { type AddressInfo, connect, createServer, type Server, type Socket } fro
 /** When a connection fails, and how. */
 export interface ConnectionFault {
   bytesUntilFault: number;
-  /** The connection stays open, but transfers nothing any more. */
+  /** The connection stays open, but no longer transfers data. */
   isSilent: boolean;
 }
 

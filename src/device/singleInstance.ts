@@ -1,6 +1,8 @@
 const LOCK_NAME = 'quon running';
 
-/** After a reload on a busy phone, the old page may still hold the lock for a moment. */
+/**
+ * Wait this long for the lock: after a reload on a busy phone, the old page may still hold it for a moment.
+ */
 const LOCK_TIMEOUT_MS = 1500;
 
 /** Lets the app run in only one window at a time, because two windows would overwrite each other's data. */

@@ -5,7 +5,7 @@ const SDK_TIMEOUT_MS = 3000;
 const APPEARANCE_TIMEOUT_MS = 4000;
 const DURATION_MS = 3000;
 
-/** The ad that covers the root screen after the start. It is shown once, and closes by itself. */
+/** The ad that covers the root screen after the start. It is shown once, and closes automatically. */
 export class SplashAd {
   /** True until the ad has been shown or cancelled, even if this user sees no ads. */
   isOpen = true;

@@ -31,7 +31,7 @@ export function trackLifecycle(services: Services): () => void {
     refreshTimeLabels();
     im.onAppResumed();
     reportPosition().catch(reportError);
-    // The membership may have ended meanwhile, and the server doesn't report that.
+    // The membership may have ended in the meantime, and the server doesn't report that.
     if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
   };
   // If the previous user was logged out while the app was

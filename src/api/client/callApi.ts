@@ -28,8 +28,8 @@ export interface ApiCallOptions<Reply> {
   /** Returns whether to cache a reply. By default, all replies are cached. */
   cacheIf?: (reply: Reply) => boolean;
   /**
-   * Called with the reply, for example to store one of its
-   * values. Not called if the session has ended meanwhile.
+   * Called with the reply, for example to store one of its values. Not called if the session has ended in the
+   * meantime.
    */
   onReply?: (reply: Reply) => void;
   /** Sends no headers: a login through WeChat or QQ must not contain the token of an older session. */
@@ -40,8 +40,8 @@ export interface ApiCallOptions<Reply> {
    */
   expectedErrors?: Record<string, () => void>;
   /**
-   * Called if the server refuses the request, but not if the server can't be reached. The code tells whether
-   * the input is invalid or the action just isn't possible at the moment.
+   * Called if the server refuses the request, but not if the server can't be reached. The code distinguishes
+   * invalid input from actions that aren't possible at the moment.
    */
   onRefused?: (code: Code) => void;
   /**
@@ -105,7 +105,7 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
 ): Promise<MessageShape<Output> | undefined> {
   const { session } = apiEnvironment();
   const { token } = session;
-  // False if the user has logged out meanwhile. Another user may be logged in by then.
+  // False if the user has logged out in the meantime. Another user may be logged in by then.
   const isSameSession = () => session.token === token;
   recordCall();
   let reply: MessageShape<Output>;
@@ -140,7 +140,7 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
   const { transport, session } = apiEnvironment();
   const { userId } = session;
   const attempt = async (timeout?: number) => {
-    // A retry must not contain the token of another user who has logged in meanwhile.
+    // A retry must not contain the token of another user who has logged in since.
     if (userId && session.userId !== userId) throw new ConnectError('The user has logged out', Code.Canceled);
     const { headers, timeoutMs } = buildCallOptions();
     const input = typeof request === 'function' ? request() : request;

@@ -28,7 +28,7 @@ export class Navigator {
   /** From bottom to top, including closed layers whose exit animation still runs. */
   layers: Layer[] = [];
   showOpenFailure: (why: OpenFailure) => void = () => {};
-  /** Whether the user may not open this page at the moment. */
+  /** Whether the page is locked at the moment, for example by teen mode. */
   isLocked: (name: string) => boolean = () => false;
   readonly pages = new PageRegistry();
   /** Counts the calls of `replaceAll`. Only the latest one takes effect. */
@@ -104,7 +104,7 @@ export class Navigator {
         layer.view = view;
       });
     } catch (error) {
-      // If the user has closed the layer meanwhile, they don't need to see the error.
+      // If the user has closed the layer in the meantime, they don't need to see the error.
       const isStillOpen = !layer.isClosed;
       this.close(layer);
       if (isStillOpen) this.showOpenFailure('loadFailed');
@@ -114,8 +114,8 @@ export class Navigator {
   }
 
   /**
-   * Loads code and then opens a layer with it. Does nothing if the user has opened or closed another layer
-   * meanwhile, for example with a double tap.
+   * Loads code and then opens a layer with it. Does nothing if the user has opened or closed another layer in
+   * the meantime, for example with a double tap.
    */
   async loadThenOpen<Code>(load: () => Promise<Code>, open: (code: Code) => unknown): Promise<void> {
     const { top } = this;

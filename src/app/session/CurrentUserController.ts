@@ -189,7 +189,7 @@ export class CurrentUserController implements ApiSession {
     const finalOptions = this.withPendingDeletion(options);
     const reason = logoutReason(finalOptions);
     this.loggingOut = true;
-    // If the app is closed meanwhile, the next start completes the logout. If the server has ended the
+    // If the app is closed in the meantime, the next start completes the logout. If the server has ended the
     // session, the next start uses the old token once more instead. The server refuses it again, so the user
     // still sees the message.
     if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
@@ -230,7 +230,7 @@ export class CurrentUserController implements ApiSession {
 
   /** Removes the account's data from the phone, except unsent data. */
   private async removeAccountData(userId: number, survives = survivesLogout(userId)): Promise<void> {
-    // If the app is closed meanwhile, the next start removes the rest.
+    // If the app is closed in the meantime, the next start removes the rest.
     await this.attempt(() => this.store.setInt('leaving_user', userId));
     await this.attempt(() => this.store.removeExcept((key) => deviceKeys.has(key) || survives(key)));
     await this.attempt(() => this.cache.clearAccount(survives));
@@ -274,7 +274,7 @@ export class CurrentUserController implements ApiSession {
     runInAction(() => Object.assign(this, { [part]: cached }));
   }
 
-  /** Resolves with false if the server didn't answer, or if the session has ended meanwhile. */
+  /** Resolves with false if the server didn't answer, or if the session has ended in the meantime. */
   private async refreshPart(part: AccountPart, fetch: () => Promise<unknown>): Promise<boolean> {
     const { token } = this;
     if (!token) return false;

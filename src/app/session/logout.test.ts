@@ -224,7 +224,7 @@ describe('a logout', () => {
         router.service(User, {
           logout(_, { requestHeader }) {
             endedSessions.push(requestHeader.get('authorization'));
-            // The session has expired meanwhile.
+            // The session has expired in the meantime.
             throw new ConnectError('', Code.Unauthenticated);
           },
         }),

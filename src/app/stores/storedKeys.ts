@@ -26,8 +26,8 @@ interface StoredKeys {
   /** Tokens of sessions that the server hasn't ended yet. */
   ended_tokens: 'stringList';
   /**
-   * The id of a user whose logout isn't complete. If the app is
-   * closed meanwhile, the next start completes it.
+   * The id of a user whose logout isn't complete. If the app is closed in the meantime, the next start
+   * completes it.
    */
   leaving_user: 'int';
 

@@ -1,7 +1,7 @@
 /**
  * The kinds of unsent data: drafts, and changes that the server hasn't received yet. Unsent data stays on the
- * phone until its user logs in again, even if others use the phone meanwhile, because families share phones.
- * The names are stored on phones and can't change.
+ * phone until its user logs in again, even if others use the phone in the meantime, because families share
+ * phones. The names are stored on phones and can't change.
  */
 const kinds = [
   'choices',

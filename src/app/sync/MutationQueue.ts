@@ -187,7 +187,7 @@ export class MutationQueue {
     return sending;
   }
 
-  /** Sends the latest value of a subject, and sends it again if the user changes it meanwhile. */
+  /** Sends the latest value of a subject, and sends it again if the user changes it in the meantime. */
   private async sendLatest(key: string): Promise<void> {
     let mutation = this.pending.get(key);
     while (mutation && !mutation.timer) {
@@ -219,7 +219,7 @@ export class MutationQueue {
     if (isExpired) return 'refused';
     try {
       const remoteValue = unconfirmed && (await findConflict(mutation, unconfirmed));
-      // The user may have changed the value again meanwhile.
+      // The user may have changed the value again in the meantime.
       const latest = this.pending.get(keyOf(name, subject))!;
       if (remoteValue !== undefined) {
         latest.confirmedValue = remoteValue;

@@ -14,8 +14,8 @@ interface PendingSubmission {
   /** Unix time in milliseconds. */
   readonly firstSentAt: number;
   /**
-   * The user was told that the submission failed, and has
-   * the input back. The app doesn't send it again by itself.
+   * The user was told that the submission failed, and has the input back. The app doesn't send it again
+   * automatically.
    */
   readonly needsManualRetry?: true;
 }
@@ -33,8 +33,8 @@ const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
 /**
  * Submits things that must arrive exactly once. Each submission is stored with its time before it is sent. If
- * no answer arrives, or the app is closed meanwhile, the app first checks whether the item exists, and sends
- * the input again only if it doesn't.
+ * no answer arrives, or the app is closed in the meantime, the app first checks whether the item exists, and
+ * sends the input again only if it doesn't.
  */
 export class Submissions {
   private readonly storage: PersistedValue<StoredSubmission[]>;
@@ -202,7 +202,9 @@ export class Submissions {
     }
   }
 
-  /** False if the submission was completed meanwhile, or if the user has sent it again or withdrawn it. */
+  /**
+   * False if the submission was completed in the meantime, or if the user has sent it again or withdrawn it.
+   */
   private isStillPending(submission: PendingSubmission): boolean {
     return this.pending.get(keyOf(submission.name, submission.input)) === submission;
   }

@@ -178,7 +178,7 @@ async function hasNewerMessages(
   const requestedAt = Date.now();
   const senders = await fetchSendersAfter(channelId, messageSeq);
   if (senders.some((imUid) => imUid !== options.exceptFrom)) return true;
-  // The reply may be outdated if the phone was asleep meanwhile.
+  // The reply may be outdated if the phone was asleep in the meantime.
   const wasAsleep = Date.now() - requestedAt > MAX_CALL_MS;
   return wasAsleep && hasNewerMessages(channelId, messageSeq, options);
 }

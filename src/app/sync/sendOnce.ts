@@ -27,7 +27,7 @@ export async function sendOnce<Input, Result>(
   const findExisting = async () => {
     signal.throwIfAborted();
     const existing = await kind.findExisting(services, input, firstSentAt);
-    // Another user may have logged in meanwhile.
+    // Another user may have logged in since.
     signal.throwIfAborted();
     return existing;
   };

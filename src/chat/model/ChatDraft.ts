@@ -117,7 +117,7 @@ export class ChatDraft {
     return texts;
   }
 
-  /** Returns unsent texts to the input. They precede the text that the user has typed meanwhile. */
+  /** Returns unsent texts to the input. They precede the text that the user has typed in the meantime. */
   private returnToInput(texts: readonly UnsentText[]): void {
     if (texts.length > 0) {
       const { text, quoted } = join([...texts, this.inputContent]);

@@ -18,7 +18,7 @@ import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
  * messages.
  */
 const MAX_WAIT_FOR_FILE_MS = 5000;
-/** The app doesn't send older messages by itself after a restart, because they may be outdated. */
+/** After a restart, the app doesn't send older messages automatically, because they may be outdated. */
 const MAX_AGE_SECONDS = 24 * 60 * 60;
 /**
  * When an older message is sent again, its file is uploaded again. Servers delete files after a week, and the

@@ -29,7 +29,7 @@ interface Account {
   sqlite: Sqlite3Static;
 }
 
-/** A terminated worker may hold its lock for a moment. */
+/** Wait this long for the lock, because a terminated worker may hold it for a moment. */
 const LOCK_TIMEOUT_MS = 1500;
 
 /** Requests run one after the other, even if one of them waits until disk space has been freed. */
