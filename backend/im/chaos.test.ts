@@ -123,7 +123,9 @@ async function writeDuringFailures(): Promise<void> {
 const isComplete = (chat: MessageRecord[]) =>
   chat.length >= TOTAL_MESSAGES && chat.every(({ status }) => status === MessageStatus.sent);
 
-/** Lets both users resend failed messages until their phones have the whole chat. Returns both copies of it. */
+/**
+ * Lets both users resend failed messages until their phones have the whole chat. Returns both copies of it.
+ */
 async function resendUntilComplete(
   stored: readonly Message[],
 ): Promise<{ annasChat: MessageRecord[]; bensChat: MessageRecord[] }> {

@@ -5,8 +5,7 @@ import { openGateway } from '@/device/gateway';
 const client = createClient(Login, openGateway());
 
 /**
- * Returns how long one API call takes, in milliseconds. host.bench.ts opens this page and calls the
- * function.
+ * Returns how long one API call takes, in milliseconds. host.bench.ts opens this page and calls the function.
  */
 const timeCall = async () => {
   const start = performance.now();

@@ -6,8 +6,8 @@ import { newPhone, type PhoneOptions } from '../support/phone';
 type Servers = Parameters<typeof startHost>[0];
 
 /**
- * Provides a page that exposes the device layer as `window.device`. Call this outside of tests, because the page
- * is built before the first test of the file. `openDevice` opens the page on a new phone.
+ * Provides a page that exposes the device layer as `window.device`. Call this outside of tests, because
+ * the page is built before the first test of the file. `openDevice` opens the page on a new phone.
  */
 export function buildDevicePage() {
   const files = buildTestPage(import.meta.dirname, 'device.html');

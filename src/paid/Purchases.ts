@@ -77,7 +77,9 @@ export class Purchases {
     return pending;
   }
 
-  /** Like `refresh`, for a user who is buying this product. Tells them if their payment isn't confirmed yet. */
+  /**
+   * Like `refresh`, for a user who is buying this product. Tells them if their payment isn't confirmed yet.
+   */
   private async refreshOrdersOf(product: string): Promise<StoredOrder[]> {
     const pending = (await this.refresh()).filter((order) => order.product === product);
     const isProbablyPaid = pending.some(({ paidBy }) => paidBy === 'phone');

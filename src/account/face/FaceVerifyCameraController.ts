@@ -37,7 +37,9 @@ export class FaceVerifyCameraController implements PageController {
   photo?: Blob;
   /** Aborted when a new attempt starts or the page is hidden. */
   private attempt = new AbortController();
-  /** True while a dialog is open or the photo is being submitted. No new attempt may start in the meantime. */
+  /**
+   * True while a dialog is open or the photo is being submitted. No new attempt may start in the meantime.
+   */
   private isConfirming = false;
   private readonly action: BlockingAction;
 

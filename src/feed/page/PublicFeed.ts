@@ -114,8 +114,8 @@ export class PublicFeed implements RefreshableList {
   }
 
   /**
-   * Waits for a pending load before it starts the next one. Otherwise both would continue from the same cursor,
-   * or leave a gap in the list.
+   * Waits for a pending load before it starts the next one. Otherwise
+   * both would continue from the same cursor, or leave a gap in the list.
    */
   private async loadExclusively(load: () => Promise<void>): Promise<void> {
     // Several calls may be waiting. The first one to continue blocks the others again.

@@ -57,7 +57,9 @@ export class PinPlacement {
     });
   }
 
-  /** Moves the map to a pin. If the pin has no place yet, shows the button, so that the user can choose one. */
+  /**
+   * Moves the map to a pin. If the pin has no place yet, shows the button, so that the user can choose one.
+   */
   async show({ position }: Pin): Promise<void> {
     this.isChoosingPlace = !position;
     if (!position) return;

@@ -23,8 +23,8 @@ export function toGcj02(position: Position): Position {
 }
 
 /**
- * Returns the shift in metres, by the usual approximation of the official formula. `x` and `y` are degrees from
- * 105° E, 35° N.
+ * Returns the shift in metres, by the usual approximation of the
+ * official formula. `x` and `y` are degrees from 105° E, 35° N.
  */
 function shiftAt(x: number, y: number): { north: number; east: number } {
   const wave = (value: number, frequency: number, amplitude: number) =>

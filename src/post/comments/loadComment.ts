@@ -19,8 +19,8 @@ export async function loadComment(
   await comments.list.loadMore();
   await untilIdle();
   if (isFound()) return;
-  // A reply is newer than its comment, and newer comments have higher ids. Searching the other threads as well
-  // could load hundreds of pages.
+  // A reply is newer than its comment, and newer comments have higher ids.
+  // Searching the other threads as well could load hundreds of pages.
   const olderThreads = comments.list.items.filter(({ id }) => id < commentId);
   await loadReply(olderThreads, commentId, signal);
 }

@@ -7,9 +7,9 @@ import { postFilesOf } from './MediaCompressor';
 import type { StoredPostDraft } from './PostDrafts';
 
 /**
- * Finds the post that a draft has become, if the server's answer got lost. Compares the text and the files, so
- * the result can be another post with the same content: don't edit or delete it. Throws if the signal aborts
- * during the request, because another account may have logged in.
+ * Finds the post that a draft has become, if the server's answer got lost. Compares the text and
+ * the files, so the result can be another post with the same content: don't edit or delete it.
+ * Throws if the signal aborts during the request, because another account may have logged in.
  */
 export async function findPublishedPost(
   draft: StoredPostDraft,

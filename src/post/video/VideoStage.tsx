@@ -101,9 +101,7 @@ const SCREEN_WIDTH = 375;
 const MIN_HEIGHT = 190;
 const MAX_HEIGHT = 738;
 
-/**
- * Returns the height of a video that is as wide as the screen. Very tall or very wide videos are cropped.
- */
+/** Returns the height of a video that is as wide as the screen. Very tall or very wide videos are cropped. */
 function videoHeight(width: number, height: number): number {
   if (width === 0) return MAX_HEIGHT;
   const fullHeight = (height * SCREEN_WIDTH) / width;

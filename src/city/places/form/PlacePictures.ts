@@ -16,8 +16,8 @@ const sizesPx = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225,
 type UploadedPaths = Readonly<Record<string, string>>;
 
 /**
- * The logo and the cover in the form of a place. New pictures are files on the phone until the user submits the
- * form. Each one is uploaded only once.
+ * The logo and the cover in the form of a place. New pictures are files on
+ * the phone until the user submits the form. Each one is uploaded only once.
  */
 export class PlacePictures {
   /**
