@@ -6,6 +6,7 @@ import { say } from './support/chatMessages';
 import { drag } from './support/drag';
 import { expectVisible, loadedImage } from './support/expectVisible';
 import { signedInPhone } from './support/signIn';
+import { untilStill } from './support/untilStill';
 
 const SCREEN_HEIGHT = 812;
 const KEYBOARD_HEIGHT = 300;
@@ -39,6 +40,8 @@ async function setKeyboardOpen(page: Page, isOpen: boolean) {
   await page.waitForTimeout(150);
   const height = isOpen ? SCREEN_HEIGHT - KEYBOARD_HEIGHT : SCREEN_HEIGHT;
   await page.setViewportSize({ width: 375, height });
+  // Let the app react to the new size before the next step, as it does before a user can tap again.
+  await untilStill(page);
 }
 
 /** Records the position of the newest message in every frame. `stop` returns the distinct positions. */
