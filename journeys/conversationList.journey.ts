@@ -154,6 +154,8 @@ it.each(['before', 'after'] as const)(
     };
     await expect.poll(async () => (await namesInOrder()).toSorted(), longTimeout).toEqual(names.toSorted());
 
+    // Like a user, tap in a list that has settled after the start.
+    await page.waitForTimeout(1500);
     const [, tappedName, , lastName] = await namesInOrder();
     const finger = await rows.nth(1).evaluateHandle(tapAsItMoves, when);
     await say(people[names.indexOf(lastName!)]!, ann, '在吗');
