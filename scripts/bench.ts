@@ -32,13 +32,13 @@ export default async function bench(names: string[]): Promise<void> {
   if (chosen.length === 0) throw new Error(`No such benchmark. Available: ${files.join(', ')}`);
   prepareBrowsers();
   buildApp('error');
-  const results: Result[] = [];
+  let isGood = true;
   for (const [index, file] of chosen.entries()) {
-    console.log(`${index + 1} of ${chosen.length}: ${file}`);
-    results.push(await measure(file));
+    console.log(`\n${index + 1} of ${chosen.length}: ${file}`);
+    const result = await measure(file);
+    printResult(result);
+    isGood &&= result.measurements !== undefined && !result.measurements.some(isOver);
   }
-  for (const result of results) printResult(result);
-  const isGood = results.every(({ measurements }) => measurements && !measurements.some(isOver));
   process.exit(isGood ? 0 : 1);
 }
 
@@ -56,7 +56,7 @@ function measure(file: string): Promise<Result> {
 const isOver = ({ value, limit = Number.POSITIVE_INFINITY }: Measurement) => !(value <= limit);
 
 function printResult({ name, measurements }: Result): void {
-  console.log(`\n${name}`);
+  console.log(name);
   if (!measurements) console.log('  FAILED: see the error above');
   for (const measurement of measurements ?? []) {
     const { what, value, unit, limit } = measurement;
