@@ -18,8 +18,8 @@ const MESSAGES = 20_000;
 const ROUNDS = 9;
 
 /**
- * Sent once at the start. `receiveMessages` repeats the whole chat, so a third of all messages contain media
- * or cards.
+ * These messages are sent once at the start. `receiveMessages` then repeats the whole chat, so a third of all
+ * messages contain media or cards.
  */
 const mediaAndCards = [
   photo('mountain-path', 1600, 1200),

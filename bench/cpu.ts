@@ -1,9 +1,9 @@
 import type { CDPSession, Page } from 'playwright-core';
 
-/** How many times slower than this machine the processor of the simulated phone is. */
+/** The simulated phone's processor is this many times slower than this machine's. */
 export const CPU_SLOWDOWN = 4;
 
-/** Makes the page run as slowly as on a phone. Returns the session, which can undo this with `restoreCpu`. */
+/** Slows the page down to the speed of a phone. To undo this, pass the returned session to `restoreCpu`. */
 export async function slowDownCpu(page: Page): Promise<CDPSession> {
   const session = await page.context().newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });

@@ -14,7 +14,7 @@ export const name = 'The face check, from its countdown to its result';
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const { userId } = await login(servers.gateway, account);
-  // Users can repeat a face check only after it was rejected.
+  // Rejects the account's last face check, because users can only repeat rejected checks.
   await servers.control('review', { kind: 'face', id: userId, approved: false });
   const cameraVideo = await filmFace('bench', { nod: 15 });
   const page = await openPhone({ cameraVideo, permissions: ['camera'] });

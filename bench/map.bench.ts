@@ -32,7 +32,7 @@ async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   await page.goto(served.address);
   await page.waitForSelector('body[data-complete]');
   await slowDownCpu(page);
-  // The first run loads the tiles, which are then cached as for a user who looks around a place.
+  // Both actions run twice: first to load the map tiles into the cache, then to measure the frames.
   const drags = () => dragAround(page, 12);
   const pinches = async () => {
     for (const [from, to] of [
@@ -57,7 +57,7 @@ async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   ];
 }
 
-/** Measures how soon after a restart the map shows the people whom it showed last. */
+/** Restarts the app, and measures how soon the map shows the people from before the restart. */
 async function measureStarts(servers: TestServers): Promise<Measurement[]> {
   const page = await openHome(servers);
   await page.addInitScript(() => {
@@ -134,7 +134,7 @@ async function dragAround(page: Page, drags: number): Promise<void> {
   }
 }
 
-/** Moves two fingers apart or together. The distances are measured from the map's centre. */
+/** Moves two fingers apart or together. `from` and `to` are their distances from the map's center. */
 const pinch = (page: Page, from: number, to: number) =>
   moveFingers(
     page,

@@ -9,15 +9,15 @@ export const TAP = { delay: 60 };
 
 interface PhoneOptions extends BrowserContextOptions {
   /**
-   * A folder for the browser's data. Without one, the data is in
-   * memory, where the database writes more slowly.
+   * A folder for the browser's data. Without a folder, the browser keeps the data in memory, where the app's
+   * database is slower.
    */
   profile?: string;
   /** An MJPEG file that the phone's camera shows. */
   cameraVideo?: string;
 }
 
-/** Opens an empty page in a browser like that of a phone, by default in Chinese. */
+/** Opens an empty page on a simulated phone, which is set to Chinese by default. */
 export async function openPhone({ profile, cameraVideo, ...options }: PhoneOptions = {}): Promise<Page> {
   const phone = {
     viewport: { width: 375, height: 812 },
@@ -29,7 +29,7 @@ export async function openPhone({ profile, cameraVideo, ...options }: PhoneOptio
   const context = profile
     ? await chromium.launchPersistentContext(profile, { ...launchOptions(cameraVideo), ...phone })
     : await (await openBrowser(cameraVideo)).newContext(phone);
-  // tsx adds calls of `__name` to all functions, even to those that run in the page.
+  // tsx adds calls of `__name` to all functions, so functions that run in the page need this definition.
   await context.addInitScript('globalThis.__name = (named) => named');
   return context.newPage();
 }
@@ -45,7 +45,6 @@ export async function openApp(
   await restartApp(app, page);
 }
 
-/** Closes the app and starts it again. */
 export async function restartApp(app: string, page: Page): Promise<void> {
   await page.goto('about:blank');
   await page.goto(app);

@@ -3,7 +3,7 @@ import { testAccounts } from '../backend/seed/demoAccounts';
 import type { TestServers } from '../scripts/testServers';
 import { openApp, openPhone } from './openApp';
 
-/** Opens the app in English, with the public posts. */
+/** Opens the app in English, on the tab with the public posts. */
 export async function openPostsTab(servers: TestServers, account = testAccounts[0]!): Promise<Page> {
   const page = await openPhone({ locale: 'en' });
   await openApp(servers, page, account);

@@ -44,7 +44,7 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** Saves a new avatar as soon as it is cropped. The page closes when the server has received it. */
+/** Chooses and crops a new avatar. Returns how long the editor then takes to save it. */
 async function timeAvatar(page: Page): Promise<number> {
   await openProfileEditor(page);
   const editor = page.getByTestId('edit_profile');

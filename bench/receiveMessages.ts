@@ -6,8 +6,8 @@ export const ANN = 1001;
 export const BEN = 1002;
 
 /**
- * The maximum number of messages that a connected phone receives at once. It gets any others with its next
- * sync.
+ * The maximum number of messages that a connected phone receives at once. The phone fetches further messages
+ * with its next sync.
  */
 const BATCH = 5000;
 

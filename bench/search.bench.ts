@@ -13,7 +13,7 @@ import { receiveMessages } from './receiveMessages';
 import { timeUntilShown } from './timeUntilShown';
 
 const MESSAGES = 100_000;
-/** One word that appears in no message, several common ones, and a wildcard of the database. */
+/** A word that occurs in no message, several common words, and the SQL wildcard `%`. */
 const words = ['nobody said this', '爬山', '周六', '好', '%', '咖啡', '在', '七点'];
 
 export const name = `Searching ${MESSAGES} stored messages`;

@@ -62,8 +62,8 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /**
- * Makes the choices in turn. Returns how long each took, and
- * how many DOM changes they caused in covered pages.
+ * Selects one option after the other. Returns how long each change took, and the number of DOM changes in
+ * covered pages.
  */
 async function timeChoices(page: Page, route: string, choices: Choice[]) {
   await page.evaluate((hash) => {
@@ -85,7 +85,7 @@ async function timeChoices(page: Page, route: string, choices: Choice[]) {
   return { times, coveredChanges };
 }
 
-/** Counts the DOM changes that an action causes in the pages below the top one, which has radio buttons. */
+/** Counts the DOM changes that an action causes in the pages behind the settings page. */
 async function countCoveredChanges(page: Page, act: () => Promise<void>): Promise<number> {
   const topPage = page.locator('[data-route]', { has: page.getByRole('radio') });
   const counter = await topPage.evaluateHandle((top) => {

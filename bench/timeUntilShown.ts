@@ -31,7 +31,7 @@ export async function timeUntilShown(
         };
         const finish = async (changedAt: number) => {
           const paintedAt = performance.now();
-          // The browser reports the timing of slow events with a delay.
+          // Wait, because the browser reports the timing of slow events with a delay.
           await new Promise((later) => setTimeout(later, 500));
           eventTimings.disconnect();
           resolve(changedAt < firstFrame ? firstFrame : paintedAt);

@@ -8,7 +8,6 @@ import {
 import { authority, type Upstream } from './settings';
 
 export const gatewayTimeouts = {
-  /** How long opening a connection may take. */
   connectMs: 10_000,
   /** Connections without calls are closed after this time. */
   idleMs: 300_000,

@@ -16,7 +16,7 @@ export const appPolicy = (host: string, scripts = "'self' 'wasm-unsafe-eval'", c
   policy({
     'default-src': "'self'",
     'script-src': scripts,
-    // Inline styles set sizes and colours of single elements. They can't contain scripts.
+    // The app sets sizes and colors with inline styles, which can't contain scripts.
     'style-src': "'self' 'unsafe-inline'",
     'img-src': "'self' data: blob:",
     'media-src': "'self' data: blob:",
@@ -67,7 +67,7 @@ export function serveWebFrame(response: ServerResponse): void {
     .end(`<!doctype html><script>(${writeReceivedPage})()</script>`);
 }
 
-/** The script of the empty page: it replaces the page by the HTML code that the app sends. */
+/** The script of the empty page. It replaces the page with the HTML that the app sends. */
 const writeReceivedPage = `() => {
   addEventListener('message', ({ source, data }) => {
     if (source !== parent) return;

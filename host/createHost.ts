@@ -66,7 +66,8 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
     });
   });
 
-  // Browsers close idle connections sooner. If the host closed one first, a request could get lost.
+  // Longer than browsers keep idle connections open. If the host closed a connection first, a request could
+  // get lost.
   server.keepAliveTimeout = 300_000;
   // No timeout, because uploads can take arbitrarily long.
   server.requestTimeout = 0;

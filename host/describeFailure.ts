@@ -1,6 +1,6 @@
 /**
- * Describes a connection error in words that the app recognises as temporary, so that it retries the call.
- * Node only provides error codes.
+ * Describes a connection error in words that the app recognizes as temporary, so that the app retries the
+ * call. Node only provides error codes.
  */
 export function describeFailure(error: unknown): string {
   const text = errorChain(error)

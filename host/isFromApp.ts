@@ -10,7 +10,8 @@ export function isFromApp(request: IncomingMessage, ownAddress: string): boolean
   const [, name = '', port = '80'] = host.match(/^\[?(.+?)\]?(?::(\d+))?$/) ?? [];
   const isOwnHost = name === ownAddress || name === 'localhost' || name.endsWith('.localhost');
   const isOwnOrigin = origin === undefined || origin === `http://${host}`;
-  // Requests for pictures and links on other websites have no origin header. Only links are allowed.
+  // Other websites may link to the app, but not load its files. These requests have no Origin header, so this
+  // checks the Sec-Fetch headers.
   const isOwnPage = !site || site === 'same-origin' || site === 'none' || mode === 'navigate';
   return isOwnHost && Number(port) === request.socket.localPort && isOwnOrigin && isOwnPage;
 }

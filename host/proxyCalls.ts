@@ -44,7 +44,7 @@ interface Reply {
   trailers?: IncomingHttpHeaders;
 }
 
-/** What a page sends as the first line of a call. */
+/** The first line of a call from the page, as JSON. */
 interface CallHead {
   path: string;
   headers: Record<string, string>;

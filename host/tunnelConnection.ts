@@ -7,7 +7,7 @@ import type { Upstream } from './settings';
 /** The WebSocket's close code if the TCP connection has failed. The close reason describes the error. */
 const CONNECTION_FAILED = 4000;
 const MAX_BUFFERED_BYTES = 4 * 1024 * 1024;
-/** When the page closes the WebSocket, the data that it has sent gets this much time to reach the server. */
+/** After the page has closed the WebSocket, the remaining data has this long to reach the server. */
 const LINGER_MS = 5000;
 
 /**

@@ -1,8 +1,8 @@
 import { authority, type Settings } from './settings';
 
 /**
- * Translates one of the product's URLs to the one that the host requests. If there is a simulated server,
- * that is a URL on this server. Returns undefined if the URL isn't in the product's domains.
+ * Returns the URL from which the host loads one of the product's URLs. This is the URL itself, or its
+ * counterpart on the simulated server. Returns undefined for URLs outside the product's domains.
  */
 export function upstreamUrl(text: string, { domains, store }: Settings): URL | undefined {
   const address = URL.canParse(text) ? new URL(text) : undefined;

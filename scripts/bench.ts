@@ -7,7 +7,7 @@ export interface Measurement {
   what: string;
   value: number;
   unit: string;
-  /** The largest value that passes. */
+  /** The benchmark fails if the value exceeds this limit. */
   limit?: number;
 }
 

@@ -4,8 +4,8 @@ import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
 /**
- * The browser for journeys and benchmarks: CHROME_PATH, the first Chromium on the PATH, or the one that
- * Playwright has installed.
+ * Finds the browser for browser tests and benchmarks: CHROME_PATH, the first Chromium on the PATH, or the one
+ * that Playwright has installed.
  */
 export const findChromium = (): string | undefined =>
   process.env.CHROME_PATH ||
@@ -26,7 +26,7 @@ export function prepareBrowsers(): void {
   const missing = [!findChromium() && 'chromium', !findHeadlessShell() && 'chromium-headless-shell'];
   const packages = missing.filter((name) => name !== false);
   if (packages.length > 0 && process.getuid?.() === 0) {
-    // Without an emoji font on the system, each journey would load the app's own, which has 6 MB.
+    // Without an emoji font on the system, each browser test would load the app's own emoji font (6 MB).
     packages.push('fonts-noto-color-emoji');
     console.log(`Installing ${packages.join(', ')} for the journeys`);
     for (const options of [['update'], ['install', '-y', ...packages]])

@@ -1,10 +1,7 @@
 import { join, resolve } from 'node:path';
 import { build } from 'vite';
 
-/**
- * Builds a page that shows only a part of the app. The app's
- * pictures are included only if the page needs them.
- */
+/** Builds a page that contains only a part of the app. Set `pictures` if the page uses the app's pictures. */
 export async function buildPage(
   folder: string,
   page: string,

@@ -50,7 +50,7 @@ function importedBy(entries: readonly string[], getModuleInfo: GetModuleInfo): S
   return found;
 }
 
-/** Finds the components that load on demand, by subsystem. */
+/** Returns the lazy-loaded components of each subsystem. */
 function findPages(getModuleInfo: GetModuleInfo): Record<string, string[]> {
   const pages: Record<string, string[]> = {};
   const found = new Set([`${src}main.tsx`]);
@@ -67,7 +67,7 @@ function findPages(getModuleInfo: GetModuleInfo): Record<string, string[]> {
   return pages;
 }
 
-/** Returns a function that names the file for each module, for the bundler. */
+/** Returns the bundler's callback that assigns each module to a file. */
 export function nameChunks(): (id: string, context: { getModuleInfo: GetModuleInfo }) => string | null {
   let chunks: Map<string, string> | undefined;
   return (id, context) => {

@@ -2,7 +2,7 @@ import type { Plugin } from 'vite';
 
 const HELPER = 'export const __vitePreload =';
 
-/** Loads code on demand with `fetchCode`, together with all files that it needs. */
+/** Makes the app load code on demand with `fetchCode`, together with all files that the code needs. */
 export function fetchedImports(): Plugin {
   return {
     name: 'fetched-imports',

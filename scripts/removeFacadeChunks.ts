@@ -23,7 +23,7 @@ export function removeFacadeChunks(): Plugin {
           for (const file of files) {
             file.code = file.code
               .replaceAll(`import(\`./${name}\`)`, `import(\`./${target}\`).then(e=>({${module}}))`)
-              // Also replaces the file in the lists of files that are loaded together with a page.
+              // Also replaces the file's name in the lists of files to preload.
               .replaceAll(`"${facade.fileName}"`, `"${facade.fileName.replace(name, target)}"`);
           }
           delete bundle[facade.fileName];

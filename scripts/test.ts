@@ -22,7 +22,7 @@ export default function test(): void {
     runTool('tsc', '--noEmit');
     runTool('biome', 'check');
     runTests('unit.json');
-    // Last, because everything above also works without a browser.
+    // The browser tests run last, because all other checks also work without a browser.
     prepareBrowsers();
     buildApp();
     runTests('journeys.json', '--config', 'vitest.journeys.ts');

@@ -7,9 +7,9 @@ import { startServers } from './servers';
 export interface TestServers {
   app: string;
   gateway: string;
-  /** The object store, which also has the controls for tests. */
+  /** The URL of the object store, which also serves the test controls. */
   store: string;
-  /** Uses one of the back end's controls, for example `control('ban', { userId, kind: 'account' })`. */
+  /** Calls one of the back end's test controls, for example `control('ban', { userId, kind: 'account' })`. */
   control(name: string, parameters: object): Promise<void>;
   stop(): void;
 }

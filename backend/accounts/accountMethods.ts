@@ -11,7 +11,9 @@ import { linkLoginMethod } from './linkLoginMethod';
 import { badPhone, isPhone, wrongCode } from './loginService';
 import { passwordMethods } from './passwordMethods';
 
-/** Methods of the user service for the account itself, such as changing the phone number and logging out. */
+/**
+ * User service methods that manage the caller's account, such as changing the phone number and logging out.
+ */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, sessions, smsCodes, bans, media, reviews, messenger, now } = backend;
 
@@ -19,7 +21,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     const { userId } = callerOf(context);
     if (!isPhone(newPhone)) throw badPhone();
     const holder = users.withPhone(newPhone);
-    // The app repeats the request if the response got lost.
+    // The app repeats the request if the response got lost. The repeated request must succeed.
     if (holder?.id === userId) return {};
     const isRightCode = await smsCodes.accept(newPhone, code, attemptSourceOf(context, holder));
     if (!isRightCode) throw wrongCode();

@@ -24,7 +24,6 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     { scope: 'address', max: 100 },
   ]);
 
-  /** Returns the user with this phone number. If there is none, registers a new user. */
   const findOrCreateUser = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
 
   const logIn = (user: User, context: HandlerContext) => {
@@ -111,7 +110,10 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   };
 }
 
-/** Has the format of a stored password's hash, but no password matches it. */
+/**
+ * A hash that no password matches. Logins with unknown phone numbers are checked against this hash, so that
+ * they take as long as others.
+ */
 const UNMATCHABLE_HASH = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
 
 export function statusOf({ bans }: Backend, user: User): UserStatus {

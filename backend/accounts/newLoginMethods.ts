@@ -23,7 +23,7 @@ interface StoredLoginMethod extends NewLoginMethod {
 }
 
 const NOTICE_PERIOD_MS = 3 * DAY;
-/** The notice is sent again after this time, because somebody else may have read or hidden the first one. */
+/** Resends the notice after this time, because an intruder may have read or hidden the first one. */
 const REMINDER_DELAY_MS = 2 * DAY;
 
 const methodNames: Record<LoginMethod, (value: string) => Record<Language, string>> = {
@@ -47,7 +47,7 @@ export class NewLoginMethods {
     this.methods = backend.store.collection('newKeys');
   }
 
-  /** Links a phone number, WeChat or QQ account to a user, and notifies them of it. */
+  /** Links a phone number, WeChat account or QQ account to a user, and notifies the user. */
   add(user: User, kind: LoginMethod, value: string): User {
     const { users, now } = this.backend;
     if (user[kind] === value) return user;

@@ -11,8 +11,8 @@ const MIN_PASSWORD_LENGTH = 6;
 const MAX_ATTEMPTS = 10;
 
 /**
- * The methods of the user service that set and change the caller's password. The app encrypts all passwords.
- * It repeats a request if the response got lost, so a second request with the same new password must succeed.
+ * The user service's methods for passwords, which the app sends encrypted. The app repeats a request if the
+ * response got lost, so a second request with the same new password must succeed.
  */
 export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, sessions, passwords, messenger, now } = backend;
@@ -23,7 +23,6 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
   const isCurrentPassword = (userId: number, encrypted: string): Promise<boolean> =>
     verifyPassword(passwords.decrypt(encrypted) ?? '', users.getExisting(userId).password);
 
-  /** Whether the user's current password is one of the candidates. */
   const knowsPassword = (userId: number, candidates: string[]): Promise<boolean> =>
     attempts.try(String(userId), { address: '' }, async () => {
       const matches = await Promise.all(candidates.map((encrypted) => isCurrentPassword(userId, encrypted)));
@@ -51,8 +50,8 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
       const { userId, token } = callerOf(context);
       if (!(await knowsPassword(userId, [oldPwd, newPwd])))
         throw invalidArgument('密码错误', 'Wrong password');
-      // The password is unchanged if the app repeats a request, or if it only checks the password: it then
-      // sends the same one as old and new.
+      // Nothing changes if the app repeats a request, or if it only checks a password by sending the same one
+      // as old and new.
       const isUnchanged = await isCurrentPassword(userId, newPwd);
       if (isUnchanged) return {};
       await savePassword(userId, newPwd);

@@ -5,7 +5,7 @@ import type { Collection, Store } from '../storage/store';
 interface Session {
   userId: number;
   at: number;
-  /** Id of the parent session. If that has ended, this session is no longer valid. */
+  /** Id of the parent session. This session becomes invalid when the parent session ends. */
   within?: string;
 }
 

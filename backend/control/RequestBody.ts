@@ -60,7 +60,6 @@ export class RequestBody {
     return this.fields[name] === true;
   }
 
-  /** Returns the id if there is a user with this id. Otherwise, throws an error. */
   private checkUser(id: number): number {
     if (!this.users.get(id)) throw new HttpError(404, `There is no user ${id}`);
     return id;

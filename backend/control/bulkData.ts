@@ -18,7 +18,10 @@ export function addMessages({ messenger, now }: Backend, one: number, other: num
   }
 }
 
-/** Creates users who write to a user. Each chat is a minute older than the one before it. */
+/**
+ * Creates `chatCount` users who have each written to the receiver. Each chat is a minute older than the
+ * previous one.
+ */
 export function addChats(
   { users, messenger, now }: Backend,
   receiver: number,

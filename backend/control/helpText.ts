@@ -1,4 +1,3 @@
-/** `url` is the URL of the control page. */
 export function helpText(url: string): string {
   return `Controls of the simulated back end, for tests and developers. Send a JSON object with POST:
 

@@ -83,7 +83,7 @@ const translateErrors: Interceptor = (next) => async (request) => {
   }
 };
 
-/** Delays calls or makes them fail, as set through the controls. */
+/** Delays calls or makes them fail, as configured through the test controls. */
 function simulateFaults({ faults }: Backend): Interceptor {
   return (next) => async (request) => {
     const caller = request.contextValues.get(callerKey);

@@ -1,4 +1,4 @@
-/** A page of a list. `last` is the cursor for the next page, or 0 after the last one. */
+/** A page of a list. `last` is the cursor for the next page, or 0 if this is the last page. */
 export interface Page<T> {
   last: number;
   list: T[];
@@ -24,9 +24,9 @@ export function pageOf<T>(
 const MIN_FEED_PAGE = 15;
 
 /**
- * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later feed page if its cursor is 0. So
- * every page with posts has a cursor above 0, and an empty page marks the end. Only a feed that consists of
- * one short page ends with that page.
+ * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later page if its cursor is 0. So the
+ * last page with posts also has a cursor, and an empty page follows. Only a feed with a single short page has
+ * no empty page.
  */
 export function feedPageOf<T>(
   items: readonly T[],

@@ -1,6 +1,6 @@
 import type { Message } from '@bufbuild/protobuf';
 
-/** The fields that a request contains, even if their value is `false`. Leaves out missing optional fields. */
+/** Returns all fields of a request except the optional ones that are missing. */
 export function presentFields<T extends Message>(
   request: T,
 ): { [K in Exclude<keyof T, keyof Message>]-?: NonNullable<T[K]> } {

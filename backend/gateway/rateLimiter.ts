@@ -18,7 +18,7 @@ export class RateLimiter {
     this.windowOf(key).count += 1;
   }
 
-  /** Reverts `count`, for example after the right password. */
+  /** Reverts one call of `count`, for example after a correct password. */
   uncount(key: string): void {
     const window = this.windowOf(key);
     window.count = Math.max(window.count - 1, 0);

@@ -40,7 +40,7 @@ const numberRanges: Record<string, { min: number; max: number }> = {
   videoDuration: { min: 0, max: 3600 },
 };
 
-/** Labels of these fields in the app. Errors about other fields contain their technical name. */
+/** The app's labels for some fields. Errors about other fields contain the field's technical name. */
 const labels: Record<string, { zh: string; en: string }> = {
   nickname: { zh: '昵称', en: 'Nickname' },
   intro: { zh: '简介', en: 'Bio' },

@@ -13,11 +13,14 @@ import type { Message } from './messageLog';
 const REVOKE_PERIOD_MS = 2 * MINUTE;
 
 /**
- * What users do with sent messages and conversations. All affected devices are notified. A snap (a picture
- * that can be seen once) is called a flame in the protocol.
+ * Changes sent messages and conversations for users, and notifies all affected devices. The protocol calls a
+ * snap (a picture that can be seen once) a flame.
  */
 export class Actions {
-  /** The token of the session in which each snap was opened, by message id. */
+  /**
+   * Maps the message id of each opened snap (a picture that can be seen once) to the token of the session
+   * that opened it.
+   */
   private readonly snapViewers = new Map<number, string>();
 
   constructor(
@@ -37,7 +40,8 @@ export class Actions {
     const message = this.find(sender, channelId, messageId);
     if (message.from !== sender)
       throw permissionDenied('只能撤回自己发送的消息', 'You can only recall your own messages');
-    // The app repeats the request if the response got lost, perhaps much later.
+    // The app repeats the request if the response got lost. The repeated request must succeed, even after the
+    // time limit.
     if (this.chats.log.stateOf(message.id)?.revokedBy) return;
     if (this.backend.now() - message.time * SECOND > REVOKE_PERIOD_MS) {
       throw failedPrecondition(

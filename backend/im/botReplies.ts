@@ -81,8 +81,9 @@ const toOthers: Record<number, Replies> = {
 const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
 
 /**
- * Returns a fitting answer in the language of the message. If the message has no words, uses the language of
- * the sender's app. `turn` is the number of earlier answers, so that the bot doesn't repeat itself.
+ * Returns an answer that fits the message and its language. If the message has no words, the answer is in the
+ * language of the sender's app. `turn` is the number of earlier answers, so that the bot doesn't repeat
+ * itself.
  */
 export function replyTo(message: Message, turn: number, senderLanguage: Language): string {
   const text = message.kind === contents.TextContent.type ? textOf(message) : undefined;

@@ -62,8 +62,8 @@ export class Bots {
   }
 
   /**
-   * The demo user who answers a message: its receiver, or in a group each demo user in turn. While somebody
-   * is connected with a demo account, it doesn't answer automatically.
+   * Returns the demo user who answers a message: its receiver, or in a group each demo user in turn. A demo
+   * account that somebody is using doesn't answer automatically.
    */
   private botFor(message: Message): string | undefined {
     const isIdle = (uid: string) => this.uids.has(uid) && this.chats.devices.of(uid).length === 0;

@@ -100,7 +100,7 @@ class AppProcess {
 /** The real chat client on a simulated phone. Its database and preferences survive when the app is killed. */
 export class ChaosPhone {
   im!: ImClient;
-  /** `clientMsgNo` of each message that the client has announced as new, including repetitions. */
+  /** The `clientMsgNo` of each message in the client's `newMessages` events, including duplicates. */
   readonly announced: string[] = [];
   /** `clientMsgNo` of the messages that are still being sent. */
   private readonly pending = new Set<string>();

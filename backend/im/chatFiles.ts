@@ -18,9 +18,12 @@ const mediaUrls = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');
 const pathsIn = ({ content }: Message) =>
   [...content.matchAll(mediaUrls)].map(([, key]) => `${chatBucket}/${key}`);
 
-/** Decides who may open the files of a chat: users with a message that contains the file. */
+/**
+ * Decides who may open a file from a chat: only users who have sent or received a message that contains the
+ * file.
+ */
 export class ChatFiles {
-  /** The messages that contain each file, by object path. */
+  /** Maps the object path of each file to the messages that contain the file. */
   private readonly messages = new Map<string, Message[]>();
 
   constructor(
@@ -36,7 +39,10 @@ export class ChatFiles {
     return this.messagesWith(uid, path).some(isOpen) && !this.isExpired(path);
   }
 
-  /** Call this after a complete download. A snap then expires soon, even if it isn't reported as seen. */
+  /**
+   * Call this after a complete download. A snap (a picture that can be seen once) then expires soon, even if
+   * the app doesn't report it as seen.
+   */
   recordDownload(uid: string, path: string): void {
     const { objects } = this.backend.media;
     const isSnap = this.messagesWith(uid, path).some(
@@ -50,7 +56,10 @@ export class ChatFiles {
     return this.messagesWith(uid, path).some((message) => this.isUnansweredOffer(uid, message));
   }
 
-  /** Deletes the files of a recalled message or an opened snap, unless another message contains them. */
+  /**
+   * Deletes the files of a recalled message or an opened snap (a picture that can be seen once), unless
+   * another message still needs them.
+   */
   removeFilesOf(message: Message): void {
     for (const path of pathsIn(message)) {
       const holders = this.messages.get(path);

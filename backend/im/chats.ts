@@ -67,7 +67,7 @@ export class Chats {
     return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };
   }
 
-  /** Sends a message from a system account, or generated for a demo user. The rules for users don't apply. */
+  /** Sends a generated message, for example from a system account. The rules for users don't apply. */
   sendUnchecked(from: string, outgoing: OutgoingMessage): Message {
     const content = parseJsonMap(outgoing.content);
     const draft = content && this.draft(from, outgoing, content);
@@ -75,15 +75,14 @@ export class Chats {
     return this.publish(draft);
   }
 
-  /** The members of the room to which a message belongs. */
   members({ from, to, channelType }: Pick<Message, 'from' | 'to' | 'channelType'>): string[] {
     if (channelType === ChannelType.ChannelTypeGroup) return this.groups.get(to)?.members ?? [];
     return [...new Set([from, to])];
   }
 
   /**
-   * Returns the id of the room for a user's channel. The channel id is the other user or a group. Ignores the
-   * channel type, because clients also send the type "person" for groups.
+   * Returns the id of a chat's room. `channelId` is the other user's uid or the group's id. The channel type
+   * is ignored, because clients also send the type "person" for groups.
    */
   roomOf(uid: string, channelId: string): string {
     // Users outside the group get the id of an empty room.
@@ -101,8 +100,8 @@ export class Chats {
   }
 
   /**
-   * Returns a message's flags for one user. Their own messages aren't marked as unread, and neither are group
-   * messages from users whom they block.
+   * Returns a message's flags for one user. The user's own messages aren't marked as unread, and neither are
+   * group messages from people whom the user blocks.
    */
   flagsFor(uid: string, { from, flags }: Pick<Message, 'from' | 'flags'>): number {
     const { blocks } = this.backend.relations;
@@ -110,7 +109,10 @@ export class Chats {
     return countsAsUnread ? flags : flags & ~MessageFlag.unread;
   }
 
-  /** A quoted message as others see it: only its type, if not all of them may see its content. */
+  /**
+   * Returns a quoted message. Recalled messages, and those that only some users may see, are reduced to their
+   * type.
+   */
   private quoteOf({ id, seq, from, kind, content, visibles }: Message): JsonMap {
     const isPrivate = visibles !== undefined || kind === FlameContent.type || kind === ExchangeContent.type;
     const isRecalled = this.log.stateOf(id)?.revokedBy !== undefined;
@@ -128,7 +130,8 @@ export class Chats {
   private draftOfUser(from: string, outgoing: OutgoingMessage): Draft | undefined {
     const content = parseJsonMap(outgoing.content);
     const cleanContent = content && sanitizeContent(this.backend, content);
-    // Only system messages may have two languages. A user could show each reader a different text.
+    // Rejects messages in two languages, because a user could show each reader a different text. Only system
+    // messages may have both.
     if (!cleanContent || 'english' in cleanContent) return undefined;
     // Ignores the flag `noPersist`: a message that isn't
     // stored would be lost once its reader leaves the chat.
@@ -182,8 +185,8 @@ export class Chats {
 }
 
 /**
- * The content of a message, without its text if that is too long. Earlier versions accepted texts of any
- * length, and the app can't load its chats if one of them is huge.
+ * Returns a message's content, or only its type if the content is too long. Earlier versions stored contents
+ * of any length, but a huge message would prevent the app from loading its chats.
  */
 const storedContent = (message: Pick<Message, 'content' | 'kind'>): string =>
   isTooLong(message) ? stringify({ type: message.kind }) : message.content;

@@ -59,7 +59,7 @@ export class Commands {
       if (command.cmd === CmdType.NewVisitor) this.stored.delete(keyOf(command));
   }
 
-  /** The commands after a version, oldest first. */
+  /** Returns the user's commands that are newer than this version, oldest first. */
   since(uid: string, version: number, limit: number): StoredCommand[] {
     const missed = this.byUser.of(uid).filter((command) => command.version > version);
     return missed.sort((a, b) => a.version - b.version).slice(0, limit);

@@ -44,7 +44,10 @@ export interface ConnectionHost {
   onClosed(connection: Connection): void;
 }
 
-/** A client's TCP connection: framing, handshake and encryption. The host handles the packets. */
+/**
+ * A client's TCP connection, with framing, handshake and encryption. The `ConnectionHost` handles the
+ * packets.
+ */
 export class Connection {
   private readonly splitter = new FrameSplitter(fromClient);
   private version = SERVER_VERSION;

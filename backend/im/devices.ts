@@ -4,8 +4,8 @@ import type { Connection } from './connection';
 /** A device that reconnects within this time gets its unacknowledged messages again. */
 const RECONNECT_PERIOD_MS = 60_000;
 /**
- * Maximum number of unacknowledged messages. Further messages wait. So a device whose connection often breaks
- * receives the messages in small batches, instead of starting from the first one each time.
+ * Maximum number of messages that a device hasn't acknowledged yet. Further messages wait. Without this
+ * limit, a device whose connection often breaks would start again from the first message each time.
  */
 const MAX_UNACKNOWLEDGED = 100;
 /**
@@ -106,7 +106,7 @@ const needsAcknowledgement = (packet: RecvPacket) => !(packet.flags & MessageFla
 /** Size in bytes on the network, where the content is encoded as Base64. */
 const sizeOf = (packet: RecvPacket) => PACKET_OVERHEAD + (Buffer.byteLength(packet.payload) * 4) / 3;
 
-/** The devices of all users that are connected, or were until a moment ago. */
+/** All connected devices, and those that disconnected less than a minute ago. */
 export class Devices {
   private readonly byUser = new Map<string, Map<string, Device>>();
 
@@ -114,7 +114,6 @@ export class Devices {
     return [...(this.byUser.get(uid)?.values() ?? [])];
   }
 
-  /** Returns the device with this id, and creates it if it is new. */
   findOrCreate(uid: string, id: string, kind: number): Device {
     const devices = this.byUser.get(uid) ?? new Map<string, Device>();
     this.byUser.set(uid, devices);

@@ -51,7 +51,7 @@ export class FaultyProxy {
       from.on('error', () => {});
       from.on('close', () => {
         this.sockets.delete(from);
-        // Bytes that were forwarded before the interruption still arrive.
+        // Ends the other connection gracefully, so that bytes that were already forwarded still arrive.
         to.end();
       });
     };

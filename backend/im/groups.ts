@@ -5,7 +5,7 @@ export interface Group {
   name: string;
   /** Object path of the group's picture. */
   logo: string;
-  /** IM uids. */
+  /** The members' IM uids. */
   members: string[];
 }
 

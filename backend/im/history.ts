@@ -11,7 +11,7 @@ import type { Message, MessageState } from './messageLog';
 
 const PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 200;
-/** The maximum size of all messages in a sync. The app loads the older ones when it opens a chat. */
+/** The maximum size of all messages in a sync. The app loads older messages when it opens a chat. */
 const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
 
 /** A range of messages in a chat. `start` and `end` are sequence numbers. */
@@ -24,7 +24,7 @@ export interface MessageRange {
   limit?: number;
 }
 
-/** Returns conversations and messages as a user may see them. */
+/** Reads conversations and messages, without those that the user has deleted or may not see. */
 export class History {
   constructor(private readonly chats: Chats) {}
 

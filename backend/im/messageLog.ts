@@ -19,7 +19,7 @@ export interface Message {
   clientMsgNo: string;
   /** Unix time in seconds. */
   time: number;
-  /** The "type" of the content. */
+  /** The `type` field of the content. */
   kind: number;
   /** The content as JSON, without the quoted message. */
   content: string;
@@ -69,7 +69,7 @@ export class MessageLog {
     for (const state of this.states.values()) this.lastVersion = Math.max(this.lastVersion, state.version);
   }
 
-  /** Numbers and stores a message. Once this returns, a crash can't lose it. */
+  /** Stores a message with a new id and sequence number. */
   append(message: Omit<Message, 'id' | 'seq'>): Message {
     this.lastId += 1;
     const stored = { ...message, id: this.lastId, seq: this.messagesIn(message.room).length + 1 };
@@ -90,7 +90,7 @@ export class MessageLog {
     return this.messages.getExisting(id);
   }
 
-  /** Finds the stored message if a client sends it again. */
+  /** Returns the stored message if the client has sent it before. */
   findSent(from: string, clientMsgNo: string): Message | undefined {
     return this.byClientMsgNo.get(clientMsgNoKey(from, clientMsgNo));
   }
@@ -118,7 +118,7 @@ export class MessageLog {
     return this.states.put(message.id, { ...before, ...changes, version: this.lastVersion });
   }
 
-  /** The states in a room that changed after a version, in the order of their changes. */
+  /** Returns the states in a room that are newer than this version, oldest first. */
   statesSince(room: string, version: number): MessageState[] {
     const changed = this.statesByRoom.of(room).filter((state) => state.version > version);
     return changed.sort((a, b) => a.version - b.version);

@@ -7,11 +7,11 @@ import type { Language } from '../formatting';
 export interface Messenger {
   /** Notifies a user's devices of a change. Devices that are offline are notified when they return. */
   command(userId: number, cmd: CmdType, param?: JsonObject): void;
-  /** Removes pending notifications about visitors, because the user has seen them. */
+  /** Deletes pending notifications about new visitors. Call this when the user opens the list of visitors. */
   clearVisitors(userId: number): void;
   /**
-   * Sends a system message to a user. The app shows it in its current language. A string is sent as plain
-   * text. `at` is the time of the message, by default now. Returns the message's id.
+   * Sends a system message to a user, who sees the text in the language of their app. A string is sent as
+   * plain text. `at` is the time of the message, by default the current time. Returns the message's id.
    */
   sendSystemMessage(
     from: SystemAccount,

@@ -2,7 +2,7 @@ import type { Clock, Timer } from '@/im/client/ports';
 
 /** Real time between two ticks of the clock. */
 const TICK_MS = 2;
-/** How far a tick moves the clock while the phone only waits. */
+/** How far the clock advances per tick while the phone only waits. */
 const IDLE_TICK_MS = 60;
 
 /** A pending timer. Callers only see it as an opaque `Timer`, which they can pass to `clearTimeout`. */
@@ -28,7 +28,6 @@ export class PhoneClock implements Clock {
     this.isBusy = true;
   }
 
-  /** Cancels all timers. */
   stop(): void {
     clearInterval(this.ticker);
     this.timers.clear();

@@ -11,7 +11,7 @@ import type { Actions } from './actions';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
-/** An offer expires after this period, because clients don't load older media. */
+/** A photo offer expires after this time, because the app no longer loads the offered photo. */
 const SWAP_PERIOD_MS = 7 * DAY;
 
 interface Swap {

@@ -8,8 +8,8 @@ import { findUser } from './findUser';
 import type { Message, MessageLog } from './messageLog';
 
 /**
- * Reason codes for sent messages. The app explains each refusal to the user. Messages can only be sent again
- * after `failed`.
+ * Reason codes for sent messages. The app explains each refusal to the user, who can resend the message only
+ * if the code is `failed`.
  */
 export const SendReason = {
   accepted: ACCEPTED,
@@ -24,9 +24,9 @@ export const SendReason = {
 /** Only the server can send these types of messages. */
 const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type, CmdContent.type]);
 
-/** The app limits messages to less than this. */
+/** Messages from the app are always shorter than this. */
 const MAX_CONTENT_LENGTH = 32 * 1024;
-/** The ids that the app generates are shorter. */
+/** Ids from the app are always shorter than this. */
 const MAX_CLIENT_MSG_NO_LENGTH = 64;
 
 export type Draft = Omit<Message, 'id' | 'seq'>;

@@ -24,8 +24,8 @@ export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | und
 }
 
 /**
- * Replaces the name and icon of a contact, such as a WeChat id, by the official ones. Returns undefined for
- * an unknown kind of contact, because it could pretend to be an official one.
+ * Replaces the name and icon of contact details, such as a WeChat id, with the official ones. Returns
+ * undefined for an unknown kind, because it could imitate an official one.
  */
 function withKnownKind(content: JsonMap): JsonMap | undefined {
   const { name, icon, text } = decodeContent(ContactContent.type, content) as ContactContent;

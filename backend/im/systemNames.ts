@@ -1,6 +1,6 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
-/** Chinese names of the system accounts. In other languages, the app uses names of its own. */
+/** The Chinese names of the system accounts. The app has its own translations for other languages. */
 export const systemNames: Record<SystemAccount, string> = {
   [systemAccounts.support]: '服务消息',
   [systemAccounts.reviews]: '审核通知',

@@ -133,7 +133,7 @@ export class TestClient {
     await this.next(PacketType.pong);
   }
 
-  /** Waits until everything that the server has sent so far has arrived. Returns the remaining packets. */
+  /** Waits for all packets that the server has sent so far. Returns those that the test hasn't read yet. */
   async settled(): Promise<PacketFromServer[]> {
     await this.ping();
     return this.packets;

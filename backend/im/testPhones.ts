@@ -33,7 +33,6 @@ export class TestPhones extends TestChats {
   }
 }
 
-/** Sends a message, and returns its id. */
 export async function send(from: PhoneUser, to: PhoneUser, content: string | JsonObject): Promise<string> {
   from.phone.send(to.uid, typeof content === 'string' ? textContent(content) : content);
   const { messageId, reasonCode } = await from.phone.next(PacketType.sendack);
@@ -41,7 +40,6 @@ export async function send(from: PhoneUser, to: PhoneUser, content: string | Jso
   return messageId;
 }
 
-/** Sends several text messages, and returns their ids. */
 export async function sendTexts(from: PhoneUser, to: PhoneUser, ...texts: string[]): Promise<string[]> {
   const ids = [];
   for (const text of texts) ids.push(await send(from, to, text));

@@ -9,7 +9,10 @@ export interface View {
   readTo: number;
   /** The last message that was cleared from the history. */
   clearedTo: number;
-  /** The newest message when the user removed the conversation from the list. A newer one brings it back. */
+  /**
+   * The newest message when the user removed the conversation from the list. A newer message brings the
+   * conversation back.
+   */
   removedAt: number;
   mute: boolean;
   stick: boolean;

@@ -88,7 +88,7 @@ function readRange(header: string | undefined, size: number): { start: number; e
   return { start, end };
 }
 
-/** Ignores aborted downloads: video players abort them when they have buffered enough. */
+/** Ignores aborted downloads. A video player aborts a download once it has buffered enough. */
 function ignoreAbort(error: NodeJS.ErrnoException): void {
   if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE' && error.code !== 'ECONNRESET') throw error;
 }

@@ -123,12 +123,13 @@ export class Media {
     return isSigned && !hasExpired ? Number(query.get('x-oss-viewer')) : undefined;
   }
 
-  /** The object path for a reference from the app, which is either a path or a URL. */
+  /** Returns the object path for a path or URL from the app. */
   pathOf(reference: string): string {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
     const key = pathname.slice(1);
-    // Doesn't decrypt the URL of a blurred picture, because the result would reveal the original.
+    // The URL of a blurred picture contains the encrypted path of the original. Don't decrypt the path here,
+    // because users with this URL may not open the original.
     if (key.startsWith(`${seedBucket}/`)) return key;
     return `${origin === webOrigins.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }

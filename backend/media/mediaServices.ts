@@ -14,7 +14,8 @@ export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
     getSignedURL({ objectKey, width, bucketName }, context) {
       const path = `${bucketName || uploadBucket}/${objectKey}`;
       const { userId } = callerOf(context);
-      // Not an error: the app requests the URLs of all photos in a chat, even if it can't open them yet.
+      // Returns an empty URL instead of an error, because the app requests the URLs of all photos in a chat,
+      // even of those that it can't open yet.
       if (messenger.files.isOffered(imUidOf(userId), path)) return { signedUrl: '' };
       if (!mayOpen(backend, userId, path))
         throw notFound('文件不存在或正在审核', 'File not found or still under review');

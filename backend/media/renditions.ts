@@ -21,7 +21,7 @@ export function readScaling(instruction: string | null): Version {
   return { width: Math.min(width, MAX_WIDTH) };
 }
 
-/** Returns the path of the file with this version, which is created on first use. */
+/** Returns the path of this version of a file. Creates the version if it doesn't exist yet. */
 export async function findVersion(backend: Backend, path: string, version: Version): Promise<string> {
   const original = fileOf(backend, path);
   if (version === 'original' || !existsSync(original)) return original;

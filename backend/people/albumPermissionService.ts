@@ -19,7 +19,9 @@ export function mayOpenAlbum({ relations }: Stores, viewer: number, { id, settin
   return isAllowed && !relations.eitherBlocks(id, viewer);
 }
 
-/** Locks a private album for a user. Notifies the user's phone, because the album may be open there. */
+/**
+ * Revokes a user's access to a private album. Also updates the user's phone, which may be showing the album.
+ */
 export function lockAlbum({ relations, messenger }: Backend, owner: number, guest: number): void {
   if (relations.albumGrants.remove(owner, guest))
     messenger.command(guest, CmdType.SyncProfile, { imUid: imUidOf(owner) });

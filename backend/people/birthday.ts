@@ -1,4 +1,4 @@
-/** The age in years. 0 if the birthday is missing, which the app shows as no age. */
+/** Returns the age in years, or 0 if the birthday is missing. */
 export function ageOn(birthday: string, at: number): number {
   const [year, month, day] = birthday.split('-').map(Number);
   if (!year || !month || !day) return 0;

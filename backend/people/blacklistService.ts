@@ -13,7 +13,7 @@ import { userCard } from './userCard';
 /** The number of people that a user can block. */
 const MAX_BLOCKED = { member: 200, other: 50 };
 
-/** Blocks a user. Afterwards, neither follows the other or can open the other's private album. */
+/** Blocks a user. The two users no longer follow each other, and can't open each other's private albums. */
 export function block(backend: Backend, userId: number, other: number): void {
   const { users, relations, memberships, notices } = backend;
   const { blocks } = relations;

@@ -1,6 +1,8 @@
 import type { Language } from '../formatting';
 
-/** The kinds of contacts that users can add to their profile. The app contains an icon for each. */
+/**
+ * The kinds of contact details that users can add to their profile. The app contains an icon for each kind.
+ */
 const kinds: [type: string, zh: string, en: string][] = [
   ['wechat', '微信', 'WeChat'],
   ['phone', '手机号', 'Phone'],
@@ -18,7 +20,7 @@ const iconOf = (type: string) => `contact_${type}.png`;
 
 export const isContactKind = (type: string) => kinds.some(([kind]) => kind === type);
 
-/** Returns the user's contacts of all kinds in a fixed order, even those without a value. */
+/** Returns the user's contact details in a fixed order, including empty ones. */
 export function contactCards(values: Record<string, string>, language: Language) {
   return kinds.map(([type, zh, en]) => ({
     type,
@@ -28,7 +30,10 @@ export function contactCards(values: Record<string, string>, language: Language)
   }));
 }
 
-/** The official name and icon of a contact that a user sends. Undefined if the icon is unknown. */
+/**
+ * Returns the official name and icon for contact details that a user sends, or undefined if the icon is
+ * unknown.
+ */
 export function contactKindOf(name: string, icon: string): { name: string; icon: string } | undefined {
   const kind = kinds.find(([type]) => icon === iconOf(type));
   return kind && { name: kind.includes(name) ? name : kind[1], icon };

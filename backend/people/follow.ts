@@ -5,7 +5,6 @@ import { dateText } from '../formatting';
 import { notFound, permissionDenied } from '../gateway/errors';
 import { isDeleted } from './userStatus';
 
-/** Follows a user, and notifies them. */
 export function follow(backend: Backend, userId: number, other: number): void {
   const { users, relations, notices, messenger, now } = backend;
   const user = users.get(other);

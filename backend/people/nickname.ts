@@ -20,7 +20,7 @@ const foreignLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{s
 function skeletonOf(name: string): string {
   const read = (text: string) =>
     [...text.toLowerCase()].map((letter) => letters.get(letter) ?? letter).join('');
-  // The normalization splits some lookalikes and creates others, so they are replaced before and after it.
+  // Unicode normalization splits some lookalike letters and creates others, so `read` is called twice.
   return read(read(name.replace(foreignLetter, 'ʔ')).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
 }
 
@@ -28,7 +28,7 @@ function skeletonOf(name: string): string {
 const anyOf = (names: string[]) =>
   names.map((name) => [...skeletonOf(name)].map((letter) => `[${letter}ʔ]`).join('')).join('|');
 
-/** The names of the product's own accounts in the app. */
+/** The text keys for the names of the system accounts. */
 const titles = Object.values(systemAccounts).map((account) => systemChannelOf(account)!.title);
 
 /** No nickname may contain any of these. */

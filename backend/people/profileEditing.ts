@@ -82,7 +82,7 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
     updateAlbum({ privateAlbum }, context) {
       const { id, profile } = findEditableUser(context);
       const limit = memberships.levelOf(id) > 0 ? MAX_ALBUM_PHOTOS.member : MAX_ALBUM_PHOTOS.other;
-      // An album from an earlier membership may keep its size.
+      // Users whose membership has ended can keep an album that exceeds the limit.
       if (privateAlbum.length > Math.max(limit, profile.privateAlbum.length))
         throw resourceExhausted(`相册最多${limit}张照片`, `Your album can hold up to ${limit} photos`);
       const paths = privateAlbum.map((reference) => media.claim(reference, id));

@@ -22,7 +22,6 @@ export class Relations {
     this.remarks = store.collection('remarks');
   }
 
-  /** Whether one of the users blocks the other. Neither of them then sees the other. */
   eitherBlocks(a: number, b: number): boolean {
     return this.blocks.has(a, b) || this.blocks.has(b, a);
   }
@@ -58,7 +57,7 @@ export class Links {
     return this.links.has(`${from}>${to}`);
   }
 
-  /** Adds a link. If it already exists, it keeps its time, and the result is false. */
+  /** Adds a link. Returns false and changes nothing if the link already exists. */
   add(from: number, to: number, at = this.now()): boolean {
     if (this.has(from, to)) return false;
     this.links.put(`${from}>${to}`, { from, to, at });

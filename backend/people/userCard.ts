@@ -13,8 +13,8 @@ import { nearestVisible } from './visiblePosition';
 const AVATAR_WIDTH = 480;
 
 /**
- * The data about a user that the caller may see. All responses that list users are created from it: each
- * takes the fields that its message type has.
+ * Returns the data about a user that the caller may see. Each type of response uses only the fields that it
+ * defines.
  */
 export function userCard(backend: Stores, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
@@ -57,7 +57,10 @@ export function userCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
-/** The VIP level that others see: 0 if the user hides it. For response messages without a `showVip` field. */
+/**
+ * The VIP level that others see, or 0 if the user hides it. Use this in responses that have no `showVip`
+ * field.
+ */
 export const visibleVipLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 

@@ -21,14 +21,17 @@ import { profileEditing } from './profileEditing';
 import { ipRegionOf, userCard } from './userCard';
 import { isDeleted, isVerified } from './userStatus';
 
-/** The methods that load profiles and names. The methods that change them are in files of their own. */
+/** The user service. This file contains the methods that load profiles and names. */
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, media, memberships, relations, now } = backend;
 
   /** Stops scrapers that request all profiles by id. No real user opens this many in an hour. */
   const profileLimiter = new RateLimiter(now, 500, HOUR);
 
-  /** Limits how many names a user can read. A new phone loads the names of everybody in the user's chats. */
+  /**
+   * Limits how many names a user can load. The limit is high, because a new phone loads the names of
+   * everybody in the user's chats.
+   */
   const nameLimiter = new RateLimiter(now, 10_000, HOUR);
 
   const countView = (limiter: RateLimiter, { userId }: Caller) => {

@@ -20,7 +20,10 @@ export function isOnline(stores: Stores, user: User): boolean {
   );
 }
 
-/** The app removes deleted users and their chats from its lists. Banned users stay, as a ban can end. */
+/**
+ * Deleted users disappear from the app's lists and chats. Banned users don't count as deleted, because a ban
+ * can end.
+ */
 export const isDeleted = (user: User): boolean => user.deletedAt !== undefined;
 
 /** Whether others can find a user. Banned users are hidden, but keep all their data. */

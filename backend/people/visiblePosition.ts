@@ -10,7 +10,7 @@ export interface Point {
   lng: number;
 }
 
-/** Size of the grid that hides exact positions. In degrees of latitude, this is about 400 metres. */
+/** The size of the grid cells that hide exact positions, in degrees of latitude. This is about 400 meters. */
 const CELL_DEGREES = 0.004;
 
 /**
@@ -60,9 +60,9 @@ export function nearestVisible(
 }
 
 /**
- * A point near a position. It is the same for all positions in a cell of a fixed grid, so that repeated
- * requests reveal nothing more. Each user has a different point in the cell, so that neighbours don't overlap
- * on the map.
+ * Returns a point near a position. The point is the same for all positions in a grid cell, so that repeated
+ * requests reveal nothing more. It differs between users, so that users in the same cell don't overlap on the
+ * map.
  */
 function approximate({ lat, lng }: Point, userId: number): Point {
   /** Moves a coordinate to a place in its cell that depends only on the user. */

@@ -22,7 +22,8 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       isByShadow: byPin,
     };
     if (!alias) return { ...userCard(backend, caller, users.getExisting(visitor)), ...visit };
-    // Not even a blurred avatar is sent, because the host could recognise it among the users nearby.
+    // Sends a placeholder avatar. The profile's owner could recognize even a blurred one among the users
+    // nearby.
     const nickname = caller.language === 'zh' ? '隐身访客' : 'Incognito';
     return { ...visit, nickname, avatar: incognitoAvatarUrl(alias), stealthMode: true };
   };

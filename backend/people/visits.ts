@@ -24,8 +24,8 @@ export interface Visit {
 export const incognitoAvatarUrl = (alias: string) => `${webOrigins.approved}/${alias}/avatar.jpg`;
 
 /**
- * Visits to profiles. Each visitor counts once, with the last visit. An incognito visit doesn't replace an
- * earlier normal visit of the same user: the host would see a name disappear, and know who it was.
+ * Stores each visitor's latest visit to a profile. An incognito visit doesn't replace an earlier normal
+ * visit: the profile's owner would see a name disappear, and know who the incognito visitor is.
  */
 export class Visits {
   private readonly visits: Collection<Visit>;
@@ -37,8 +37,8 @@ export class Visits {
   }
 
   /**
-   * Records a visit, unless it is the visitor's own profile, or one of the two users blocks the
-   * other. Until the host opens the list of visitors, each visitor causes only one notification.
+   * Records a visit to another user's profile, unless one of the users blocks the other. Each visitor causes
+   * only one notification until the profile's owner opens the list of visitors.
    */
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;
@@ -48,8 +48,8 @@ export class Visits {
   }
 
   /**
-   * Stores a visit. It replaces the visitor's earlier one, but keeps the Sparkles of that visit. Returns true
-   * if there was no earlier visit, or if the host has already seen it in the list of visitors.
+   * Stores a visit, which replaces the visitor's previous one but keeps its list of Sparkles (paid boosts).
+   * Returns false if the profile's owner hasn't seen the previous visit yet.
    */
   add(visitor: number, host: number, at: number, byPin = false): boolean {
     const isIncognito = isSettingOn(this.backend, this.backend.users.getExisting(visitor), 'StealthMode');
@@ -59,7 +59,10 @@ export class Visits {
     return !before?.unread;
   }
 
-  /** Visits during a Sparkle, even if the visitor has come again since. */
+  /**
+   * Returns the visits of everybody who visited the profile during a Sparkle (a paid boost), even if they
+   * have visited it again since.
+   */
   during(sparkle: Sparkle): Visit[] {
     return this.of(sparkle.userId).filter((visit) => this.sparklesOf(visit).includes(sparkle.id));
   }

@@ -7,7 +7,7 @@ const PHOTO = 'node_modules/@vladmandic/face-api/demo/sample3.jpg';
 const FRAMES = 30;
 const SIDE = 640;
 
-/** The vertical positions of the face's parts in the picture, in pixels. */
+/** The vertical positions of the facial features, in pixels. */
 const EYES = 304;
 const NOSE = 368;
 const CHIN = 478;

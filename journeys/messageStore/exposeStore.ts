@@ -3,7 +3,7 @@ import { openWorkerStore } from '@/im/client/store/openWorkerStore';
 import type { StorePort } from '@/im/client/store/StorePort';
 import { ANN, ME, packet, range } from '@/im/client/store/testRecords';
 
-/** Everything from the app that the tests use in the page. */
+/** The tests access these values in the page, as `window.messageStore`. */
 const exposed = {
   /** Opens the account's database. */
   async open(onDiskFull?: () => void): Promise<StorePort> {
@@ -14,7 +14,7 @@ const exposed = {
   /** Messages from Ann. */
   packets: (first: number, last: number) => range(first, last).map((seq) => packet(seq)),
   observable,
-  /** Locks the files of all databases. They are unlocked after some time. */
+  /** Locks the files of all databases. They are unlocked again within half a second. */
   lockFiles: () =>
     new Promise<void>((resolve) => {
       const worker = new Worker(new URL('./lockFiles.ts', import.meta.url), { type: 'module' });

@@ -5,7 +5,7 @@ import { inject } from 'vitest';
 import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 
-/** Uses one of the back end's test controls, for example `control('ban', { userId, kind: 'account' })`. */
+/** Calls one of the back end's test controls, for example `control('ban', { userId, kind: 'account' })`. */
 export const control = (name: string, parameters: object) => post(`control/${name}`, parameters);
 
 /** Makes the user's next call of an API method fail or take longer. Other users' calls aren't affected. */
@@ -18,7 +18,6 @@ export const injectFault = (
 /** Fetches one of the back end's lists for tests and moderators, such as "reports" or "people". */
 export const fetchControlList = (name: string) => request(`control/${name}`);
 
-/** A phone number without an account. */
 export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')}`;
 
 let transport: Transport | undefined;
@@ -40,7 +39,7 @@ export async function newAccount() {
   return { phone, userId, token };
 }
 
-/** Creates a user with a password and a profile, whom no other test uses. */
+/** Creates a new user with a password and a profile. */
 export async function newUser({ password = 'quon2024', nickname = '小满', isFace = false } = {}) {
   const { phone, userId, token } = await newAccount();
   const user = createClient(User, gateway());

@@ -10,7 +10,7 @@ export const solidImage = (background: string, size = { width: 600, height: 400 
 
 const tapAlbumButton = (page: Page) => page.getByRole('button', { name: '相册' }).tap();
 
-/** Opens the album of a chat, and chooses a photo of each colour. */
+/** Opens the photo album from a chat, and chooses a photo of each color. */
 export async function choosePhotos(page: Page, colours: string[], openAlbum = tapAlbumButton): Promise<void> {
   const files = colours.map(async (colour, index) => ({
     name: `${index}.jpg`,

@@ -15,7 +15,7 @@ export const loadedImage = 'img[data-visible="true"], img[src^="blob:"]';
 export const expectVisible = (element: Locator) =>
   expect.poll(() => element.evaluate(findWhatHides), { message: String(element) }).toBe('nothing');
 
-/** Runs in the page. */
+/** This function runs in the page, so it can't use this file's imports or variables. */
 function findWhatHides(element: Element): string {
   const { left, top, right, bottom } = element.getBoundingClientRect();
   const screen = document.querySelector('[data-testid="screen"]')!.getBoundingClientRect();

@@ -3,7 +3,10 @@ import type { Page } from 'playwright-core';
 const FILES = 20;
 const FREE_BYTES = 100_000;
 
-/** Fills the phone's storage with cached media, so that only small entries fit. `/media/1` is the oldest. */
+/**
+ * Fills the phone's storage with cached media, so that only small files still fit. The oldest file is
+ * `/media/1`.
+ */
 export async function fillWithMedia(page: Page): Promise<void> {
   const usage = await page.evaluate(async (files) => {
     const today = Math.floor(Date.now() / (24 * 60 * 60 * 1000));

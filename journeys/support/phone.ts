@@ -7,9 +7,9 @@ import { storePreferences } from './storePreferences';
 export interface PhoneOptions extends BrowserContextOptions {
   language?: 'zh' | 'en';
   theme?: 'light' | 'dark';
-  /** The app's URL. By default, it is served by the host that all journeys share. */
+  /** The app's URL. By default, all browser tests open the app from the same host. */
   address?: string;
-  /** What an earlier run of the app has stored. By default, the app starts for the first time. */
+  /** Values that the app finds in its storage. By default, the app starts for the first time. */
   preferences?: Record<string, unknown>;
   /** An MJPEG file that the phone's camera shows. */
   cameraVideo?: string;
@@ -19,7 +19,7 @@ export interface PhoneOptions extends BrowserContextOptions {
 
 export interface Phone {
   page: Page;
-  /** Uncaught errors and errors in the console. The test fails if the array isn't empty at its end. */
+  /** Uncaught errors and errors in the console. If any are left at the end of the test, the test fails. */
   errors: string[];
   /** Reloads the app and keeps its storage. */
   restart(): Promise<void>;
@@ -29,7 +29,10 @@ export interface Phone {
 
 const screen = { width: 375, height: 812 };
 
-/** Cleared pages of earlier tests, by their options. The app starts faster in them than in new pages. */
+/**
+ * Pages that earlier tests no longer need, by their options. The app starts faster in a reused page than in a
+ * new one.
+ */
 const reusablePages = new Map<string, Page[]>();
 
 /** Opens the app on a new phone, which is removed when the test ends. */
@@ -57,7 +60,8 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
         return;
       }
     }
-    // If a page has just closed itself, `close` may never resolve. The page then ends with this process.
+    // `close` may never resolve if a page has just closed itself. After ten seconds, the page is left open
+    // until this process exits.
     await Promise.race([context.close(), wait(10_000)]);
     if (errors.length > 0) throw new Error(`The app has logged errors:\n${errors.join('\n')}`);
   });
@@ -126,7 +130,7 @@ function watchPermanentChanges(page: Page): () => boolean {
   return () => calls.some(({ mock }) => mock.calls.length > 0);
 }
 
-/** Resets everything that a test can have changed on the phone. `picture` is a URL with the app's origin. */
+/** Resets everything that a test may have changed on the phone. `picture` is a URL with the app's origin. */
 async function clearPhone(page: Page, picture: string): Promise<void> {
   const context = page.context();
   await Promise.all(context.pages().map((other) => other !== page && other.close()));
@@ -138,7 +142,7 @@ async function clearPhone(page: Page, picture: string): Promise<void> {
   await page.setViewportSize(screen);
 }
 
-/** Runs in the page. */
+/** This function runs in the page, so it can't use this file's imports or variables. */
 function hideSplashAd() {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync('[data-testid="splash_ad"] { display: none }');

@@ -17,7 +17,7 @@ interface RpcRequest {
   message: Buffer;
 }
 
-/** Parses what a page sends to the host's `/rpc` WebSocket. Returns undefined if it only cancels a call. */
+/** Parses a message to the host's `/rpc` WebSocket. Returns undefined if the message only cancels a call. */
 export function parseRpcRequest(data: string | Buffer): RpcRequest | undefined {
   if (data.length <= CALL_ID_BYTES || typeof data === 'string') return;
   const headerEnd = data.indexOf('\n', CALL_ID_BYTES);

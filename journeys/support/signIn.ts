@@ -15,8 +15,8 @@ const guides = ['map', 'near', 'city', 'feed'];
 const dismissedGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${guide}`, true]));
 
 /**
- * Opens the app on a new phone with a logged-in user who has seen all guides. Logging an account in on a
- * second phone logs it out on the first one.
+ * Opens the app on a new phone, with a logged-in user who has dismissed all guides. This login logs the user
+ * out on their previous phone.
  */
 export async function signedInPhone(options: PhoneOptions = {}, account = workerAccount): Promise<Phone> {
   const preferences = await loggedInPreferences(inject('gatewayAddress'), account);

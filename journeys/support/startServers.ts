@@ -9,7 +9,7 @@ declare module 'vitest' {
   }
 }
 
-/** Starts one simulated back end and one host, which all journeys share. */
+/** Starts a simulated back end and a host, which all browser tests share. */
 export default async function setUp({ provide }: TestProject): Promise<() => void> {
   const servers = await startTestServers();
   provide('appAddress', servers.app);

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { glyph } from './glyph.mjs';
 
-/** The outlines of Inter's letters, bold and slanted, on a grid of 1000 units. */
+/** Letter outlines of the font Inter in bold italic, with 1000 units per em. */
 const letters = JSON.parse(readFileSync(new URL('badgeLetters.json', import.meta.url), 'utf8'));
 
 const SPACING = -0.12;
@@ -11,8 +11,8 @@ const WARM =
   '<linearGradient id="g" x2="1" y2=".6"><stop stop-color="#FA3E4F"/><stop offset=".62" stop-color="#FF7A45"/><stop offset="1" stop-color="#FFC24B"/></linearGradient>';
 
 /**
- * Badges with "VIP" and the member's level: in warm colours, in
- * white for photographs, and in white with the verification seal.
+ * Badges with "VIP" and the member's level: in warm colors, in white for photographs, and in white with the
+ * verification seal.
  */
 export function badges() {
   return ['', 1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((level) => {

@@ -3,8 +3,8 @@ import { readFileSync } from 'node:fs';
 const GRID = 256;
 
 /**
- * Draws a Phosphor icon of the given size around a point. Two-tone
- * icons need two colours, for lines and for areas.
+ * Draws a Phosphor icon of the given size around a point. Two-tone icons need two colors, for lines and for
+ * areas.
  */
 export function glyph(name, size, x, y, colour) {
   const [lines, areas] = [colour].flat();

@@ -26,7 +26,6 @@ const colours = {
   perkDark: ['#FFFFFF', '#4A9BF5'],
 };
 
-/** The backgrounds of icons. */
 const backgrounds = {
   /** A dark disc, for icons on photographs. */
   disc: (icon, width) =>
@@ -36,7 +35,10 @@ const backgrounds = {
     `<filter id="s" x="-30%" y="-30%" width="160%" height="160%"><feDropShadow dx="0" dy=".8" stdDeviation="1.1" flood-opacity=".38"/></filter><g filter="url(#s)">${icon}</g>`,
 };
 
-/** Draws an icon from a row of the table: name, box, glyph, size of the glyph, colour, background. */
+/**
+ * Draws the icon of one line in icons.txt. Its columns are name, box, glyph, glyph size, color and
+ * background.
+ */
 function icon(row) {
   const [name, box, shape, size, colour, background] = row.split(/\s+/);
   const [width, height = width] = box.split('x').map(Number);
@@ -50,7 +52,7 @@ for (const { name, width, height, drawing } of [...icons, ...badges()]) {
   writeFileSync(new URL(`${name}.svg`, assets), svg);
 }
 
-/** Phone screens have up to three pixels per unit. */
+/** Renders three pixels per CSS pixel, the highest resolution of phone screens. */
 const DENSITY = 72 * 3;
 for (const file of readdirSync(here('pictures'))) {
   const picture = sharp(readFileSync(here(`pictures/${file}`)), { density: DENSITY });

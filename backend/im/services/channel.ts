@@ -52,7 +52,8 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     },
 
     /**
-     * With the id of a photo swap, returns whether the user can still answer it. Otherwise, starts a swap.
+     * If `exchangeId` is set, returns whether the user can still answer this photo swap. Otherwise, starts a
+     * new one.
      */
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);
