@@ -28,8 +28,8 @@ export class NearbyFilter {
   }
 
   /**
-   * Changes whenever a search would find different people, for example
-   * because the user has become a member. Lists reload when it changes.
+   * Changes whenever a search would find different people, for example because the user has become a member.
+   * Lists reload when the key changes.
    */
   get queryKey(): string {
     const { profile } = this.services.currentUser;

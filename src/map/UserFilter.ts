@@ -1,11 +1,11 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { criteria } from './filter/criteria';
 
-/** The criteria for the people nearby. Undefined lists and bounds exclude nobody. */
+/** The criteria for the people nearby. An undefined list or bound means that there is no restriction. */
 export interface UserFilter {
-  /** Whether the filter is on. If it is off, the criteria are kept but exclude nobody. */
+  /** Whether the filter is on. The criteria are kept while the filter is off. */
   isOpen: boolean;
-  /** Shows people in one column instead of a grid. This is stored with the filter, but excludes nobody. */
+  /** Whether people are shown in one column instead of a grid. The layout is stored with the filter. */
   isList: boolean;
   /** Finds only people whose avatar shows their face. */
   isFace: boolean;
@@ -77,7 +77,7 @@ const toStoredName = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${
 export const filterToJson = (filter: UserFilter): JsonObject =>
   Object.fromEntries(fields.map(([field]) => [toStoredName(field), filter[field] ?? null]));
 
-/** Returns undefined if a field has the wrong type. Missing fields don't exclude anybody. */
+/** Returns undefined if a field has the wrong type. A missing field means that there is no restriction. */
 export function filterFromJson(json: JsonObject): UserFilter | undefined {
   const filter: Partial<Record<keyof UserFilter, unknown>> = {};
   for (const [field, expectedType] of fields) {
@@ -92,6 +92,6 @@ export function filterFromJson(json: JsonObject): UserFilter | undefined {
 export const isSameFilter = (one: UserFilter, other: UserFilter) =>
   JSON.stringify(filterToJson(one)) === JSON.stringify(filterToJson(other));
 
-/** Whether two filters differ at most in their layout. */
+/** Whether two filters have the same criteria. Their layouts may differ. */
 export const findsSamePeople = (one: UserFilter, other: UserFilter) =>
   isSameFilter(one, { ...other, isList: one.isList });

@@ -4,7 +4,7 @@ import type { Position } from '@/device/positioning';
 
 const EARTH_RADIUS_M = 6_378_137;
 
-/** Returns the distance in metres, calculated with the haversine formula. */
+/** Returns the distance in meters, calculated with the haversine formula. */
 export function distanceBetween(one: Position, other: Position): number {
   const radians = (degrees: number) => (degrees * Math.PI) / 180;
   const haversine = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
@@ -23,8 +23,8 @@ export const isSameLocation = (one: Position | undefined, other: Position | unde
   (one !== undefined && other !== undefined && distanceBetween(one, other) <= MIN_TRAVEL_DISTANCE_M);
 
 /**
- * Calls back when the user's position is first known, and whenever they are at least 500 m from where they
- * were at the last call. Returns a disposer.
+ * Calls `callback` when the user's position is first known, and again each time the user has moved more than
+ * 500 m. Returns a disposer.
  */
 export function onUserTravel(
   location: { readonly position?: Position },

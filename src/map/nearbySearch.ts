@@ -20,8 +20,8 @@ export const mayBrowseNearby = (profile: GetProfileReply) =>
 type RequestFields = Partial<Omit<QueryNearbyUserReq, '$typeName' | '$unknown' | 'page' | 'pageSize'>>;
 
 /**
- * Converts a filter to the fields of a search request. Leaves out the criteria that the user set as a member,
- * if the membership has ended.
+ * Converts a filter to the fields of a search request. If the user's membership has ended, leaves out the
+ * criteria that only members can use.
  */
 export function toRequestFields(filter: UserFilter, profile: GetProfileReply): RequestFields {
   const mayFindInactive = mayFindInactivePeople(profile);
@@ -55,7 +55,7 @@ const fieldsByCriterion = (
   mbti: { mbti: knownValues(filter.mbti, criteria.mbti.values) },
 });
 
-/** Another version of the app may have stored values that this one doesn't know. */
+/** Removes unknown values, which another version of the app may have stored. */
 const knownValues = <Value>(chosen: readonly unknown[] | undefined, known: readonly Value[]) =>
   chosen && known.filter((value) => chosen.includes(value));
 

@@ -16,7 +16,7 @@ const PAGE_SIZE = 100;
  * answers.
  */
 export class BlockList {
-  /** The IM uids in the list from an earlier run. Empty once the server has answered. */
+  /** The IM uids from the stored list. Empty once the server has answered. */
   private readonly cached = observable.set<string>();
   private readonly people: People;
   private readonly loading = new SingleFlight(() => this.load());
@@ -61,14 +61,14 @@ export class BlockList {
       for (const imUid of unblocked) people.merge({ imUid, isBlocking: false }, requestedAt);
       this.cached.clear();
     });
-    // Filters the reply by `people`, which contains the user's latest blocks and unblocks. The reply may be
-    // older.
+    // The user may have blocked or unblocked somebody after the request was sent. `people` contains these
+    // changes.
     const known = [...new Set([...stored, ...blocked])];
     this.save(known.filter((imUid) => people.getByImUid(imUid).isBlocking));
   }
 
   /**
-   * Resolves to undefined if a request fails, or if the user logs out in the meantime: the list must not be
+   * Resolves to undefined if a request fails. Also stops when the user logs out, so that the list isn't
    * stored for the next account.
    */
   private async fetchAllImUids(): Promise<string[] | undefined> {

@@ -33,10 +33,7 @@ const optimisticUpdates = {
 };
 type RelationMutation = keyof typeof optimisticUpdates;
 
-/**
- * These fields are ignored in cached replies, because they may be outdated. They decide who is hidden, who
- * may open an album and who is online.
- */
+/** Ignored in cached replies, because outdated values could show a blocked person, for example. */
 const uncachedFields = [
   'isBlocking',
   'isBlocked',
@@ -73,7 +70,8 @@ export class People {
     private readonly mutationQueue = new MutationQueue(),
   ) {
     this.entities = new EntityStore(mutationQueue, optimisticUpdates, this.updatePerson);
-    // Adds the people of pending mutations from an earlier run, who may not be in the store yet.
+    // A pending mutation from an earlier run may concern a person who isn't stored yet. Creating their record
+    // applies the mutation to it.
     for (const name of Object.keys(optimisticUpdates) as RelationMutation[])
       mutationQueue.subscribe(name, (userId, { imUid }: PersonEntity) => this.merge({ userId, imUid }));
     this.disposeProfileSync = autorun(() => {
@@ -96,8 +94,8 @@ export class People {
   }
 
   /**
-   * Stores the people of a reply, as in `people.mergeReply(SnsRelation.getFollower(last), ({ list }) =>
-   * list)`.
+   * Stores the people from a reply. Example:
+   * `people.mergeReply(SnsRelation.getFollower(last), ({ list }) => list)`
    */
   async mergeReply<Reply>(
     request: Promise<Reply | undefined>,
@@ -131,8 +129,8 @@ export class People {
     this.linkIds(entity);
     if (requestedAt === FROM_CACHE) for (const field of uncachedFields) delete entity[field];
 
-    // Keeps the current value, because the user may have shown or hidden their own badge after the request
-    // was sent.
+    // Ignores the reply's `showVip` for the signed-in user, who may have changed this setting after the
+    // request was sent.
     const { profile } = this.currentUser;
     if (profile && key === profile.userId) entity = { ...entity, showVip: profile.showVip };
 
@@ -143,12 +141,15 @@ export class People {
     this.entities.merge(key, entity, requestedAt);
   }
 
-  /** Merges a person from a list of people or posts. The server lists only accounts that are available. */
+  /**
+   * Merges a person from a list of people or posts. Lists contain only available accounts, so `isUnavailable`
+   * is false by default.
+   */
   mergeListed(reply: PersonReply, requestedAt: number): void {
     this.merge({ isUnavailable: false, ...reply }, requestedAt);
   }
 
-  /** Applies a change that has just happened. Replies to earlier requests don't undo it. */
+  /** Applies a change that has just happened. Replies to earlier requests can't overwrite it. */
   patch({ userId = 0, imUid = '', ...changes }: PersonReply): void {
     this.linkIds({ userId, imUid });
     const key = this.keyOf({ userId, imUid });
@@ -160,14 +161,14 @@ export class People {
     runInAction(() => this.followerChanges.set(this.followerChanges.get() + 1));
   }
 
-  /** Calls the listener with each person who changes. */
+  /** Calls the listener whenever the data of a person changes. */
   subscribe(listener: (person: Person) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   }
 
-  // The user's actions are optimistic updates. If the server refuses one, the app shows the reason, rolls the
-  // change back and resolves to false.
+  // The following methods change the person before the server answers. If the server refuses the change, the
+  // app shows the reason and rolls the change back, and the method resolves to false.
 
   follow(userId: number): Promise<boolean> {
     return this.mutate('follow', userId, { isFollowing: true });

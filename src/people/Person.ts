@@ -1,6 +1,6 @@
 import { BodyType, UserRole } from '@/api/schema/gen/user/v1/user_pb';
 
-/** A person as the signed-in user sees them. Fields that no reply has contained yet are empty. */
+/** A person as the signed-in user sees them. Each field is empty until a reply contains it. */
 export interface Person {
   /** 0 while only the person's IM account is known. */
   readonly userId: number;

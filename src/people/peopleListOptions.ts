@@ -3,8 +3,9 @@ import type { People } from './People';
 import type { PersonReply } from './Person';
 
 /**
- * Creates the options of a `PagedList` whose replies contain people. The people are stored in `people`, and
- * the list leaves out blocked people and unavailable accounts:
+ * Creates the options for a `PagedList` of people. Stores the people from each reply, and hides blocked
+ * people and unavailable accounts. Example:
+ *
  * `new PagedList({ ...peopleListOptions(people, (last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
 export function peopleListOptions<

@@ -13,10 +13,10 @@ import {
   type SwitchName,
 } from './criteria';
 
-/** Edits a copy of the filter. The map and the lists use it once it is saved. */
+/** Edits a copy of the filter. The map and the lists use the copy after `save`. */
 export class FilterController {
   readonly edited: UserFilter;
-  /** The user's personality type. The page marks the types that suit it. */
+  /** The user's personality type. The page marks the types that are compatible with it. */
   ownMbti: number;
 
   constructor(
@@ -62,7 +62,7 @@ export class FilterController {
     const chosen: readonly (number | string)[] = this.edited[name] ?? [];
     const isChosen = chosen.includes(value);
     const next = isChosen ? chosen.filter((other) => other !== value) : [...chosen, value];
-    // Older versions of the app stored 0 for "hidden", which can't be searched for.
+    // Remove 0, which older versions of the app stored for "hidden". The server can't search for this value.
     this.change(name, { [name]: next.filter((other) => other !== 0) }, isChosen);
   }
 

@@ -28,7 +28,9 @@ const choices = <Value extends number | string>(
   return { kind: 'choices', title, values, getOptions } as const;
 };
 
-/** The slider's handles show the unit, unless it is a word. Words are shown only beside the title. */
+/**
+ * The filter page shows a unit such as "cm" on the slider's handles, but shows a word only beside the title.
+ */
 const range = (title: TextKey, limits: Limits, unit: 'cm' | 'kg' | { word: TextKey }) =>
   ({ kind: 'range', title, limits, unit }) as const;
 

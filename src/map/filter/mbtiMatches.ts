@@ -21,7 +21,10 @@ const matchingTypes: Partial<Record<MbtiName, readonly MbtiName[]>> = {
   ENTJ: ['INTP', 'ENTJ', 'INFJ'],
 };
 
-/** Returns the three personality types that suit the user's own type, or none if it is unknown. */
+/**
+ * Returns the three personality types that are compatible with the user's own type, or none if that type is
+ * unknown.
+ */
 export function mbtiMatches(own: number): SearchMbti[] {
   const ownName = SearchMbti[own] as MbtiName;
   const matchingNames = matchingTypes[ownName] ?? [];

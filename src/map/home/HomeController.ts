@@ -54,7 +54,8 @@ export class HomeController implements PageController {
     return [
       ...this.map.ready(),
       device.lifecycle.refreshWhenOutdated(this.refreshAfterAbsence),
-      // The map isn't updated in teen mode or without the location permission, so it is refreshed afterwards.
+      // The map isn't updated in teen mode or without the location permission. Refresh it when it can show
+      // people again.
       reaction(
         () => this.canShowPeople,
         (canShowPeople) => {
@@ -112,8 +113,8 @@ export class HomeController implements PageController {
   }
 
   /**
-   * Opens the map at one of the user's pins (extra positions on the map). If the pin has no place yet, the
-   * user can choose one there.
+   * Opens the map at one of the user's pins (extra positions on the map). If the pin has no position yet, the
+   * user can choose one on the map.
    */
   async showPin(pin: Pin): Promise<void> {
     this.view = 'map';
@@ -145,7 +146,10 @@ export class HomeController implements PageController {
     this.areDisplayOptionsOpen = isShown;
   }
 
-  /** Without the location permission there is nobody to filter, so the user is asked for it first. */
+  /**
+   * Opens or closes the filter panel. Without the location permission, asks for the permission instead,
+   * because there is nobody to filter.
+   */
   toggleFilterPanel(): void {
     if (this.isFilterPanelOpen) this.isFilterPanelOpen = false;
     else if (this.locationAccess === 'granted') this.isFilterPanelOpen = true;

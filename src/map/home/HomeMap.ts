@@ -31,7 +31,7 @@ export class HomeMap {
   isGestureActive = false;
   /** Whether the phone is determining the user's position, or the map is moving there. */
   isLocating = false;
-  /** Whether the map's centre is away from the user's position. */
+  /** Whether the map's center is away from the user's position. */
   isAway = false;
   /** Whether the user has moved the map since locating started. If so, the map stays where it is. */
   private hasUserMovedMap = false;
@@ -67,7 +67,7 @@ export class HomeMap {
     const lastPosition = location.position;
     if (lastPosition && store.getBool(HAS_SHOWN_MAP_KEY)) {
       await this.moveToUser(DEFAULT_ZOOM, lastPosition);
-      // Catches up with changes of the user's position that the map has ignored while it was moving.
+      // Locate the user again, because the map ignores their new positions while it is moving.
       void location.locate().then(() => this.followUser(lastPosition));
     } else {
       await this.moveToUser(DEFAULT_ZOOM);
@@ -89,7 +89,7 @@ export class HomeMap {
     return this.moveToUser(CLOSE_ZOOM);
   }
 
-  /** Reloads the map when the user asks for it. Shows a message if that fails. */
+  /** Reloads the map at the user's request, and shows a message if loading fails. */
   async reload(): Promise<void> {
     const { root } = this.services;
     const tab = root?.shownTab;
@@ -124,7 +124,7 @@ export class HomeMap {
     this.loader.loadDebounced();
   }
 
-  /** Moves the map to a position that the user has asked for. */
+  /** Moves the map to a position that the user has chosen, such as one of their pins. */
   flyTo(position: Position, zoom: number): Promise<void> {
     this.hasUserMovedMap = true;
     return this.camera.flyTo({ centre: toWorld(position), zoom });
@@ -155,7 +155,10 @@ export class HomeMap {
     }
   }
 
-  /** Moves to the user, unless they have moved the map. A map of the default city moves in any case. */
+  /**
+   * Moves the map to the user, unless they have moved it themselves. If the map still shows the default city,
+   * it moves in any case.
+   */
   private async flyToUser(position: Position, zoom: number, showsDefaultCity: boolean): Promise<void> {
     if (showsDefaultCity) {
       await when(() => !this.isGestureActive);

@@ -13,7 +13,7 @@ import { type MapPerson, type MapPlace, type MergeOptions, mergePeople, mergePla
 export const DEFAULT_ZOOM = 13;
 const CACHE_KEY = 'map_marker_list';
 const MAX_PLACES = 100;
-/** While people are shown, there is only room for the newest places. */
+/** While the map also shows people, it shows only the newest places, so that it doesn't get too crowded. */
 const MAX_PLACES_BESIDE_PEOPLE = 15;
 
 /** `outdated` means that the filter has changed since the request. */
@@ -31,7 +31,7 @@ export class MapMarkers {
   /** Increases when the filter changes. Responses for an earlier filter are ignored. */
   private generation = 0;
   /**
-   * Whether the markers come from the cache or are hours old. The next response then replaces all of them.
+   * Whether the markers come from the cache or are hours old. If so, the next response replaces all of them.
    */
   private isOutdated = false;
 
@@ -82,7 +82,6 @@ export class MapMarkers {
     this.people = [];
   }
 
-  /** Loads the people and places of a region. */
   async load(
     region: MapRegion,
     { savesToCache = false, updatesPositions = false } = {},
@@ -107,7 +106,7 @@ export class MapMarkers {
     return reply.userList.length > 0 ? 'found' : 'nobody';
   }
 
-  /** Shows or hides people or places. Returns false if that would hide both. */
+  /** Shows or hides the people or the places on the map. Returns false instead of hiding both. */
   setShown(kind: 'people' | 'places', isShown: boolean): boolean {
     const { store } = this.services;
     const isOtherKindShown = kind === 'people' ? this.showsPlaces : this.showsPeople;
@@ -128,7 +127,7 @@ export class MapMarkers {
 
   private merge(reply: QueryMapHomeReply, options: MergeOptions): void {
     this.isOutdated = false;
-    // If there are too many markers, those outside the region are removed first.
+    // The merged lists start with the markers outside the region, so `slice` removes those markers first.
     this.people = mergePeople(this.people, reply, options).slice(-this.maxPeople);
     this.places = mergePlaces(this.places, reply, options).slice(-MAX_PLACES);
   }

@@ -15,7 +15,7 @@ import styles from './MapView.module.css';
 import { PersonMarker, PinMarker, PlaceMarker } from './markers';
 
 /**
- * The map with people and places. A fixed pointer marks its centre, and the user moves the map underneath.
+ * The map with people and places. A fixed pointer marks its center, and the user moves the map underneath.
  */
 export const MapView = observer(function MapView({ home }: { home: HomeController }) {
   const { map } = home;
@@ -73,7 +73,10 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
   );
 });
 
-/** The fixed pointer, with the button that places a pin there. */
+/**
+ * The fixed pointer at the center of the map. Its button places a pin (an extra position of the user) at this
+ * point.
+ */
 const CentreMarker = observer(function CentreMarker({ home }: { home: HomeController }) {
   const { settings } = useServices();
   const theme = settings.isDark ? '_dark' : '';

@@ -54,15 +54,18 @@ export class MarkerLoader {
   }
 
   /**
-   * Loads the people and places that the server has just announced. Debounced, because many are announced at
-   * once after an absence.
+   * Loads people and places that have just appeared nearby. Debounced, because the server can announce many
+   * of them at once.
    */
   loadNewcomers(): void {
     clearTimeout(this.newcomersTimer);
     this.newcomersTimer = setTimeout(() => this.markers.load(visibleRegion(this.camera)), DEBOUNCE_MS);
   }
 
-  /** Cancels a scheduled load. A running one still adds its markers, but no longer counts as loading. */
+  /**
+   * Cancels a scheduled load. If a load is already running, it still adds its markers, but `isLoading`
+   * becomes false.
+   */
   cancel(): void {
     clearTimeout(this.loadTimer);
     this.latestLoad++;

@@ -7,8 +7,8 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './TeenModeView.module.css';
 
 /**
- * Replaces the map in teen mode. The link to the settings lets the user log out, because only the account
- * that has turned teen mode on can turn it off.
+ * Shown instead of the map in teen mode. Only the account that turned on teen mode can turn it off. Other
+ * accounts can log out in the settings.
  */
 export const TeenModeView = observer(function TeenModeView() {
   return (

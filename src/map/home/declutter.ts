@@ -3,7 +3,7 @@ import { TILE_SIZE } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
-/** Returns how far apart two people on the map must be, in metres, so that their avatars don't overlap. */
+/** Returns how far apart two people on the map must be, in meters, so that their avatars don't overlap. */
 export function minDistanceM(zoom: number): number {
   // Within each range of zoom levels, the distance decreases linearly.
   if (zoom <= 8) return 80_000 - (zoom - 6) * 20_000;
@@ -12,7 +12,7 @@ export function minDistanceM(zoom: number): number {
   return 60 - (zoom - 15) * 15;
 }
 
-/** Hides people who are too close to somebody earlier in the list. They appear when the user zooms in. */
+/** Leaves out people who are too close to somebody already shown. They appear when the user zooms in. */
 export function declutterPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
   const minDistance = minDistanceM(zoom);
   const shown: Marker[] = [];
@@ -26,12 +26,15 @@ export function declutterPeople<Marker extends Position>(people: readonly Marker
 const MIN_SPREAD_ZOOM = 16;
 /** At a smaller distance, the markers of two places would cover each other. */
 const MIN_PLACE_DISTANCE_PX = 45;
-/** Points on a ring are exactly one spacing apart. Rounding errors must not make them look closer. */
+/**
+ * Points on a ring are exactly `spacing` apart. The tolerance keeps rounding errors from making them count as
+ * too close.
+ */
 const ROUNDING_TOLERANCE = 0.01;
 
 /**
- * Moves overlapping places apart when the map is zoomed in. At
- * a lower zoom they may overlap, with the newer ones on top.
+ * Moves overlapping places apart when the map is zoomed in. At a lower zoom, places may overlap, with the
+ * newer ones on top.
  */
 export function spreadPlaces<Marker extends Position>(
   places: readonly Marker[],
@@ -50,7 +53,9 @@ export function spreadPlaces<Marker extends Position>(
   });
 }
 
-/** Returns the point itself, or the nearest free one on rings around it. */
+/**
+ * Returns `centre` if it is free. Otherwise, returns a free point on the smallest possible ring around it.
+ */
 function findFreePoint(
   centre: WorldPoint,
   spacing: number,
@@ -59,7 +64,7 @@ function findFreePoint(
   if (isFree(centre)) return centre;
   for (let ring = 1; ; ring++) {
     const radius = ring * spacing;
-    // This many points fit on the ring without being closer than `spacing` to each other.
+    // With this number of points, neighboring points on the ring are at least `spacing` apart.
     const pointCount = 6 * ring;
     for (let index = 0; index < pointCount; index++) {
       const angle = (index / pointCount) * 2 * Math.PI;

@@ -30,7 +30,7 @@ export function visibleRegion(camera: MapCamera): MapRegion {
   };
 }
 
-/** Enlarges a region around its centre. */
+/** Enlarges a region around its center. */
 export function scaleRegion({ latMin, latMax, lngMin, lngMax }: MapRegion, factor: number): MapRegion {
   const [addedHeight, addedWidth] = [(latMax - latMin) * (factor - 1), (lngMax - lngMin) * (factor - 1)];
   return {

@@ -86,7 +86,7 @@ interface MarkerProps {
   testId: string;
 }
 
-/** The container of every marker. New ones appear with an animation. */
+/** The container of a marker. If `isNew` is set, the marker appears with an animation. */
 function Marker({ isNew, className, children, testId }: MarkerProps) {
   return (
     <div

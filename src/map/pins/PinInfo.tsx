@@ -17,8 +17,8 @@ const perks = [
 ] as const;
 
 /**
- * Explains the benefits of pins (extra positions on the map) to users who can still buy one, and the rules to
- * everybody.
+ * Explains the benefits of pins (extra positions on the map) to users who can still buy one. Also warns all
+ * users about fraud.
  */
 export const PinInfo = observer(function PinInfo() {
   const { pinCount } = useServices().currentUser;

@@ -11,7 +11,8 @@ import styles from './PinListSheet.module.css';
 import { MAX_PINS } from './Pins';
 
 export async function openPinList(home: HomeController): Promise<void> {
-  // This refreshes the pins even if they are loaded: the user may have changed them on another device.
+  // `ensureLoaded` also refreshes pins that are already loaded. The user may have changed them on another
+  // device.
   await home.pins.ensureLoaded();
   if (home.pins.list.length > 0) await showRoundedBottomSheet(<PinListSheet home={home} />);
 }

@@ -12,7 +12,8 @@ const BUTTON_HIDDEN_KEY = 'hide_shadow_button_time';
 const PIN_ZOOM = 15;
 
 /**
- * Places pins (extra positions of the user) at the centre of the home map, and controls the button for it.
+ * Places pins (extra positions of the user) at the center of the home map, and controls the button for
+ * placing them.
  */
 export class PinPlacement {
   /** Whether the user has opened the map to choose a place for a pin. */
@@ -57,9 +58,7 @@ export class PinPlacement {
     });
   }
 
-  /**
-   * Moves the map to a pin. If the pin has no place yet, shows the button, so that the user can choose one.
-   */
+  /** Moves the map to a pin. If the pin isn't on the map yet, shows the button for placing it instead. */
   async show({ position }: Pin): Promise<void> {
     this.isChoosingPlace = !position;
     if (!position) return;

@@ -7,7 +7,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { PinIllustration } from './PinIllustration';
 import styles from './PinPurchaseSheet.module.css';
 
-/** The price that the server charges. */
+/** Must match the price that the server charges. */
 const PRICE_YUAN = 15;
 
 export const PinPurchaseSheet = observer(function PinPurchaseSheet() {

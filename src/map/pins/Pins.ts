@@ -21,7 +21,7 @@ export interface Pin {
   /** Undefined while the pin isn't on the map. */
   position?: Position;
   city: string;
-  /** Whether others see the user there. */
+  /** Whether other people see the user at this position. */
   isOn: boolean;
 }
 
@@ -57,7 +57,7 @@ export class Pins {
     if (reply) this.merge(reply.list, requestedAt);
   }
 
-  /** Waits for the pins if some are missing. The loading indicator blocks further taps. */
+  /** Refreshes the pins. Waits for the server only if some pins are missing. */
   async ensureLoaded(): Promise<void> {
     const loading = this.load();
     if (this.list.length >= this.services.currentUser.pinCount) return;

@@ -7,7 +7,7 @@ import { PinOfferDialog } from './PinOfferDialog';
 import { MAX_PINS } from './Pins';
 
 /**
- * Places an unused pin (an extra position of the user) at the centre of the map. If the user has none, offers
+ * Places an unused pin (an extra position of the user) at the center of the map. If the user has none, offers
  * to buy one.
  */
 export async function addPin(home: HomeController): Promise<void> {

@@ -12,7 +12,7 @@ import { makePlaceSearch } from './PlaceSearch';
 export class LocationPickerController implements PageController {
   text = '';
   /**
-   * Empty until the server responds. The stored city isn't shown, because the user may have travelled since.
+   * Empty until the server responds. The stored city isn't shown, because the user may have traveled since.
    */
   city = '';
   readonly search = makePlaceSearch();

@@ -17,7 +17,7 @@ const MAX_NAMING_DISTANCE_M = 200;
 /** The positions that a phone reports differ by up to this much even if it doesn't move. */
 const POSITION_NOISE_M = 50;
 /**
- * If the user's position turns out to be farther than this from the centre of a search by name, the search is
+ * If the user's position turns out to be farther than this from the center of a search by name, the search is
  * repeated around that position.
  */
 const MAX_SEARCH_OFFSET_M = 2000;
@@ -25,10 +25,7 @@ const MAX_SEARCH_OFFSET_M = 2000;
 interface Selection {
   /** What the user has done last: moved the map, typed a name, or tapped a place in the list. */
   by: 'nothing' | 'map' | 'name' | 'list';
-  /**
-   * The selected point, around which the app searches for places. While the user searches by name, it is the
-   * point that was selected before they started to type.
-   */
+  /** The app searches for places around this point. The point stays the same while the user types a name. */
   point?: Position;
   /** The tapped place, or the first result of the search for the typed name. */
   place?: FoundPlace;
@@ -53,10 +50,7 @@ export class MapChooserController implements PageController {
   readonly search = makePlaceSearch();
   readonly camera: MapCamera;
   private selection = nothing;
-  /**
-   * The initial position: the one that was passed to the page or, by default, the user's position, which may
-   * become known only later.
-   */
+  /** The map's initial position. If none was passed to the page, this is the user's latest known position. */
   private start: Position;
   /**
    * Whether the map starts at the place nearest to the user, so that they don't have to share their exact
@@ -104,7 +98,10 @@ export class MapChooserController implements PageController {
     return nearest?.position ?? start;
   }
 
-  /** The place with the tick in the list. A point on the map is named after the nearest place. */
+  /**
+   * The place that is ticked in the list. If the user hasn't selected a place, the one nearest to the marker
+   * is ticked.
+   */
   get tickedPlace(): FoundPlace | undefined {
     return this.selection.place ?? findNearest(this.places, this.markerPosition);
   }
@@ -125,9 +122,7 @@ export class MapChooserController implements PageController {
     void this.searchPlaces({ isDebounced: true });
   }
 
-  /**
-   * While the user types, all searches are made around the point that was selected before the typing began.
-   */
+  /** While the user types, the app searches around the point that was selected before. */
   setTyping(isTyping: boolean): void {
     if (isTyping && !this.isTyping) this.selection = { ...this.selection, point: this.selectedPosition };
     this.isTyping = isTyping;
@@ -153,7 +148,7 @@ export class MapChooserController implements PageController {
 
   /**
    * Returns to the initial position, or to the user's exact position if there is none. Locates the user
-   * again, because the first position that a phone reports can be kilometres off.
+   * again, because the first position that a phone reports can be kilometers off.
    */
   returnToStart(): void {
     this.selection = nothing;
@@ -194,13 +189,13 @@ export class MapChooserController implements PageController {
     return this.selection.place?.position ?? this.selection.point;
   }
 
-  /** Updates the selection in each frame, so that the user can confirm it before the map comes to rest. */
+  /** Updates the selection in each frame, so that the user can confirm it while the map is still moving. */
   private onMapMoved(): void {
     this.search.stop();
     this.selection = { by: 'map', point: this.camera.position };
   }
 
-  /** Selects the first result for the typed name, or the previous point if the name was deleted. */
+  /** Selects the first result for the typed name. If the name is empty, selects the previous point again. */
   private selectByName(): void {
     const { text, selection } = this;
     const { point } = selection;
@@ -208,7 +203,10 @@ export class MapChooserController implements PageController {
     else this.selection = point ? { by: 'map', point } : nothing;
   }
 
-  /** Moves the start to the user's new position. A point that they have selected stays selected. */
+  /**
+   * Moves `start` to the user's new position. If the user has already selected a point, the selection doesn't
+   * change.
+   */
   private onLocationFound(position: Position | undefined): void {
     if (!position || this.initialPosition) return;
     const distance = distanceBetween(position, this.start);
@@ -248,7 +246,10 @@ export class MapChooserController implements PageController {
   }
 }
 
-/** Returns the nearest place, or undefined if no place is close enough to give the point its name. */
+/**
+ * Returns the place nearest to a point, or undefined if all places are farther away than
+ * `MAX_NAMING_DISTANCE_M`.
+ */
 function findNearest(places: readonly FoundPlace[], point: Position): FoundPlace | undefined {
   let nearest: FoundPlace | undefined;
   let shortestDistance = MAX_NAMING_DISTANCE_M;

@@ -4,8 +4,8 @@ const SEMI_MAJOR_AXIS_M = 6_378_245;
 const ECCENTRICITY_SQUARED = 0.006693421622965943;
 
 /**
- * Converts a GPS position (WGS-84) to the coordinates that maps of mainland China must use (GCJ-02). They are
- * shifted by up to several hundred metres. Outside of China, both are the same.
+ * Converts a GPS position (WGS-84) to the coordinate system that maps of mainland China must use (GCJ-02). In
+ * China, the two systems differ by up to several hundred meters.
  */
 export function toGcj02(position: Position): Position {
   const { latitude, longitude } = position;
@@ -23,8 +23,7 @@ export function toGcj02(position: Position): Position {
 }
 
 /**
- * Returns the shift in metres, by the usual approximation of the
- * official formula. `x` and `y` are degrees from 105° E, 35° N.
+ * Approximates the offset between WGS-84 and GCJ-02 in meters. `x` and `y` are degrees from 105° E, 35° N.
  */
 function shiftAt(x: number, y: number): { north: number; east: number } {
   const wave = (value: number, frequency: number, amplitude: number) =>
@@ -39,7 +38,10 @@ function shiftAt(x: number, y: number): { north: number; east: number } {
   };
 }
 
-/** Converts a GPS position to the coordinate system of Baidu (BD-09), which is shifted all over the world. */
+/**
+ * Converts a GPS position to Baidu's coordinate system (BD-09), which differs from GPS positions all over the
+ * world.
+ */
 export function toBd09(position: Position): Position {
   const { latitude: y, longitude: x } = toGcj02(position);
   const frequency = (Math.PI * 3000) / 180;
@@ -48,7 +50,10 @@ export function toBd09(position: Position): Position {
   return { latitude: length * Math.sin(angle) + 0.006, longitude: length * Math.cos(angle) + 0.0065 };
 }
 
-/** Whether the Chinese place search is used for a position. Some neighbouring countries are included. */
+/**
+ * Whether a position is in the area of the Chinese place search, which includes parts of neighboring
+ * countries.
+ */
 export const isInChina = ({ latitude, longitude }: Position) =>
   latitude >= 18.1 && latitude <= 53.33 && longitude >= 73.33 && longitude <= 135.05;
 

@@ -6,7 +6,7 @@ export interface FoundPlace {
   name?: string;
   address?: string;
   position?: Position;
-  /** The distance from the centre of the search. */
+  /** The distance from the center of the search. */
   distanceM?: number;
 }
 
@@ -15,7 +15,7 @@ const RADIUS_M = 5000;
 /** The API's code for a search around a point. */
 const SEARCH_NEARBY = 3;
 
-/** Both services require a keyword. These match most places. */
+/** The place searches require a keyword. The default keywords match most places. */
 const defaultKeywords = { china: '门', world: 'door' };
 
 export async function searchChina(text: string, { latitude, longitude }: Position): Promise<FoundPlace[]> {

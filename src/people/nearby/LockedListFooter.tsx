@@ -5,8 +5,8 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import styles from '@/ui_kit/lists/RefreshFooter.module.css';
 
 /**
- * The end of a list that the user sees only in part. `explainLock` is called when the user scrolls to the
- * footer or taps it, and explains how to see the rest.
+ * The end of a list that shows only the first few people. Calls `explainLock` when the user taps the footer
+ * or scrolls to it.
  */
 export const LockedListFooter = observer(function LockedListFooter({
   explainLock,

@@ -20,7 +20,7 @@ interface NearbyPeopleProps {
   people: readonly NearbyPerson[];
   isList: boolean;
   scroller: RefObject<HTMLElement | null>;
-  /** If set, people are blurred and nameless, and a tap on one calls this instead of opening their page. */
+  /** If set, people are blurred and their names are hidden. Called when the user taps a person. */
   explainLock?: () => void;
 }
 
@@ -64,7 +64,7 @@ interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps,
   userId: number;
   /** The label of the person's role. It replaces the dot that marks people who are online. */
   role?: string;
-  /** Draws a colourful frame around the picture. */
+  /** Draws a colorful frame around the picture. */
   isHighlighted?: boolean;
 }
 

@@ -50,7 +50,6 @@ export const NearbySettings = observer(function NearbySettings(props: NearbySett
   );
 });
 
-/** Opens the panel. The button is blue while a filter is active. */
 export const NearbySettingsButton = observer(function NearbySettingsButton(props: {
   isOpen: boolean;
   isFiltered: boolean;

@@ -30,7 +30,8 @@ export class PeopleBrowser implements PageController {
         () => filter.queryKey,
         () => void users.reset(),
       ),
-      // Also loads the list when the phone's first position is known. Without a position, the list is empty.
+      // Reload the list when the user has moved, or when their position is first known. Without a position,
+      // the list is empty.
       onUserTravel(this.services.location, users.refetchLoaded),
       this.services.device.lifecycle.refreshWhenOutdated(users.refetchLoaded),
     ];

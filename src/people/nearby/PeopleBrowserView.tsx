@@ -16,8 +16,8 @@ interface PeopleBrowserViewProps {
   page: PeopleBrowser;
   title: string;
   /**
-   * If set, people are blurred and can't be filtered. Called when the user taps on a person or reaches the
-   * end.
+   * If set, people are blurred and the filter isn't available. Called when the user taps a person or reaches
+   * the end of the list.
    */
   explainLock?: () => void;
   bottom?: ReactNode;

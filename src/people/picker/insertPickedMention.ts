@@ -7,7 +7,6 @@ import { pickMention } from './pickMention';
 
 const MAX_MENTIONS = 10;
 
-/** Lets the user pick a person, and inserts a mention of that person at the caret. */
 export async function insertPickedMention(input: RichInputState): Promise<void> {
   if (input.text.split('@').length > MAX_MENTIONS) return showToast(t('mentionLimit'));
   const user = await pickMention();

@@ -44,7 +44,6 @@ class TopicPeopleController {
   }
 }
 
-/** The people who write about a topic. */
 export default observer(function TopicPeople({ tag }: { tag: string }) {
   const { people } = usePageController((services) => new TopicPeopleController(services, tag));
   const close = useClose();

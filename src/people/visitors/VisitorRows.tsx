@@ -16,12 +16,9 @@ import styles from './VisitorRows.module.css';
 
 interface VisitorRowsProps {
   visits: readonly SdVisit[];
-  /** Without a membership, the user sees all visits only if there are at most this many. */
+  /** Users without a membership see all visits if there are no more than this many. */
   maxFreeVisits: number;
-  /**
-   * If there are more visits, users without a membership see this many. The next rows are locked, and an
-   * offer to become a member follows.
-   */
+  /** If there are more visits, users without a membership see only this many. The next rows are blurred. */
   unlockedCount: number;
   scroller: RefObject<HTMLElement | null>;
 }

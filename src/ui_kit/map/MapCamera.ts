@@ -25,7 +25,7 @@ const FLIGHT_SECONDS = 0.5;
 const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 - share) ** 3);
 
 interface Animation {
-  /** Shows the state of the animation after this time. Returns false once the animation has ended. */
+  /** Shows the state of the animation after `seconds`. Returns false once the animation has ended. */
   step(seconds: number): boolean;
   end(): void;
 }
@@ -158,7 +158,7 @@ export class MapCamera implements View {
     };
   }
 
-  /** Returns the view that shows a point of the world at a position on the screen. */
+  /** Returns the view that shows `point` at `x` and `y`, in pixels from the map's upper left corner. */
   viewWithPointAt(point: WorldPoint, x: number, y: number, zoom = this.zoom): View {
     const limitedZoom = this.limitZoom(zoom);
     const worldSize = TILE_SIZE * 2 ** limitedZoom;
@@ -169,7 +169,9 @@ export class MapCamera implements View {
     return { centre, zoom: limitedZoom };
   }
 
-  /** Returns the closest view that shows all positions at least `padding` pixels from the edges. */
+  /**
+   * Returns the view with the highest zoom that shows all positions at least `padding` pixels from the edges.
+   */
   viewThatFits(positions: readonly Position[], padding: number): View {
     const points = positions.map(toWorld);
     const firstX = points[0]!.x;
@@ -196,6 +198,6 @@ export class MapCamera implements View {
 export const roundToDevicePixels = (pixels: number) =>
   Math.round(pixels * devicePixelRatio) / devicePixelRatio;
 
-/** Keeps the view inside the world, or centres the world if it is smaller than the view. */
+/** Keeps the view inside the world, or centers the world if it is smaller than the view. */
 const limitCentre = (centre: number, halfLength: number) =>
   halfLength > 0.5 ? 0.5 : clamp(centre, halfLength, 1 - halfLength);

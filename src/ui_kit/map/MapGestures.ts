@@ -22,9 +22,14 @@ const ZOOM_IN_SECONDS = 0.25;
 /** The browser sends a click within this time after the finger is lifted. */
 const CLICK_DELAY_MS = 50;
 
-/** The point of the map that the user holds. It stays below the fingers while they move. */
+/**
+ * The point of the map that the user has touched. The map moves so that this point stays below the fingers.
+ */
 interface Grip {
-  /** The position of the finger, or the middle between two, in pixels from the map's upper left corner. */
+  /**
+   * The position of the finger, or the midpoint between two fingers, in pixels from the map's upper left
+   * corner.
+   */
   x: number;
   y: number;
   /** The distance between two fingers. */
@@ -57,10 +62,13 @@ export class MapGestures {
   private hasStoppedGliding = false;
   /** The map has moved since the last `onMoveEnd`. */
   private hasMoved = false;
-  /** The latest tap, unless it was the second one of a double tap or a drag has followed. */
+  /** The latest single tap. Undefined after a double tap or a drag. */
   private firstTap?: { time: number; x: number; y: number };
   private readonly speedMeter = new SpeedMeter();
-  /** Set after a drag, and after a touch that has stopped a gliding map. */
+  /**
+   * Clicks before this time are ignored, because they belong to a drag or to a touch that has stopped a
+   * gliding map.
+   */
   private ignoreClicksUntil = 0;
   private wheelTimer?: ReturnType<typeof setTimeout>;
   /** Measured once for each gesture, because measuring can cause a reflow. */
@@ -91,8 +99,8 @@ export class MapGestures {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    // A primary pointer is the first finger on the screen. If others are still stored, the browser hasn't
-    // reported their end.
+    // The primary pointer is the first finger on the screen. If other fingers are still stored, the browser
+    // hasn't reported that they were lifted.
     if (event.isPrimary) this.fingers.clear();
     this.fingers.set(event.pointerId, event);
     this.startGesture();
@@ -119,7 +127,7 @@ export class MapGestures {
   };
 
   private readonly onTouchMove = (event: TouchEvent) => {
-    // Drag listeners around the map ignore a drag whose default is prevented.
+    // `preventDefault` tells the drag listeners around the map to ignore this drag.
     if (this.isActive && event.cancelable) event.preventDefault();
   };
 
@@ -173,8 +181,8 @@ export class MapGestures {
   }
 
   /**
-   * Moves the grip to where the finger left the slop, so that the map doesn't jump by `TOUCH_SLOP_PX` when
-   * the drag starts.
+   * Moves the grip to the point where the touch became a drag, `TOUCH_SLOP_PX` from its start. Otherwise, the
+   * map would jump by this distance.
    */
   private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
     const share = TOUCH_SLOP_PX / Math.hypot(x - grip.x, y - grip.y);
@@ -210,13 +218,15 @@ export class MapGestures {
     this.ignoreClicksUntil = performance.now() + CLICK_DELAY_MS;
   }
 
-  /** The position of one finger, or the middle between two, and the distance between them. */
+  /**
+   * Returns the midpoint between two fingers and their distance. For a single finger, returns its position.
+   */
   private locate(...[first, second = first]: MouseEvent[]) {
     const [a, b] = [first!, second!];
     return {
       x: (a.clientX + b.clientX) / 2 - this.mapCorner.left,
       y: (a.clientY + b.clientY) / 2 - this.mapCorner.top,
-      // At least 1, because the zoom is computed from the quotient of two distances.
+      // At least 1, because the zoom is calculated by dividing two distances.
       distance: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
     };
   }

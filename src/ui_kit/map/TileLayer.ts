@@ -16,8 +16,8 @@ const CACHE_SIZE = 64;
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
 /**
- * The map shows the tiles of another zoom level once its zoom differs from the current level by more than
- * this. With 0.5, it could flicker between two levels.
+ * The map switches to the tiles of another zoom level when its zoom differs from the current level by more
+ * than this. At 0.5, the map could flicker between two levels.
  */
 const MAX_LEVEL_DISTANCE = 0.6;
 
@@ -73,7 +73,10 @@ export class TileLayer {
     return { current: this.openLevel(this.currentZoom), overview: this.openLevel(overviewZoom) };
   }
 
-  /** Returns the existing level if its origin is near enough, or creates a new one. */
+  /**
+   * Returns the existing level for a zoom, or creates a new one if the map has moved too far from the level's
+   * origin.
+   */
   private openLevel(zoom: number): TileLevel {
     const existing = this.levels.get(zoom);
     const { x, y } = this.camera.centre;
@@ -105,7 +108,7 @@ export class TileLayer {
   private async loadTile(zoom: number, { key, x, y }: Tile): Promise<void> {
     this.loading.add(key);
     try {
-      // The map repeats to the east and to the west, so that `x` can be beyond the world's edges.
+      // The map repeats to the east and west, so `x` can be beyond the edges of the world.
       const column = ((x % 2 ** zoom) + 2 ** zoom) % 2 ** zoom;
       this.cacheImage(key, await decodeImage(await this.load(zoom, column, y)));
     } catch {
@@ -119,7 +122,7 @@ export class TileLayer {
 
   private retry(key: string): void {
     const isStillNeeded = this.failed.delete(key);
-    // Don't fill a hidden map. `TileLayers.show` does that when the map is visible again.
+    // Don't load tiles for a hidden map. `TileLayers.show` loads them when the map is visible again.
     const isMapVisible = this.element.checkVisibility();
     if (isStillNeeded && isMapVisible) this.fill();
   }

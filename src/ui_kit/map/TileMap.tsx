@@ -90,7 +90,7 @@ function drawOnMove(camera: MapCamera, draw: () => void): () => void {
   };
 }
 
-/** Shows its children centred on a position of the map. */
+/** Shows its children centered on a position of the map. */
 export function MapMarker({ latitude, longitude, children }: Position & { children: ReactNode }) {
   const layer = use(MarkerLayerContext)!;
   const marker = useRef<HTMLDivElement>(null);

@@ -15,7 +15,7 @@ const randomTilt = () => `${(Math.random() - 0.5) * 36}deg`;
 export function LikeBurst({ x, y, onFinished }: LikeBurstProps) {
   const [rotate] = useState(randomTilt);
   const finish = useRef(onFinished);
-  // Removes the heart when another page opens. Its animation would restart when the user returns.
+  // Remove the heart when another page opens. Otherwise, the animation would restart when the user returns.
   useEffect(() => finish.current, []);
   return (
     <span className={styles.place} style={{ left: x, top: y, rotate }} aria-hidden>

@@ -14,7 +14,10 @@ interface DropdownPanelProps {
   testId: string;
 }
 
-/** A panel that slides down from a page's top bar. Its content is first rendered when it opens. */
+/**
+ * A panel that slides down from a page's top bar. The content isn't rendered until the panel opens for the
+ * first time.
+ */
 export const DropdownPanel = observer(function DropdownPanel(props: DropdownPanelProps) {
   const { isOpen, onClose, height, children, testId } = props;
   const wasOpened = useRef(false);

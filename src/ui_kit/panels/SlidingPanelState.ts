@@ -21,8 +21,8 @@ export class SlidingPanelState {
   }
 
   /**
-   * Lets `toggle` reverse a running animation. `measurePosition` returns where the drawer is right now: 0 is
-   * open, 1 is closed. Returns a disposer.
+   * Lets `toggle` reverse a running animation. `measurePosition` returns the drawer's current position, from
+   * 0 (open) to 1 (closed). Returns a disposer.
    */
   connect(measurePosition: () => number): () => void {
     this.measurePosition = measurePosition;

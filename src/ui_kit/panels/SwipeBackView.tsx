@@ -10,7 +10,7 @@ const SLIDE_MS = 200;
 
 interface SwipeBackViewProps {
   children: ReactNode;
-  /** Called once the page has slid out. It has to close the page. */
+  /** Called after the page has slid out. Must close the page. */
   onSwiped: () => void;
 }
 

@@ -43,7 +43,8 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     isAutoScrolling.current = false;
     const isHidden = clientWidth === 0;
     if (isHidden || tab === selected) return;
-    // The selection may have changed just as the strip arrived at the previously selected tab.
+    // If `selected` changes just before an automatic scroll ends, the strip stops at the previous tab. Scroll
+    // on to the new tab.
     if (wasAutoScrolling) currentTarget.scrollTo({ left: selected * clientWidth, behavior: 'smooth' });
     else onSelect(tab);
   };

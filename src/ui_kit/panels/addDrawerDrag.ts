@@ -9,7 +9,7 @@ const SPEED_FACTOR = 1.107;
 const CONTENT_SHIFT = (DRAWER_WIDTH - 20) / DRAWER_WIDTH;
 
 interface PanelElements {
-  /** Contains all others. */
+  /** Contains the other elements. */
   panel: HTMLElement;
   main: HTMLElement;
   /** Dims the main content while the drawer is open. */
@@ -30,7 +30,7 @@ export function addDrawerDrag(elements: PanelElements, state: SlidingPanelState)
     main.style.transform = `translateX(${(1 - position) * drawerWidth() * CONTENT_SHIFT}px)`;
     scrim.style.opacity = String(1 - position);
   };
-  /** Lets the style sheet move the elements to their final places. */
+  /** Removes the inline styles, so that the style sheet animates the elements to their final positions. */
   const clearStyles = () => {
     for (const { style } of [main, drawer, scrim]) {
       style.transition = '';

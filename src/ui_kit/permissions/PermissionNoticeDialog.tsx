@@ -5,7 +5,7 @@ import { AppButton } from '../buttons/AppButton';
 import { notices, type PermissionNoticeKind } from './notices';
 import styles from './PermissionNoticeDialog.module.css';
 
-/** Explains why the app needs a permission. The dialog's result is whether the user agrees. */
+/** Explains why the app needs a permission. Closes with true if the user agrees, otherwise with false. */
 export const PermissionNoticeDialog = observer(function PermissionNoticeDialog(props: {
   kind: PermissionNoticeKind;
 }) {

@@ -29,9 +29,11 @@ type RequiredServices = Pick<Services, 'store'>;
 const pendingPurposes = new Set<Purpose>();
 
 /**
- * Explains why the app needs a permission, requests it from the phone, and returns whether the app has it
- * now. Returns false while the same request is still pending, so that a repeated tap doesn't open the camera
- * twice, for example.
+ * Explains why the app needs a permission and requests it from the phone. Returns whether the app has the
+ * permission.
+ *
+ * While a request is pending, repeated calls return false. Otherwise, a double tap could open the camera
+ * twice.
  */
 export async function ensurePermission(services: RequiredServices, purpose: Purpose): Promise<boolean> {
   if (pendingPurposes.has(purpose)) return false;
@@ -68,7 +70,7 @@ export async function explainPermission(
     barrierDismissible: false,
     closesOnBack: false,
   });
-  // If the phone is too full to store the consent, the app explains the permission again next time.
+  // If the phone's storage is full, the consent can't be stored, and the app asks for it again next time.
   if (isAgreed) void store.setBool(consent, true);
   return isAgreed === true;
 }

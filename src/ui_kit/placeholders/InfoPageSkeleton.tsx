@@ -4,7 +4,7 @@ import { ListSkeleton } from './ListSkeleton';
 import styles from './PageSkeletons.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-/** The placeholder for the page of a place. */
+/** Shown while a place's page is loading. */
 export function InfoPageSkeleton() {
   return (
     <div className={styles.info} aria-busy>

@@ -1,7 +1,7 @@
 import { SkeletonBox } from './SkeletonBox';
 import styles from './WaterfallSkeleton.module.css';
 
-/** The heights of the tiles in each column, in design units. They differ, like those of real pictures. */
+/** The heights of the tiles in each column, in design units. */
 const COLUMNS = [
   [180, 200, 200, 180, 200, 240],
   [240, 240, 240, 240, 240, 240],

@@ -30,7 +30,7 @@ export function KeywordHighlightText({ text, keyword, bold, className = '' }: Ke
 
 function Highlighted({ text, keyword, bold }: KeywordHighlightTextProps) {
   if (keyword === '') return text;
-  // Because the pattern has a group, `split` also returns the keywords: they are every second part.
+  // The parentheses in the pattern make `split` return the keywords too. Every second part is a keyword.
   const parts = text.split(new RegExp(`(${escapeRegExp(keyword)})`, 'gi'));
   return parts.map((part, index) => {
     const isKeyword = index % 2 === 1;

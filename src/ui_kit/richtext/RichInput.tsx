@@ -8,7 +8,7 @@ import type { RichInputState } from './RichInputState';
 interface RichInputProps {
   input: RichInputState;
   hint?: string;
-  /** The accessible name. By default it is the hint. */
+  /** The accessible name. Defaults to `hint`. */
   label?: string;
   /** The field grows with its text up to `maxLines`, then it scrolls. */
   minLines?: number;
@@ -17,7 +17,7 @@ interface RichInputProps {
   action?: HTMLAttributes<HTMLElement>['enterKeyHint'];
   /** Called on Enter. By default, Enter starts a new line. */
   onSubmit?: () => void;
-  /** Can set `--topic`, the colour of topics. */
+  /** Can set `--topic`, the color of topics. */
   className?: string;
   testId?: string;
 }

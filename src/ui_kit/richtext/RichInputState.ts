@@ -22,15 +22,18 @@ export class RichInputState {
   /** The selection, as offsets in `text`. */
   start = 0;
   end = 0;
-  /** The user ids of the people whom the user has picked from the list, by name. */
+  /**
+   * Maps the names of mentioned people to their user ids. Contains only people whom the user has picked from
+   * the list.
+   */
   mentions: Mentions = {};
   isFocused = false;
   /** The state before the input method started to compose the current word. */
   private beforeComposition?: Snapshot = undefined;
   /**
-   * The state after the keyboard has deleted a space. When the user types two spaces, keyboards replace them
-   * with a full stop: they delete the first space, then insert ". ". That must not delete the mention or
-   * topic before it.
+   * The state after the keyboard has deleted a space. When the user types two spaces, keyboards delete the
+   * first space and insert ". ". This state restores a mention or topic that was deleted together with the
+   * space.
    */
   private spaceDeletion?: Snapshot & { at: number } = undefined;
   private history = new UndoHistory();
@@ -55,7 +58,10 @@ export class RichInputState {
     );
   }
 
-  /** For finding blocked words. The user can't choose the names of mentioned people, so they are left out. */
+  /**
+   * The text in which the app searches for blocked words. Mentions are left out, because the user can't
+   * choose other people's names.
+   */
   get textWithoutMentions(): string {
     return this.pieces.map(({ kind, text }) => (kind === 'mention' ? ' ' : text)).join('');
   }
@@ -112,7 +118,9 @@ export class RichInputState {
     this.isFocused = true;
   }
 
-  /** Also closes the phone's keyboard. Stickers are still inserted at the caret. */
+  /**
+   * Also closes the phone's keyboard. Keeps the caret position, so that stickers can still be inserted there.
+   */
   blur(): void {
     this.isFocused = false;
   }
@@ -136,7 +144,10 @@ export class RichInputState {
     this.beforeComposition = this.snapshot;
   }
 
-  /** Applies the composed word as one change. Until then, nothing may interfere with the input method. */
+  /**
+   * Applies the composed word as one change. Until the composition ends, the app doesn't change the text,
+   * because that would interrupt the input method.
+   */
   endComposing(text: string, caret: number): void {
     this.restore(this.beforeComposition);
     this.beforeComposition = undefined;
@@ -168,7 +179,8 @@ export class RichInputState {
   }
 
   private applyTypedChange(change: Change): void {
-    // Only autocorrection replaces text that isn't selected. It may change a part of a token.
+    // Autocorrection replaces text that isn't selected. It may change a part of a token without deleting the
+    // whole token.
     const isCorrection = this.start === this.end && change.insert !== '';
     this.applyEdit(change, isCorrection ? [] : this.tokens);
   }

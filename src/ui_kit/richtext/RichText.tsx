@@ -9,7 +9,7 @@ import { TextLink, UserLink } from './TextLink';
 
 interface RichTextProps extends MarkupOptions {
   text: string;
-  /** Longer text ends with an ellipsis. */
+  /** Text with more lines than this ends with an ellipsis. */
   maxLines?: number;
   className?: string;
   /** Shown before the text, on its first line. */

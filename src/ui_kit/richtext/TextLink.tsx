@@ -30,7 +30,6 @@ export function TextLink({ className = '', onOpen, children }: TextLinkProps) {
   );
 }
 
-/** A link to a user's profile page. */
 export function UserLink({ userId, ...rest }: { userId: number } & Omit<TextLinkProps, 'onOpen'>) {
   return <TextLink {...rest} onOpen={() => openUserPage({ userId })} />;
 }

@@ -4,7 +4,7 @@ import type { Change, Snapshot } from './editText';
 export class UndoHistory {
   private readonly undoStack: Snapshot[] = [];
   private redoStack: Snapshot[] = [];
-  /** Where the last typed character ended. */
+  /** The end of the last typed character, as an offset in the text. */
   private typingEnd?: number;
 
   record({ from, to, insert }: Change, before: Snapshot, after: Snapshot): void {

@@ -73,7 +73,8 @@ class FieldBinding {
     document.addEventListener('selectionchange', this.syncSelection, { signal: this.listeners.signal });
     this.on('click', this.syncSelection);
     this.on('focus', () => {
-      // Restores the caret. If the user has tapped the field, the browser moves the caret there afterwards.
+      // Restore the caret. If the user has tapped the field, the browser then moves the caret to the tapped
+      // position.
       select(field, input.start, input.end);
       input.focus();
     });
@@ -143,8 +144,8 @@ class FieldBinding {
 }
 
 /**
- * Edits that replace the browser's own, by `inputType`. The browser's undo doesn't know tokens, and its line
- * breaks and pastes can insert HTML elements.
+ * Replaces some of the browser's own edits, by `inputType`. The browser's undo doesn't work with mentions,
+ * topics and stickers, and its line breaks and pastes can insert HTML elements.
  */
 const customEdits: Record<string, (input: RichInputState, event: InputEvent) => void> = {
   historyUndo: (input) => input.undo(),
@@ -153,7 +154,7 @@ const customEdits: Record<string, (input: RichInputState, event: InputEvent) => 
   insertParagraph: (input) => input.insert('\n'),
   insertFromPaste: (input, event) => {
     const text = event.dataTransfer?.getData('text/plain') ?? event.data ?? '';
-    // A pasted picture has no text. It must not replace the selection.
+    // A pasted picture has no text. Ignore it, so that the selected text isn't deleted.
     if (text !== '') input.insert(text.replaceAll('\r\n', '\n'));
   },
 };

@@ -4,8 +4,9 @@ import styles from './RichInput.module.css';
 import { stickerLabel, stickerOfCode } from './stickers';
 
 /**
- * Returns the text that a child node of the field represents. A sticker's picture represents its code. A
- * `<br>` is a line break, except at the end of the field: there, it only makes the empty last line visible.
+ * Returns the text that a child node of the field stands for. A sticker's picture stands for the sticker's
+ * code. A `<br>` stands for a line break, except at the end of the field, where it only makes the empty last
+ * line visible.
  */
 export function nodeText(node: Node): string {
   if (node instanceof HTMLImageElement) return node.dataset.code ?? '';

@@ -3,7 +3,7 @@ import type { Token } from './findTokens';
 
 const highlightsByField = new WeakMap<HTMLElement, { highlight: Highlight; range: Range }[]>();
 
-/** Colours mentions and topics. Wrapping them in elements instead would interrupt the input method. */
+/** Colors mentions and topics. Wrapping them in elements instead would interrupt the input method. */
 export function highlightTokens(field: HTMLElement, tokens: readonly Token[]): void {
   for (const { highlight, range } of highlightsByField.get(field) ?? []) highlight.delete(range);
   const highlights = tokens

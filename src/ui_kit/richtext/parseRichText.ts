@@ -97,8 +97,8 @@ export function parseRichText(text: string, { links, mentions, topics }: MarkupO
 }
 
 /**
- * Splits text at stickers, app links and URLs. Each rule searches only the text before the first piece that
- * an earlier rule has found, because all clients show a URL after a sticker as plain text.
+ * Splits text at stickers, app links and URLs. Each rule searches only the text before the first match of the
+ * earlier rules. A URL after a sticker stays plain text, as in all other clients.
  */
 function splitAtLinks(text: string): Piece[] {
   let start = plain(text);
@@ -128,7 +128,7 @@ function split(text: string, { pattern, toPiece }: Rule): [PlainText, ...Piece[]
   return [textBefore(0), ...matches.flatMap(({ piece }, index) => [piece, textBefore(index + 1)])];
 }
 
-/** Replaces stickers by "[name]", for places that can't show pictures, such as system notifications. */
+/** Replaces stickers with "[name]", for places that can't show pictures, such as system notifications. */
 export function plainText(text: string): string {
   const pieces = parseRichText(text, { links: true });
   return pieces

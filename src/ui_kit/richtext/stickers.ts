@@ -2,7 +2,7 @@ import { texts } from '@/app/texts/texts';
 
 export interface Sticker {
   id: number;
-  /** The Chinese name. Messages contain it whatever the app's language is. */
+  /** The Chinese name. Messages contain this name even if the app is in another language. */
   name: string;
   englishName: string;
   picture: string;

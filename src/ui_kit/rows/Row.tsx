@@ -18,7 +18,7 @@ interface RowCardProps {
   hasGapAbove?: boolean;
 }
 
-/** A card with a group of rows, for pages with a grey background. */
+/** A card with a group of rows, for pages with a gray background. */
 export function RowCard({ children, hasGapAbove = false }: RowCardProps) {
   return (
     <section className={styles.card} data-gap-above={hasGapAbove}>

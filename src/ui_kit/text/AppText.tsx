@@ -4,10 +4,10 @@ import styles from './AppText.module.css';
 
 interface AppTextProps {
   children: ReactNode;
-  /** In design units. */
+  /** The font size in design units. */
   size: number;
   weight?: 'regular' | 'medium' | 'semibold';
-  /** By default, it is the theme's text colour. */
+  /** Defaults to the theme's text color. */
   color?: string;
   /** A multiple of the font size. */
   lineHeight?: number;

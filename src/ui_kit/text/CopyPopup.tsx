@@ -9,7 +9,7 @@ import styles from './CopyPopup.module.css';
 
 interface CopyPopupProps {
   text: string;
-  /** The visible text. */
+  /** The content on the page. It can differ from the copied `text`. */
   children: ReactNode;
 }
 

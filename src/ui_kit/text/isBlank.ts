@@ -1,6 +1,6 @@
 /**
- * Matches spaces, and characters that are invisible or only change the direction of the text. Those that join
- * or colour the parts of an emoji don't match.
+ * Matches spaces, invisible characters and characters that only change the direction of the text. Doesn't
+ * match the invisible characters inside emoji.
  */
 export const INVISIBLE =
   /(?!\u200d\p{Extended_Pictographic}|(?<=\p{Emoji})\ufe0f)[\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/gu;

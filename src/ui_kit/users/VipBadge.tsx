@@ -4,10 +4,10 @@ import { w } from '../layout/units';
 interface VipBadgeProps {
   height: number;
   level: number;
-  /** Leaves out the number of the level. */
+  /** Hides the level number. */
   generic?: boolean;
   white?: boolean;
-  /** Whether the user is verified. Users without VIP then get the verified badge. */
+  /** Whether the user is verified. Verified users without VIP get the verified badge instead. */
   verified?: boolean;
 }
 
@@ -19,7 +19,7 @@ export function VipBadge({ height, ...marks }: VipBadgeProps) {
 interface VerifiedBadgeProps {
   height: number;
   verified: boolean;
-  /** Shows a grey badge for unverified users. */
+  /** Shows a gray badge for unverified users. */
   showUnverified?: boolean;
 }
 
@@ -48,7 +48,6 @@ const MAX_LEVEL = 9;
 const colouredPictures = { verified: 'verify_icon', vip: 'vip_icon', verifiedVip: 'vip_icon' };
 const whitePictures = { verified: 'verify_white', vip: 'vip_white', verifiedVip: 'vip_verify_white' };
 
-/** Returns the name of the badge's picture, or undefined for users without a badge. */
 export function vipBadgePicture(props: Omit<VipBadgeProps, 'height'>): string | undefined {
   const { level, generic = false, white = false, verified = false } = props;
   const pictures = white ? whitePictures : colouredPictures;

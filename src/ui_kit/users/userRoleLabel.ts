@@ -12,7 +12,7 @@ const labels: Partial<Record<UserRole, TextKey>> = {
 
 /** Returns an empty string if the user hasn't entered a role. */
 export function userRoleLabel(role: UserRole): string {
-  // This word is the same in all languages.
+  // The role "Side" has the same name in all languages.
   if (role === UserRole.Side) return 'Side';
   const label = labels[role];
   return label ? t(label) : '';

@@ -4,8 +4,8 @@ import styles from './AccessiblePlayButton.module.css';
 import type { Playback } from './Playback';
 
 /**
- * An invisible play button for keyboards and screen readers. Place it in the element that handles taps on the
- * video: its clicks bubble up to there.
+ * An invisible play button for keyboards and screen readers. It has no click handler, so place it inside the
+ * element that handles taps on the video.
  */
 export const AccessiblePlayButton = observer(function AccessiblePlayButton({
   playback,

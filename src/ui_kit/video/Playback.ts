@@ -26,11 +26,14 @@ interface PlaybackOptions {
   start?: number;
 }
 
-/** Controls a video element, the "player", which is disconnected while another page covers it. */
+/**
+ * Controls a video element, the "player". Keeps the position while another page covers the video and the
+ * player is disconnected.
+ */
 export class Playback {
   /**
-   * Whether the user wants the video to play. It can be paused even then, for example while the app is
-   * hidden.
+   * Whether the user wants the video to play. The video is paused anyway while the app is hidden or another
+   * page covers it.
    */
   shouldPlay = true;
   isMuted = false;
@@ -44,7 +47,7 @@ export class Playback {
   private isCovered = false;
   private isAppHidden = false;
   private isSeeking = false;
-  /** Where the next player starts, in seconds. */
+  /** Where playback starts when a player is connected, in seconds. */
   private start: number;
   private player?: Player;
   private stopWaitingForNetwork?: () => void;
@@ -112,7 +115,8 @@ export class Playback {
   /** Starts to control a player. Returns a disposer. */
   connect(player: Player): () => void {
     this.player = player;
-    // A player is connected again after another page has covered it. It may have failed earlier.
+    // When another page no longer covers the video, its player is connected again. The player may have failed
+    // before.
     if (player.error) void this.onError();
     else this.hasFailed = false;
     this.restartStallTimer();

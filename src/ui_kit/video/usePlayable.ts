@@ -11,7 +11,10 @@ import { loadForView } from '../images/loadForView';
 /** A video that the browser couldn't play. */
 interface RejectedVideo {
   src: string;
-  /** Whether the cause may be the connection. If so, try the downloaded file before converting it. */
+  /**
+   * Whether the video may have failed because of the connection. If so, try the downloaded file before
+   * converting it.
+   */
   mayBePlayable: boolean;
 }
 
@@ -27,9 +30,10 @@ interface Conversion {
 const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
- * Returns the URL to play. Normally, it is `src`. If the browser rejects the video's format, it is the URL of
- * a converted copy. Pass the player to `convertIfRejected` when the video fails and when its size is known.
- * `convertIfRejected` returns true if a copy will replace the video.
+ * Returns the URL to play: `src`, or a converted copy if the browser rejects the video's format.
+ *
+ * Call `convertIfRejected` when the video fails and when its size is known. It returns true if a copy will
+ * replace the video.
  */
 export function usePlayable(src: string) {
   const { device, store, reportError } = useServices();
@@ -74,7 +78,7 @@ export function usePlayable(src: string) {
 }
 
 function isFormatRejected({ error, videoWidth }: HTMLVideoElement): boolean {
-  // If a browser can't decode the pictures, it plays only the sound and reports no error.
+  // If a browser can decode only the sound of a video, it plays the sound and reports no error.
   if (!error) return videoWidth === 0;
   return error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED || error.code === MediaError.MEDIA_ERR_DECODE;
 }

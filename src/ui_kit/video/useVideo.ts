@@ -6,7 +6,7 @@ import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
 import { loadForView } from '../images/loadForView';
 
 interface Video {
-  /** For a `video` element. Undefined while the URL is being requested. */
+  /** The URL for the `video` element. Undefined while the video is being opened. */
   src?: string;
   hasFailed?: boolean;
 }

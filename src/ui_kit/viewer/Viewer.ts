@@ -12,13 +12,13 @@ export interface ViewerItem {
   /** The first frame of a video. */
   cover?: string;
   isVideo?: boolean;
-  /** For a file that the server has deleted: shows it only if the phone has a copy. */
+  /** Shows the item only if the phone has a copy. Set for files that the server has deleted. */
   fromCacheOnly?: boolean;
 }
 
 /**
- * The state of the full-screen viewer for pictures and videos. `ViewerStage` performs the animations: it
- * observes `phase`, and reports when they have started or ended.
+ * The state of the full-screen viewer for pictures and videos. `ViewerStage` observes `phase` and runs the
+ * opening and closing animations.
  */
 export class Viewer<Item extends ViewerItem = ViewerItem> {
   phase: 'new' | 'open' | 'closing' | 'closed' = 'new';

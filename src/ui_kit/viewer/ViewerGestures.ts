@@ -8,7 +8,7 @@ const CLOSE_DISTANCE_PX = 100;
 const CLOSE_SPEED = 900;
 /** Dragging the first slide to the right closes the viewer after this share of the width. */
 const SWIPE_BACK_SHARE = 0.4;
-/** A horizontal drag turns to the next slide after this share of the width, or if it is fast. */
+/** A horizontal drag turns to the next slide if it covers this share of the width or is fast enough. */
 const TURN_SHARE = 0.5;
 /** In pixels per second. */
 const TURN_SPEED = 400;
@@ -17,13 +17,14 @@ const VERTICAL_FADE_SHARE = 0.5;
 const HORIZONTAL_FADE_SHARE = 0.8;
 /** The controls fade sooner than the background. */
 const CONTROLS_FADE_DISTANCE_PX = 100;
-/** Beyond the last slide, the slides move this many times less than the finger. */
+/** When the user drags beyond the last slide, the slides move this many times less than the finger. */
 const RESISTANCE = 3;
 
-/** Lets the user turn to another slide and close the viewer, by drags and with the arrow keys. */
+/**
+ * Lets the user turn to another slide by dragging or with the arrow keys, and close the viewer by dragging.
+ */
 export class ViewerGestures {
   private readonly disposers: (() => void)[];
-  /** What the current drag does. */
   private dragAction: 'turn' | 'close' | 'swipeBack' = 'turn';
   /** The offset at the start of the drag. It isn't 0 if the slides were still moving. */
   private dragStart = { x: 0, y: 0 };

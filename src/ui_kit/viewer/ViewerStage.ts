@@ -40,8 +40,8 @@ export class ViewerStage {
     this.background = find('background')!;
     this.controls = find('controls');
     this.setOffset(0, 0);
-    // Skip the opening animation if the viewer is already open. This happens when a page that covered it
-    // closes, because that creates a new instance.
+    // Skip the opening animation if the viewer is already open. When a page that covered the viewer closes, a
+    // new stage is created for it.
     if (viewer.phase === 'new') this.animateOpening();
     this.disposers = [
       reaction(
@@ -98,13 +98,17 @@ export class ViewerStage {
     this.setOpacity({ background: 1, controls: 1 }, MOVE_BACK_MS);
   }
 
-  /** Moves another slide to the middle of the screen. If there is none, the current slide moves back. */
+  /**
+   * Moves the slide at `index` to the middle of the screen. If there is no such slide, the current slide
+   * moves back.
+   */
   turnTo(index: number): void {
     const { viewer } = this;
     const { x, y } = this.getOffset();
     const previous = viewer.index;
     viewer.show(index);
-    // The offset is now relative to another slide. Set it so that nothing moves on the screen.
+    // `viewer.index` has changed, so the offset is now relative to another slide. Adjust the offset to keep
+    // the slides in place.
     this.setOffset(x + (viewer.index - previous) * (this.width + GAP_PX), y);
     // Reading the layout makes the browser apply the offset, so that the next animation starts from there.
     this.track.getBoundingClientRect();
@@ -161,7 +165,10 @@ export class ViewerStage {
     if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = '';
   }
 
-  /** The zoom of the current slide into its thumbnail, or undefined if the thumbnail isn't visible. */
+  /**
+   * Returns the keyframes for the zoom between the current slide and its thumbnail, or undefined if the
+   * thumbnail isn't visible.
+   */
   private thumbnailZoom(): ThumbnailZoom | undefined {
     const thumbnail = this.thumbnailOf(this.viewer.index);
     const slide = this.track.querySelector<HTMLElement>('[data-shown="true"]');

@@ -15,8 +15,8 @@ interface ViewerOptions<Item extends ViewerItem> {
   items: readonly Item[];
   start?: number;
   /**
-   * Returns the element that shows an item on the page behind the viewer. The viewer opens with a zoom from
-   * there.
+   * Returns the thumbnail of an item on the page behind the viewer. The opening animation starts at the
+   * thumbnail.
    */
   thumbnailOf?: ThumbnailOf;
   /** The viewer closes if this observable function returns true for the current item. */
@@ -28,10 +28,7 @@ interface ViewerOptions<Item extends ViewerItem> {
   onLongPress?: (viewer: Viewer<Item>) => void;
 }
 
-/**
- * Shows photos and videos in full screen. The user swipes to the next one, zooms with two fingers or a double
- * tap, and closes the viewer by a drag up or down. Resolves when it is closed.
- */
+/** Shows photos and videos in full screen. Resolves when the viewer is closed. */
 export async function openViewer<Item extends ViewerItem>(options: ViewerOptions<Item>): Promise<void> {
   if (options.items.length === 0) return;
   await navigator.openLayer({

@@ -9,9 +9,8 @@ interface Box extends Size {
 }
 
 /**
- * Returns two keyframes for a slide that covers the whole screen and shows a picture in its middle.
- * `fullScreen` shows the whole picture. `inThumbnail` puts it exactly over its thumbnail, which crops the
- * edges like `object-fit: cover`.
+ * Returns two keyframes for a slide with a picture in the middle of the screen. `fullScreen` shows the whole
+ * picture. `inThumbnail` gives the picture the position, size and crop of its thumbnail.
  */
 export function thumbnailKeyframes(screen: Size, picture: Size, thumbnail: Box, radius = 0) {
   const fit = Math.min(screen.width / picture.width, screen.height / picture.height);

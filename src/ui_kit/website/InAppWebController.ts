@@ -10,7 +10,7 @@ interface Visit {
   step: number;
   url: string;
   /**
-   * - offline: the page couldn't be loaded for now, and the user can retry.
+   * - offline: the page can't be loaded at the moment, but the user can retry.
    * - blocked: the app can't or mustn't show the page. The user can copy its URL and open it in a browser.
    */
   status: 'loading' | 'loaded' | 'offline' | 'blocked';

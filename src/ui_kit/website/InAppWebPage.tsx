@@ -32,7 +32,7 @@ export default observer(function InAppWebPage(props: PageProps<'/other_common_we
           // Earlier pages stay below the current one, so that they keep their scroll position.
           <div key={`${step} ${url}`} className={styles.visit} inert={step < web.visits.length - 1}>
             {status === 'loading' && (
-              // Unlike the app's loading overlay, this doesn't block the back button.
+              // Don't use the app's loading overlay here, because it blocks the back button.
               <div className={styles.loading} data-testid="loading">
                 <LoadingLogo size={50} />
               </div>

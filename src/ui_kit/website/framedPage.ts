@@ -7,9 +7,11 @@ export interface LinkMessage {
 }
 
 /**
- * Matches the word `location` where a page's script navigates, as in `location.href = …`. Browsers don't
- * allow replacing `window.location`, so the script is rewritten to use `appLocation`. Variables of the same
- * name, for example in routing libraries, aren't used in this way.
+ * Matches `location` where a script navigates, as in `location.href = …`. Browsers don't allow replacing
+ * `window.location`, so the script is rewritten to use `appLocation`.
+ *
+ * The pattern is narrow, because other code, such as a routing library, may have a variable with the same
+ * name.
  */
 const NAVIGATION =
   /(?<![\w$.])(?:(?:window|self|document)\.)?location(?=\.(?:assign|replace)\(|\.href\s*=[^=])|(?<![\w$.])(?:window|self|document)\.location(?=\s*=[^=])/g;
@@ -56,6 +58,6 @@ function interceptLinks(): void {
   const property = { get: () => location, set: openLink };
   Object.defineProperty(window, 'appLocation', property);
   Object.defineProperty(window, 'open', { value: openLink });
-  // In `onclick="location = …"`, browsers look for a property `location` of the button first.
+  // In `onclick="location = …"`, `location` refers to a property of the button, if there is one.
   Object.defineProperty(HTMLElement.prototype, 'location', property);
 }
