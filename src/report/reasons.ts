@@ -9,7 +9,7 @@ export interface Reason {
   needsEvidence?: boolean;
 }
 
-/** Returns the reasons that the user can choose from, in this order. */
+/** Returns the reasons for a report in the order in which the page lists them. */
 export function reasonsOf(kind: ReportKind): Reason[] {
   // Some hints give examples, which depend on the kind of report.
   const suffix = ({ post: 'Post', comment: 'Comment', user: 'User' } as const)[kind];

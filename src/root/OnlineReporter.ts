@@ -15,7 +15,7 @@ export class OnlineReporter {
   constructor(private readonly store: KeyValueStore) {}
 
   async reportIfDue(): Promise<void> {
-    // If the stored time is invalid or in the future, the app reports again, which replaces it.
+    // Also report if the stored time is invalid or in the future. Each report stores the current time.
     const passed = Date.now() - Date.parse(this.store.getString('save_data_time'));
     if (!(passed >= 0 && passed < REPORT_INTERVAL_MS)) await this.reporting.run();
   }

@@ -17,7 +17,7 @@ import { runStartTasks } from './startTasks';
 const DOUBLE_TAP_MS = 300;
 const DOUBLE_BACK_MS = 1000;
 
-/** Controls the root screen: its tabs, the drawer, the guides and the splash ad, and closing the app. */
+/** Controls the root screen with its tabs, drawer, guides and splash ad. */
 export class RootController implements RootScreen, PageController {
   shownTab: TabName = 'map';
   readonly drawer = new SlidingPanelState();
@@ -91,7 +91,7 @@ export class RootController implements RootScreen, PageController {
     else this.showTab(name);
   }
 
-  /** Also closes the drawer. It can still be open if the user comes from a page that they opened from it. */
+  /** Also closes the drawer, because pages that were opened from the drawer can call this function. */
   showTab(name: TabName): void {
     this.drawer.hidePanel();
     if (name === this.shownTab) return;

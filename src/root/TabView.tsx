@@ -24,7 +24,8 @@ export async function loadTabView(tab: RootTab) {
 export function TabView({ tab }: RootTabProps) {
   const [View, setView] = useState(() => loadedViews.get(tab));
   useEffect(() => {
-    // After a failure, the code may have loaded by the time the user returns to the tab.
+    // React also runs this effect when the user returns to the tab. If the page's code failed to load before,
+    // it may have loaded since.
     const loadedView = loadedViews.get(tab);
     if (loadedView) {
       setView(() => loadedView);

@@ -5,8 +5,8 @@ import type { Services } from '@/app/services';
 type Needed = Pick<Services, 'store' | 'location' | 'currentUser'>;
 
 /**
- * Locates the user if they have agreed to it. For a new account,
- * the first known position is sent to the server.
+ * Locates the user if the app has the permission. For a new account, sends the first known position to the
+ * server.
  */
 export async function locateUser({ store, location, currentUser }: Needed): Promise<void> {
   if (store.getBool('permission_location')) await location.locate();

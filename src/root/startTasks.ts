@@ -23,7 +23,7 @@ interface StartTask {
 const tasks: StartTask[] = [
   { run: flushMutations },
   { run: finishSubmissions },
-  // These start before the messages load, because they decide what the chats show and send.
+  // Load the block list and the switches before the messages, because the chats depend on both.
   { run: (services) => blockListOf(services).refresh() },
   { run: (services) => switchesOf(services).refresh() },
   { isAwaited: true, run: ({ im }) => im.ensureStarted() },
@@ -45,8 +45,8 @@ const tasks: StartTask[] = [
 const PROFILE_DELAY_MS = 1000;
 
 /**
- * Sends pending changes of earlier runs. A saved nickname is shown immediately, even before the server has
- * received it. When the server has accepted or refused the profile, it is loaded again.
+ * Sends the changes that earlier runs of the app couldn't send. Shows a changed nickname immediately, and
+ * reloads the profile once the server has answered.
  */
 async function flushMutations(services: Services): Promise<void> {
   const mutationQueue = mutationQueueOf(services);
@@ -60,7 +60,7 @@ async function flushMutations(services: Services): Promise<void> {
   await mutationQueue.flush();
 }
 
-/** The code for submissions loads only if there are unfinished ones. */
+/** Loads the code for submissions only if a submission is unfinished. */
 async function finishSubmissions(services: Services): Promise<void> {
   if (!submissionsOf(services).hasPending) return;
   const { resumeSubmissions } = await import('./resumeSubmissions').catch((error) => {

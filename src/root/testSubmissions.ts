@@ -6,7 +6,7 @@ import { PostComments } from '@/post/comments/PostComments';
 import { FastReply } from '@/post/reply/FastReply';
 import { CommentPanelController } from '@/post/writing/CommentPanelController';
 
-/** Fields that posts and comments have in common on the server. */
+/** Default values for the fields that posts and comments have in common. */
 const withoutAttachments = {
   mentions: {},
   images: [],

@@ -25,8 +25,8 @@ export interface SharedLink {
 
 export interface ShareOptions {
   /**
-   * Creates the chat message that shows the shared item. Called for each chat, so that it has the latest
-   * data.
+   * Creates the chat message that shows the shared item. Called for each recipient, so that the message has
+   * the latest data.
    */
   createCard: () => MessageContent;
   fetchLink: () => Promise<SharedLink | undefined>;
@@ -65,7 +65,7 @@ export class ShareController implements PageController {
     return this.recipientIds.has(userId);
   }
 
-  /** Sends the card to a person after the user has confirmed it. */
+  /** Asks the user for confirmation, and then sends the shared item to a person. */
   async sendTo(user: Person): Promise<void> {
     if (this.isSentTo(user)) return;
     const name = user.alias || user.nickname;
@@ -131,8 +131,7 @@ export class ShareController implements PageController {
     const request = fetchLink();
     if (!this.link) this.setLink(await cachedReply(fetchLink));
     const fetched = await request;
-    // If the server can't be reached, the cached link stays valid. If it has refused the request, the cache
-    // is empty.
+    // If the server can't be reached, use the cached link. After a refusal, the cache is empty.
     this.setLink(fetched ?? (await cachedReply(fetchLink)));
   }
 

@@ -55,13 +55,16 @@ type ShareIcon =
   | 'trans'
   | 'wechat';
 
-/** Logos keep their own colours. The other icons take the theme's text colour. */
+/** Logos keep their own colors. The other icons take the theme's text color. */
 const logos: readonly ShareIcon[] = ['friend', 'wechat', 'memory', 'qq', 'qzone'];
 
 interface ShareTileProps {
   icon: ShareIcon;
   label: string;
-  /** The action isn't possible now. The tile still receives taps, so that `onClick` can explain why. */
+  /**
+   * Dims the tile if its action isn't possible. The tile still receives taps, so that `onClick` can explain
+   * why.
+   */
   isDimmed?: boolean;
   onClick: () => void;
 }
@@ -89,7 +92,7 @@ interface ShareProps {
   share: ShareController;
 }
 
-/** Tiles that send a card to the user's friends. The latest recipients have their own tiles. */
+/** The first tile opens a list of people, and the other tiles send directly to recent recipients. */
 export const ChatTiles = ({ share }: ShareProps) => (
   <>
     <AnyChatTile share={share} label={t('shareToQuonFriend')} />
@@ -97,7 +100,7 @@ export const ChatTiles = ({ share }: ShareProps) => (
   </>
 );
 
-/** Opens a list of people, to whom the user can send a card. */
+/** Opens a list of people to whom the user can send the shared item. */
 export const AnyChatTile = ({ share, label }: ShareProps & { label: string }) => (
   <ShareTile
     icon="friend"

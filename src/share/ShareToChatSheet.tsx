@@ -10,7 +10,7 @@ import { PersonRow } from '@/ui_kit/users/PersonRow';
 import type { ShareController } from './ShareController';
 import styles from './ShareToChatSheet.module.css';
 
-/** A list of people with a search field. The user can send the card to several of them, one at a time. */
+/** A searchable list of people. The user can send the shared item to several of them, one after another. */
 export const ShareToChatSheet = observer(function ShareToChatSheet({ share }: { share: ShareController }) {
   const picker = usePageController((services) => new PeoplePickerController(services));
   return (

@@ -32,7 +32,7 @@ import { openAppLink } from './openAppLink';
 import { openOutsideLink } from './openOutsideLink';
 import { showOpenFailure } from './showOpenFailure';
 
-/** The parts of the phone that start-up needs. */
+/** What `bootstrapServices` needs from the phone. Tests pass a fake phone. */
 export interface Phone {
   device: Device;
   display: SystemSettings;
@@ -42,7 +42,7 @@ export interface Phone {
   leaveApp(): void;
 }
 
-/** Creates the permanent services and restores what the last run of the app has stored. */
+/** Creates the app's services and restores the settings and the login. */
 export async function bootstrapServices(phone: Phone): Promise<Services> {
   const services = await createServices(phone);
   const { device, store, settings, location, currentUser, links, im, reportError } = services;
@@ -59,7 +59,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   links.listen(device.appLinks);
   device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));
   if (hasAcceptedConsent(store)) {
-    // If the phone's own initialisation fails, the app starts anyway.
+    // If `agreeInit` fails, the app starts anyway.
     await device.nativeBridge.agreeInit().catch(reportError);
     await startAfterConsent(services);
   }
@@ -67,8 +67,8 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
 }
 
 /**
- * Creates the services, each after those that it needs. Ads, analytics, crash reports and the service that
- * reads the phone's identity don't start before the privacy consent.
+ * Creates all services. Ads, analytics, crash reports and the service that reads the phone's identity start
+ * only after the privacy consent.
  */
 async function createServices(phone: Phone): Promise<Services> {
   const { device, leaveApp } = phone;
@@ -109,7 +109,7 @@ async function createServices(phone: Phone): Promise<Services> {
   return services;
 }
 
-/** Removes the account's files and notifications at a logout, except photos that a draft needs. */
+/** Removes the account's files and notifications on logout. Keeps the photos that a draft needs. */
 async function removeFiles(services: Services): Promise<void> {
   const { device, notifications } = services;
   const removeUnneededPhotos = async () => device.gallery.removeAllOutside(await referencedFiles(services));

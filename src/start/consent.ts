@@ -24,13 +24,13 @@ export async function startAfterConsent(services: Services): Promise<void> {
   runSafely(() => analytics.start(sdkKeys.analytics));
 }
 
-/** Each SDK vendor issues its own key. Builds for app stores set them. */
+/** Builds for app stores set these keys, which the SDK vendors issue. */
 const sdkKeys = {
   crashReporting: import.meta.env?.VITE_CRASH_REPORTING_ID ?? '',
   analytics: import.meta.env?.VITE_ANALYTICS_KEY ?? '',
 };
 
-/** Sends reports of crashes, and also if the app doesn't respond for 3 s or is killed by the phone. */
+/** Reports when the app crashes, doesn't respond for 3 s or is killed by the phone. */
 const crashReporting: CrashReportingOptions = {
   appId: sdkKeys.crashReporting,
   debugMode: false,

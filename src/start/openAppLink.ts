@@ -30,7 +30,10 @@ const pageRoutes = {
 /** If the page on top has the same route, for example another user's profile, the new page replaces it. */
 const replaceCurrent = { replaceCurrent: true };
 
-/** Links to the page of one item. An entry without a path is used for all paths that aren't listed. */
+/**
+ * Each function opens the page of one item. An exact match such as "post/video" takes precedence over the
+ * host alone, such as "post".
+ */
 const itemOpeners = new Map<string, (id: number) => unknown>(
   Object.entries({
     'post/video': (postId) => openNamedRoute('/community_post_video', { postId }, replaceCurrent),
@@ -65,8 +68,8 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
 }
 
 /**
- * Opens the form of a place that didn't pass its review, so that its owner can change all fields.
- * Does nothing while the user edits a place.
+ * Opens the form for a place that didn't pass its review, so that the owner can change all fields. Does
+ * nothing if the user is already editing a place.
  */
 async function openNewPlace(placeId: number): Promise<void> {
   if (navigator.openLayers.some(({ name }) => name === '/nearby_club_update')) return;

@@ -5,16 +5,15 @@ import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { openAppLink } from './openAppLink';
 
-/** Pages about the signed-in user. Opening them has no side effects, and nobody else learns about it. */
+/** The user's own pages. Opening one has no side effects and isn't visible to other users. */
 const ownPages = /^\/(me_|convo_message_|convo_calling$)/;
 
-/** Links with these hosts open pages whose owner learns who has visited them. */
+/** Links with these hosts open pages whose owners can see who visited. */
 const visitRecordingHosts = ['user', 'convo'];
 
 /**
- * Opens a link from another app or a website. Any website can contain such a link, so it can't open the form
- * of a new place or another website. If the page's owner would learn about the visit, the user has to agree
- * first.
+ * Opens a link from another app or a website. Anyone can create such a link, so it can open neither other
+ * websites nor the form for a new place. Asks for confirmation if the page's owner would see the visit.
  */
 export async function openOutsideLink(text: string, isVip: boolean): Promise<void> {
   const link = parseAppLink(text);

@@ -41,7 +41,7 @@ const pages = [
   ...websiteRoutes,
 ];
 
-/** The gallery of components is only part of development builds. */
+/** Only development builds include the component gallery. */
 type Unregistered = Exclude<RouteName, (typeof pages)[number]['name'] | '/dev_gallery'>;
 
 /** All pages of the app. If a route has no page, this is a type error. */

@@ -18,7 +18,7 @@ import { routes } from './routes';
 
 /** Starts the device layer and the services, and opens the first page. */
 export async function startApp(screen: Root): Promise<void> {
-  // If the font fails to load, the phone's own font is used.
+  // If the font fails to load, the app uses the system font.
   prepareChineseFont().catch(() => {});
   const device = await openDevice();
   const reportError = createErrorReporter(device.crashReporting);
@@ -32,7 +32,7 @@ export async function startApp(screen: Root): Promise<void> {
     readDeviceModel,
     openNotifications: (onTap) => new Notifications(onTap),
     leaveApp: () => {
-      // Removes the app first. Otherwise, the user could tap again and go back further.
+      // Unmount the app first, so that further taps have no effect while the browser leaves the page.
       screen.unmount();
       backButton.leave();
     },

@@ -33,9 +33,8 @@ export interface Scene {
 }
 
 /**
- * An action of the user. It must take effect on their phone, on their next phone and for others, even if the
- * app is killed right after it, the phone is offline, the reply gets lost, or an older reply arrives after
- * the action. `readState` refreshes the app's data from the server and returns what the phone then shows.
+ * An action that must take effect on all of the user's devices, even if the app is killed or the network
+ * fails. `readState` refreshes the data from the server and returns what the app shows.
  */
 export interface Action {
   act(app: TestApp, scene: Scene): unknown;
@@ -57,7 +56,7 @@ async function readChat({ im }: TestApp, channel: ReturnType<typeof chatWith>) {
   return { shown, unread: listed.map(({ unreadCount }) => unreadCount) };
 }
 
-/** Fetches a person and returns what the phone then knows. */
+/** Fetches a person's data and returns what the app has stored. */
 async function readPerson({ services }: TestApp, { uid: imUid }: Person) {
   const people = peopleOf(services);
   await people.mergeReply(ImChannel.getInfo(imUid), ({ remark, user }) => [{ ...user, imUid, remark }]);

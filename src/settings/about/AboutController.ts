@@ -11,7 +11,7 @@ const MEGABYTE = 1_048_576;
 
 /** Shows the size of the app's cache and clears it. Chats, drafts and the login aren't part of the cache. */
 export class AboutController implements PageController {
-  /** Undefined until it has been measured. */
+  /** Undefined until the size of the cache has been measured. */
   cacheSizeBytes?: number = undefined;
   private readonly action: BlockingAction;
 

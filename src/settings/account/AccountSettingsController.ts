@@ -25,7 +25,7 @@ const channels: Record<LinkedAccount, ConnectChannel> = {
 
 const HIDDEN_PHONE = '*'.repeat(11);
 
-/** The ways to log in: the phone number, the password, and linked WeChat, QQ and Apple accounts. */
+/** Manages the phone number and the linked WeChat, QQ and Apple accounts with which the user can log in. */
 export class AccountSettingsController implements PageController {
   hasFailed = false;
   private readonly links: EntityStore<ConnectChannel, { isLinked: boolean }>;

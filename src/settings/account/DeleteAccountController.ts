@@ -24,7 +24,7 @@ const COUNTDOWN_INTERVAL_MS = 250;
 export class DeleteAccountController implements PageController {
   reason?: (typeof leaveReasons)[number] = undefined;
   otherReason = '';
-  /** Whether the page shows what will be lost instead of the reasons. */
+  /** Whether the user has confirmed a reason and now sees what they will lose. */
   showsNotice = false;
   secondsLeft = SECONDS_TO_READ;
   private timer?: ReturnType<typeof setInterval>;
@@ -75,8 +75,8 @@ export class DeleteAccountController implements PageController {
 
     const { currentUser } = services;
     const deletion = { isAccountDeleted: true, message: t('accountDeleted') };
-    // If the response gets lost, another request finds out that the session has ended. The user is then
-    // logged out with this message.
+    // If the response gets lost, a later request will fail because the session has ended. The app then logs
+    // the user out and shows this message.
     currentUser.pendingDeletion = deletion;
     const onRefused = () => {
       currentUser.pendingDeletion = undefined;

@@ -85,7 +85,7 @@ const Notice = observer(function Notice({ deletion }: StepProps) {
   );
 });
 
-/** A separate component, because the countdown re-renders it every second. */
+/** This is a separate component, so that the countdown doesn't re-render the whole page. */
 const RequestButton = observer(function RequestButton({ deletion }: StepProps) {
   const { secondsLeft } = deletion;
   const confirmDeletion = async () => {

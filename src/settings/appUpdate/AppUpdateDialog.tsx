@@ -18,9 +18,8 @@ interface AppUpdateDialogProps {
 }
 
 /**
- * Opens a dialog that offers an update. Only the button "Not Now" closes the dialog. If the update is
- * required, there is no such button. Does nothing while the dialog is open, because the login page and the
- * root screen may both call this.
+ * Opens a dialog that offers an update. Does nothing if the dialog is already open, because the login page
+ * and the root screen may both call this function.
  */
 export const openAppUpdateDialog = (props: AppUpdateDialogProps) => dialog.run(props);
 
@@ -32,7 +31,7 @@ const dialog = new SingleFlight((props: AppUpdateDialogProps) => {
 const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialogProps) {
   const { version, changelog, url, isForce, declineVersion } = props;
   const close = useClose();
-  // The dialog stays open after this, because the current version may no longer work.
+  // Opens the download page, but doesn't close the dialog, because the current version may no longer work.
   const openDownloadLink = () => {
     if (!outsideApps.open(url)) showTipBanner(t('tip'), t('downloadPageFailed'));
   };

@@ -44,8 +44,8 @@ export class BlacklistController implements PageController {
   }
 
   onVisible(): undefined {
-    // The user may have blocked more people on pages above this one. These blocks are sent first, so that the
-    // server's list includes them.
+    // The user may have blocked someone on a page above this one. Send pending blocks first, so that the
+    // server's list includes that person.
     if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.prependNew);
   }
 
@@ -66,8 +66,8 @@ export class BlacklistController implements PageController {
   }
 
   /**
-   * `People` ignores blocks from a cached reply, because another device may have ended them. This list still
-   * shows them until the server answers, unless the user has unblocked the person on this phone.
+   * Whether to show a person in the list. People from the cached list stay visible until the server answers,
+   * unless the user has unblocked them on this phone.
    */
   private isStillBlocked({ userId, isFromCache }: BlockedUser): boolean {
     if (this.people.get(userId).isBlocking) return true;

@@ -27,8 +27,8 @@ export class AccountSwitches {
     const refresh = () => void this.refresh();
     this.groups = switchSources.map((source) => new SwitchGroup(services, source, refresh));
     onReconnect(services, signal, refresh);
-    // Refreshes them when a membership starts or ends, because the server then turns members-only switches on
-    // or off.
+    // Also refreshes the switches when a membership starts or ends, because the server then turns some of
+    // them on or off.
     reaction(() => services.currentUser.isVip, refresh, { signal });
   }
 
@@ -39,8 +39,8 @@ export class AccountSwitches {
 
   /** Waits until the cache or the server has answered. */
   async untilLoaded(name: SwitchName): Promise<boolean | undefined> {
-    // Don't call `when` if the value is known: it observes the switch like a view, which refreshes all
-    // switches.
+    // Don't call `when` if the value is known. `when` observes the switch as a view does, and that would
+    // refresh all switches.
     if (this.isOn(name) === undefined) await when(() => this.isOn(name) !== undefined);
     return this.isOn(name);
   }
@@ -61,7 +61,10 @@ export class AccountSwitches {
     }
   }
 
-  /** Turns on several switches and waits for the server. The result is 'pending' if it can't be reached. */
+  /**
+   * Turns on several switches and waits for the server. The result is 'pending' if the server can't be
+   * reached.
+   */
   async turnOn(names: readonly SwitchName[]): Promise<'confirmed' | 'refused' | 'pending'> {
     const isPending = (name: SwitchName) => this.groupOf(name).isPending(name);
     const unconfirmed = names.filter((name) => !this.isOn(name) || isPending(name));

@@ -6,8 +6,8 @@ import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { SwitchName, SwitchSource, SwitchValues } from './switches';
 
 /**
- * The switches that one service of the back end stores. A change by the user is shown immediately. Replies to
- * older requests don't undo it, but it is rolled back if the server refuses it.
+ * The switches that one back-end service stores. Changes appear immediately and are rolled back if the server
+ * refuses them.
  */
 export class SwitchGroup {
   /** A switch is undefined until the cache or the server has answered. */
@@ -78,8 +78,7 @@ export class SwitchGroup {
   private update(changes: SwitchValues): void {
     runInAction(() => {
       this.values.merge(changes);
-      // Updates the profile as well, because views read from it whether to show the user's own membership
-      // badge.
+      // Also update the profile, from which views read whether to show the user's membership badge.
       if (changes.showVip !== undefined) this.services.currentUser.profile.showVip = changes.showVip;
     });
     this.cache();

@@ -1,7 +1,7 @@
 import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GetUserSettingResp } from '@/api/schema/gen/user/v1/user_pb';
 
-/** Switches that only members may turn on, and that end with the membership. */
+/** Switches that only members can turn on. The server turns them off when the membership ends. */
 export const membersOnly: ReadonlySet<string> = new Set<
   keyof GetUserSettingResp | keyof GetUserPrivacySettingResponse
 >([

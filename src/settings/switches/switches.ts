@@ -5,7 +5,6 @@ import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_
 import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/user/v1/user_pb';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
-/** The switches of the general settings. Like those below, they are named after the fields of the API. */
 const userSettings = [
   'hiddenNearby',
   'hiddenMap',
@@ -62,7 +61,7 @@ export const switchSources: readonly SwitchSource[] = [
 
 export type NoticeSwitch = 'pushReply' | 'pushFollow' | 'pushLike';
 
-/** The conversations in which these notices arrive. Each one is muted while its switch is off. */
+/** The conversation in which each kind of notice arrives. Turning a switch off mutes its conversation. */
 export const noticeChannels: Readonly<Record<NoticeSwitch, SystemAccount>> = {
   pushReply: systemAccounts.forwards,
   pushFollow: systemAccounts.followers,

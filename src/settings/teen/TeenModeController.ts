@@ -60,9 +60,8 @@ export class TeenModeController {
   }
 
   /**
-   * For users who have forgotten the PIN: asks for the login password of the account that turned teen mode
-   * on. If another account is logged in, offers to log out. The password of the current account is accepted
-   * only if the other account was deleted.
+   * Lets users who have forgotten the PIN turn off teen mode with the password of the account that turned
+   * teen mode on. If that account was deleted, the password of the current account is accepted.
    */
   async recoverPin(): Promise<void> {
     const owner = await this.action.run(() => this.findOwner());
@@ -83,7 +82,7 @@ export class TeenModeController {
     await this.action.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
-      // The server has no method that only checks a password, so this replaces the password by the same one.
+      // Replace the password with itself, because the server has no method that only checks a password.
       if (await User.updatePassword(encrypted, encrypted, () => password.markInvalid()))
         await this.setTeenMode(false);
       else await forgetRsaPublicKey(services.store);
@@ -91,8 +90,8 @@ export class TeenModeController {
   }
 
   /**
-   * Returns which account turned teen mode on. Returns undefined if the server can't be reached. The user has
-   * then seen an error message.
+   * Finds out which account turned teen mode on. If the request fails, shows an error and resolves to
+   * undefined.
    */
   private async findOwner(): Promise<'currentUser' | 'otherAccount' | 'deleted' | undefined> {
     const { store, currentUser } = this.services;
@@ -109,13 +108,13 @@ export class TeenModeController {
 
   private async enable(): Promise<void> {
     const { store, currentUser } = this.services;
-    // If the PIN can't be stored, teen mode would end with the next start of the app.
+    // Don't turn on teen mode if the PIN can't be stored, because teen mode would end when the app restarts.
     if (!(await store.setString('go_teenage_pwd', await hashPin(this.pin)))) return showToast(t('phoneFull'));
     await store.setInt('teenage_user', currentUser.userId);
     await store.setInt('teenage_wrong_pins', 0);
     await store.remove('teenage_pause_end');
     await this.setTeenMode(true);
-    // Removes all notifications, because they may quote messages.
+    // Clear the notifications, because they may show chat messages, which are locked in teen mode.
     await this.services.notifications.clear();
   }
 

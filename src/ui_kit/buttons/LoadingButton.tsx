@@ -10,7 +10,7 @@ interface LoadingButtonProps extends PressableProps {
   busy?: boolean;
 }
 
-/** A button that shows a spinner while the `BlockingAction` that it has started is running. */
+/** Shows a spinner while the `BlockingAction` that this button started is running. */
 export const LoadingButton = observer(function LoadingButton(props: LoadingButtonProps) {
   const { busy = false, onClick, children, ...rest } = props;
   const id = useId();

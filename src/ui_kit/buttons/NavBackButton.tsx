@@ -8,7 +8,7 @@ interface NavBackButtonProps {
   /** By default, a click goes back to the previous page. */
   onClick?: () => void;
   color?: string;
-  /** Shows a cross instead of the arrow. */
+  /** Shows an X instead of the back arrow. */
   closes?: boolean;
 }
 

@@ -37,7 +37,7 @@ export const backAction = (): BarAction => ({
 export const moreAction = (onClick: () => void): BarAction => ({ label: t('more'), ...moreIcons, onClick });
 
 interface CoverBarButtonProps extends BarAction {
-  /** Whether the bar is opaque, because the page is scrolled. */
+  /** Whether the user has scrolled so far that the bar is opaque. */
   isSolid: boolean;
 }
 

@@ -16,18 +16,21 @@ import { type BarAction, backAction, CoverBarButton } from './CoverBarButton';
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
-/** In design units. The bar becomes opaque after scrolling this far, or past the head if that is shorter. */
+/**
+ * In design units. The bar is opaque once the user has scrolled this far, or past the head if the head is
+ * shorter.
+ */
 const BAR_FADE_DISTANCE = 140;
 /** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;
 /** In design units. A head shorter than this has little text, so the cover behind it is darkened less. */
 const LOW_HEAD_HEIGHT = 150;
-/** Once the bar is this opaque, its buttons and title use the page's colours. */
+/** Once the bar is this opaque, its buttons and title use the page's colors. */
 const SOLID_BAR_OPACITY = 0.8;
 
 /** The observable state of the cover, which is the picture behind the top of the page. */
 interface CoverState {
-  /** The colour into which the picture fades at the bottom of the head. */
+  /** The color into which the picture fades at the bottom of the head. */
   readonly tint: string;
   /** Whether the whole picture is shown instead of the page's content. */
   readonly isOpen: boolean;
@@ -37,7 +40,7 @@ interface CoverState {
 interface BarContent {
   /** Shown while the bar is opaque. */
   title: ReactNode;
-  /** By default, it is the back button. */
+  /** The default is a back button. */
   start?: BarAction;
   end?: BarAction;
 }
@@ -48,11 +51,10 @@ interface CoverPageProps {
   /** Shown at the bottom of the page while the cover is open. */
   panel: ReactNode;
   bar: BarContent;
-  /** Shown on the cover. A tap between its elements opens the cover. */
+  /** Shown on top of the cover picture. A tap outside its buttons opens the cover. */
   head: ReactNode;
   /** In design units, measured from the bottom of the bar. */
   headHeight: number;
-  /** The content below the head. */
   children: ReactNode;
   /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;

@@ -4,7 +4,6 @@ import { navigator } from '@/app/navigation/Navigator';
 interface BarrierDialogOptions {
   /** Whether a tap outside closes the sheet. */
   barrierDismissible?: boolean;
-  /** Whether the system's back button closes the sheet. */
   closesOnBack?: boolean;
 }
 

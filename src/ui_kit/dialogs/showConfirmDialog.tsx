@@ -16,7 +16,10 @@ export interface ConfirmDialogOptions {
   /** If set, the Cancel button calls this instead of closing the dialog. */
   onCancel?: () => void;
   radius?: number;
-  /** Whether a tap outside and the back button close the dialog. By default, only a tap outside does. */
+  /**
+   * If set, applies to taps outside the dialog and to the back button. By default, only a tap outside closes
+   * the dialog.
+   */
   barrierDismissible?: boolean;
 }
 

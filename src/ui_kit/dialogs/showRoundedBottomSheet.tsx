@@ -46,7 +46,7 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
       const isPulledDown = speedY > CLOSE_SPEED || y > sheet.offsetHeight * CLOSE_SHARE;
       // Go back only if the sheet is still on top. It may have been closed or covered during the drag.
       if (isPulledDown && navigator.top === layer) navigator.back();
-      // Move the sheet back up unless it has closed. Its content can handle `back` itself and keep it open.
+      // Move the sheet back up if it is still open. The content can handle `back` without closing the sheet.
       if (!layer.isClosed) moveBack();
     },
   });

@@ -11,7 +11,10 @@ export interface TipDialogOptions {
   buttonText?: string;
   /** If set, the button calls this instead of closing the dialog. */
   onPressed?: () => void;
-  /** Whether a tap outside and the back button close the dialog. By default, only a tap outside does. */
+  /**
+   * If set, applies to taps outside the dialog and to the back button. By default, only a tap outside closes
+   * the dialog.
+   */
   barrierDismissible?: boolean;
 }
 

@@ -8,7 +8,7 @@ import styles from './MessageBanner.module.css';
 interface MessageBannerProps {
   name: string;
   avatar: string;
-  /** The message on one line. Stickers in it are images. */
+  /** The message as one line of text and stickers. */
   preview: ReactNode;
   /** Whether this is a system message, which has no sender to reply to. */
   isNotice?: boolean;

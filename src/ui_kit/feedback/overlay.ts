@@ -5,7 +5,7 @@ const TOAST_MS = 3000;
 const BANNER_MS = 2000;
 
 interface ToastOptions {
-  /** If the toast appears while the app is hidden, this time starts when the user returns. */
+  /** How long the toast is visible. If the app is hidden, the time starts when the user returns. */
   durationMs?: number;
   /** Blocks the page. The first tap anywhere only closes the toast. */
   modal?: boolean;

@@ -2,7 +2,10 @@ import type { ReportError } from '@/app/phone/reportErrors';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from './overlay';
 
-/** Reports an error to the developers. Shows `text` in a toast, or that the phone's storage is full. */
+/**
+ * Reports an error to the developers and shows `text` in a toast. If the phone's storage is full, the toast
+ * says so instead.
+ */
 export function showAndReportError(
   error: unknown,
   reportError: ReportError,

@@ -7,7 +7,7 @@ export function useAutoRetry(hasFailed: boolean, retry: () => unknown): void {
   latestRetry.current = retry;
   const hadFailed = useRef(false);
   useEffect(() => {
-    // React also runs this effect when a hidden page is shown again. Retry a failed request then.
+    // React also runs this effect when a hidden page is shown again. In that case, retry the failed request.
     if (hasFailed && hadFailed.current) void latestRetry.current();
     hadFailed.current = hasFailed;
     return hasFailed ? retryOnReconnect(() => void latestRetry.current()) : undefined;

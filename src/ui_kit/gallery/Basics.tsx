@@ -25,7 +25,6 @@ const picture = { width: 75, height: 75, radius: 6 };
 const validUrl = `${location.origin}/source/login_bg.webp`;
 const brokenUrl = `${location.origin}/index.html`;
 
-/** Text styles, colours, images and back buttons. */
 export function Basics() {
   return (
     <>

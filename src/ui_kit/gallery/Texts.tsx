@@ -15,7 +15,6 @@ const longText =
 const mentions = { 林屿: 7, 'A Che': 8 };
 const uyghur = 'مەن Quon دا';
 
-/** Text with stickers, links and mentions, and the field for writing it. */
 export function Texts() {
   return (
     <>

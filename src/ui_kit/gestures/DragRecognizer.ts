@@ -16,7 +16,10 @@ export interface DragHandlers {
    */
   onStart(drag: Drag, target: Element, isMouse: boolean): boolean;
   onMove(drag: Drag): void;
-  /** Also called when the system interrupts the drag, for example for a phone call. The speed is 0 then. */
+  /**
+   * Also called if the system interrupts the drag, for example because of a phone call. In that case, the
+   * speed is 0.
+   */
   onEnd(drag: Drag): void;
 }
 
@@ -75,7 +78,10 @@ export class DragRecognizer {
     return isDragging;
   }
 
-  /** Ends the press because something has interrupted it. A drag ends without speed. */
+  /**
+   * Ends the press because something has interrupted it. If the press was a drag, the drag ends with a speed
+   * of 0.
+   */
   cancel(): boolean {
     this.speedMeter.reset();
     return this.release();

@@ -23,7 +23,10 @@ export function addLongPressListener(element: HTMLElement, handlers: LongPressHa
 
 /** The latest press on an element, which may become a long press. */
 class Press {
-  /** "reporting" during `onLongPress`. After a long press, "released" until the next press begins. */
+  /**
+   * The state is "reporting" while `onLongPress` runs, and "released" from the end of a long press until the
+   * next press.
+   */
   private state: 'idle' | 'pressed' | 'reporting' | 'held' | 'released' = 'idle';
   private down?: PointerEvent;
   private timer?: ReturnType<typeof setTimeout>;
@@ -88,13 +91,13 @@ function listenToPointers(element: HTMLElement, press: Press, signal: AbortSigna
   const options = { signal, passive: true };
   const onRelease = (event: PointerEvent) => press.release(event);
   element.addEventListener('pointerdown', (event) => press.begin(event), options);
-  // Listen on `window`, because the mouse may leave the element before it is released.
+  // Listen on `window`, because the mouse button may be released outside the element.
   window.addEventListener('pointermove', (event) => press.move(event), options);
   window.addEventListener('pointerup', onRelease, options);
   window.addEventListener('pointercancel', onRelease, options);
 }
 
-/** Prevents what the browser would otherwise do during and after a long press. */
+/** Prevents the browser's default behavior during and after a long press. */
 function suppressSideEffects(element: HTMLElement, press: Press, signal: AbortSignal): void {
   // During a long press, moving the finger must neither scroll the page nor start a drag.
   const onTouchMove = (event: TouchEvent) => {
@@ -105,7 +108,7 @@ function suppressSideEffects(element: HTMLElement, press: Press, signal: AbortSi
   const onContextMenu = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
     press.report();
-    // During `report`, this is the event that `openMenuOnLongPress` dispatches. Let it through.
+    // If `report` is still running, `openMenuOnLongPress` has dispatched this event. Let the event through.
     if (!press.isLong) return;
     swallow(event);
     // Undo the browser's selection of the word under the finger.

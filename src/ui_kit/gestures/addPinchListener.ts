@@ -12,7 +12,7 @@ interface PinchHandlers {
   onMove(pinch: Pinch): void;
   /** Called when the fingers are lifted or the wheel stops. */
   onEnd?(): void;
-  /** Also zooms with the mouse wheel. For elements that don't scroll. */
+  /** Whether the mouse wheel zooms as well. Set this only for elements that don't scroll. */
   handlesWheel?: boolean;
 }
 
@@ -81,7 +81,7 @@ function locateFingers({ touches: [first, second] }: TouchEvent) {
   return {
     clientX: (first.clientX + second.clientX) / 2,
     clientY: (first.clientY + second.clientY) / 2,
-    // At least 1, because the scale is divided by it.
+    // Avoid a division by zero when the scale is calculated.
     distance: Math.hypot(first.clientX - second.clientX, first.clientY - second.clientY) || 1,
   };
 }

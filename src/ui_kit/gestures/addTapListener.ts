@@ -5,7 +5,10 @@ interface TapHandlers {
   onDoubleTap(event: MouseEvent): void;
 }
 
-/** Reports single and double taps. Each further quick tap is another double tap. Returns a disposer. */
+/**
+ * Reports single and double taps. In a series of quick taps, each tap after the first counts as a double tap.
+ * Returns a disposer.
+ */
 export function addTapListener(element: HTMLElement, { onTap, onDoubleTap }: TapHandlers): () => void {
   let lastTap: MouseEvent | undefined;
   /** Runs while `lastTap` may still become a double tap. */

@@ -25,8 +25,8 @@ let doubleTapDeadline = Number.NEGATIVE_INFINITY;
 export const isSecondTap = (): boolean => currentKind !== 'single';
 
 /**
- * Call this when a layer opens or closes. `DOUBLE_TAP_MS` then counts from when the browser has painted the
- * change, because the user can't react to the change before that.
+ * Call this when a layer opens or closes. The time for a double tap restarts once the change is visible,
+ * because the user can't react earlier.
  */
 export function restartDoubleTapTime(): void {
   const tap = previousTap;
@@ -38,7 +38,8 @@ export function restartDoubleTapTime(): void {
 }
 
 /**
- * Suppresses stray taps, and the clicks that browsers repeat while Enter is held down. Returns a disposer.
+ * Suppresses stray taps (see `TapKind`), and the clicks that browsers repeat while Enter is held down.
+ * Returns a disposer.
  */
 export function suppressAccidentalClicks(): () => void {
   const listeners = new AbortController();

@@ -56,7 +56,7 @@ function hasMoved({ control, startBox }: Tap): boolean {
   const isRemoved = box.width === 0;
   if (isRemoved) return false;
   if (!startBox) return true;
-  // Compare the centres, because a pressed button shrinks a little.
+  // Compare the centers, because a pressed button shrinks a little.
   const [start, now] = [centreOf(startBox), centreOf(box)];
   return Math.hypot(now.x - start.x, now.y - start.y) > 1;
 }

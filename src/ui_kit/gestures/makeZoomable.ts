@@ -68,7 +68,10 @@ export function makeZoomable(
   };
 }
 
-/** Unlike with `addTapListener`, a third quick tap starts a new double tap, so that it doesn't zoom back. */
+/**
+ * Unlike `addTapListener`, treats a third quick tap as the start of a new double tap. Otherwise, the third
+ * tap would undo the zoom.
+ */
 function addDoubleTapListener(
   box: HTMLElement,
   onDoubleTap: (event: MouseEvent) => void,

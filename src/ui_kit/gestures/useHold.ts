@@ -17,8 +17,8 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // A primary pointer is the first finger on the screen. If an earlier one is still stored, the browser
-      // hasn't reported its end.
+      // Ignore further fingers. A primary pointer is always the first finger, even if an old pointer is still
+      // stored because the browser didn't report its end.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);

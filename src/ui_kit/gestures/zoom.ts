@@ -1,6 +1,6 @@
 import { clamp } from './clamp';
 
-/** The scale of an image, and the offset of its centre from the centre of its box, in pixels. */
+/** The scale of an image, and the offset of its center from the center of its box, in pixels. */
 export interface Zoom {
   scale: number;
   x: number;
@@ -28,7 +28,7 @@ export function fittedSize(box: Size, image: Size): Size {
 /** Returns the scale at which a fitted image is as wide as its box. It is large for a long screenshot. */
 export const fullWidthScale = (box: Size, fittedImage: Size): number => box.width / fittedImage.width;
 
-/** Scales by a factor around a point, which is relative to the centre of the box. */
+/** Scales by a factor around a point, which is relative to the center of the box. */
 export function zoomBy(
   zoom: Zoom,
   factor: number,

@@ -18,16 +18,16 @@ export interface AppImageProps {
   height?: number;
   radius?: number;
   fit?: CSSProperties['objectFit'];
-  /** Draws an asset in a single colour. */
+  /** Draws an asset in a single color. */
   tint?: string;
   alt?: string;
-  /** The asset to show while the image loads. By default, it is a skeleton. */
+  /** The asset to show while the image loads. By default, a skeleton is shown. */
   placeholder?: string;
   /** The asset to show if the image fails to load. */
   fallback?: string;
   /**
-   * Set this for an image that the server has deleted. The app doesn't try to download the image then, and
-   * shows this content if the image isn't cached.
+   * The content to show in place of an image that was deleted from the server. If this is set, the app looks
+   * for the image only in its cache.
    */
   expiredContent?: ReactNode;
   className?: string;
@@ -144,7 +144,8 @@ function FadingImage({ src, alt, fit, placeholder, onError }: ImgProps & { place
           onLoad={({ currentTarget }) => {
             if (!isShown) currentTarget.dataset.visible = 'fading';
           }}
-          // Removes the placeholder. `transitionend` isn't always sent, so the image uses an animation.
+          // Remove the placeholder when the image has faded in. This uses an animation, because browsers
+          // don't always send `transitionend`.
           onAnimationEnd={() => setShownSrc(src)}
           onError={onError}
         />

@@ -8,7 +8,6 @@ interface BlueDiscIconProps {
   className?: string;
 }
 
-/** A white symbol on a blue disc. */
 export const BlueDiscIcon = ({ name, width, className = '' }: BlueDiscIconProps) => (
   <span className={`${styles.disc} ${className}`}>
     <Icon name={name} width={width} color="var(--primary)" />

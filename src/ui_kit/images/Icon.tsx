@@ -5,17 +5,18 @@ import styles from './Icon.module.css';
 interface IconProps {
   /** The name of the asset, such as "assets/images/common_left.svg". */
   name: string;
-  /** In design units. By default, the height is the same. */
+  /** In design units. The height defaults to the width. */
   width: number;
   height?: number;
-  /** By default, it is the text colour. */
+  /** The default is the text color. */
   color?: string;
   className?: string;
 }
 
-/** An icon in a single colour. Only the shape comes from the asset. */
+/** An icon in a single color. Only the shape comes from the asset. */
 export function Icon({ name, width, height = width, color, className = '' }: IconProps) {
-  // Browsers don't retry a failed mask. Preloading the icon reloads it when the phone is back online.
+  // Browsers don't retry a mask image that failed to load. `preloadIcons` reloads the icon when the phone is
+  // back online.
   preloadIcons(name);
   return (
     <span

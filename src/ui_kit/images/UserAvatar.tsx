@@ -21,9 +21,9 @@ interface UserAvatarProps {
   clickable?: boolean;
   /** The button's accessible name, if the user's name isn't shown beside it. */
   name?: string;
-  /** Shows the verified badge in this size. */
+  /** If set, the verified badge is shown with this height. */
   verifiedBadgeHeight?: number;
-  /** The pin (an extra position on the map) where the user was found. It is passed to the user's page. */
+  /** The number of the user's pin (an extra position on the map), if the avatar is shown at one. */
   pinNumber?: number;
   distance?: string;
   className?: string;

@@ -1,8 +1,8 @@
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 
 /**
- * The URL of each asset. It must not change when `loadIconSources` has finished, because the browser would
- * then load and draw the visible images again.
+ * The URL of each asset. The URL stays the same after `loadIconSources` has finished, because a new URL would
+ * make the browser load and draw the visible images again.
  */
 const urls = new Map<string, string>();
 /** The SVG source of each icon. Empty until `loadIconSources` has finished. */
@@ -21,7 +21,7 @@ function createUrl(name: string): string {
   return import.meta.env.BASE_URL + name.replace(/^assets\//, '');
 }
 
-/** Loads all icons in one file, so that they also appear on pages which the user first opens offline. */
+/** Loads all icons at once, so that a page has its icons even if the user first opens the page offline. */
 export async function loadIconSources(): Promise<void> {
   iconSources = (await import('./icons')).icons;
 }
@@ -61,7 +61,8 @@ function reloadMask(url: string): void {
   for (const icon of document.querySelectorAll<HTMLElement>(`[style*="${url}"]`)) {
     const { maskImage } = icon.style;
     icon.style.maskImage = 'none';
-    // Reading the style makes the browser apply "none". Otherwise, it would notice no change.
+    // Reading the style makes the browser apply "none". Without this line, the browser wouldn't notice a
+    // change.
     void getComputedStyle(icon).maskImage;
     icon.style.maskImage = maskImage;
   }

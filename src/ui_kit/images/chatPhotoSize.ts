@@ -6,7 +6,10 @@ const WIDTH = 145;
 const MIN_HEIGHT = 36;
 const MAX_HEIGHT = 193;
 
-/** Returns the size of a photo in a chat. It is reserved while the photo loads, so that no message moves. */
+/**
+ * Returns the size at which a chat shows a photo. The space is reserved while the photo loads, so that the
+ * messages don't move.
+ */
 export function chatPhotoSize({ width, height }: { width: number; height: number }) {
   const isSizeKnown = width > 0 && height > 0;
   const scaledHeight = isSizeKnown ? (height * WIDTH) / width : WIDTH;

@@ -9,7 +9,8 @@ export function imageCacheKeyFromUrl(url: string): string | undefined {
   if (!URL.canParse(url)) return url || undefined;
   const { origin, pathname, searchParams } = new URL(url);
   if (pathname.endsWith('/')) return undefined;
-  // Keeps users from replacing another user's image by sending a file with the same path.
+  // Images in chats have a prefix, so that nobody can replace another user's image by sending a file with the
+  // same path.
   const prefix = origin === mediaHosts.chat ? 'chat' : '';
   const size = searchParams.get('x-oss-process');
   return size ? `${prefix}${pathname}?${size}` : prefix + pathname;

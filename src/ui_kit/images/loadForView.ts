@@ -15,7 +15,7 @@ interface LoadHandlers {
   onError(error: unknown, retry: () => void): (() => void) | undefined;
 }
 
-/** Loads a file for a view. Returns a disposer, after which no handler is called. */
+/** Loads a file for a view. Returns a disposer. After disposal, no handler is called. */
 export function loadForView({ open, onLoaded, onError }: LoadHandlers): () => void {
   let isDisposed = false;
   let cleanUp: (() => void) | undefined;

@@ -8,7 +8,7 @@ import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 import { loadForView } from './loadForView';
 
 export interface Picture {
-  /** For an `img` element. Undefined while the picture is loading. */
+  /** The URL for an `img` element. Undefined while the picture is loading. */
   src?: string;
   /** Whether another view has already loaded the picture, so that it needs no placeholder. */
   isPreloaded?: boolean;
@@ -18,7 +18,7 @@ export interface Picture {
 interface PictureOptions {
   /** The picture's location on the server, used if `url` is a file that was deleted from the phone. */
   webReference?: string;
-  /** Downloads nothing. The picture fails if the phone has no copy. */
+  /** Doesn't download the picture. Sets `hasFailed` if the phone has no copy. */
   fromCacheOnly?: boolean;
 }
 

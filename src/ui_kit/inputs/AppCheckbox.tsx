@@ -10,11 +10,14 @@ interface AppCheckboxProps {
   children?: ReactNode;
   /** The accessible name, if there is no visible label. */
   label?: string;
-  /** The image of the empty box. */
+  /** The image to show while the checkbox isn't checked. */
   unchecked?: string;
   size?: number;
   gap?: number;
-  /** For a label with several lines: the distance from its top to the box. By default, the box is centred. */
+  /**
+   * The distance from the top of the label to the box, for labels with several lines. By default, the box is
+   * vertically centered.
+   */
   top?: number;
 }
 

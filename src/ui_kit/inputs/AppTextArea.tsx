@@ -14,7 +14,6 @@ interface AppTextAreaProps extends LimitedText {
   className?: string;
 }
 
-/** A text field with several lines. */
 export function AppTextArea(props: AppTextAreaProps) {
   const { hint, minLines, maxLines, action, autoFocus, className = '', ...text } = props;
   const id = useId();

@@ -22,7 +22,7 @@ export interface AppTextFieldProps
   action?: InputProps['enterKeyHint'];
   /** Called on Enter. By default, Enter closes the keyboard. */
   onSubmit?: () => void;
-  /** Shows a cross that clears the text. */
+  /** Shows a button that clears the text. */
   clearable?: boolean;
   isInvalid?: boolean;
   /** Shown before and after the text. */
@@ -33,7 +33,6 @@ export interface AppTextFieldProps
   ref?: RefObject<HTMLInputElement | null>;
 }
 
-/** A text field with one line. */
 export const AppTextField = observer(function AppTextField(props: AppTextFieldProps) {
   const { value, onChange, maxLength, format, content = 'text', onSubmit, isInvalid = false } = props;
   const id = useId();
@@ -88,7 +87,7 @@ const ClearButton = observer(function ClearButton({ onClick }: { onClick: () => 
       label={t('deleteIt')}
       className={styles.clear}
       keepsFocus
-      // The Tab key skips the cross, because the user can clear the field with the keyboard itself.
+      // The Tab key skips this button, because keyboard users can delete the text with the keyboard.
       tabIndex={-1}
       onClick={onClick}
     >

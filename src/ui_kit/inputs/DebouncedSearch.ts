@@ -11,8 +11,8 @@ export class DebouncedSearch<Query, Results> {
 
   constructor(
     /**
-     * Resolves to undefined if the server doesn't respond. A search
-     * that takes long can pass its first results to `showFirst`.
+     * Resolves to undefined if the server doesn't respond. A slow search can pass its first results to
+     * `showFirst`.
      */
     private readonly find: (
       query: Query,

@@ -46,7 +46,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
   const nearestHandle = (number: number): Handle => {
     const toLow = Math.abs(number - low);
     const toHigh = Math.abs(number - high);
-    // If both handles have the same value, take the one that can move towards the finger.
+    // If both handles have the same value, take the one that can move toward the finger.
     if (toLow === toHigh) return number < low ? 'low' : 'high';
     return toLow < toHigh ? 'low' : 'high';
   };

@@ -12,7 +12,7 @@ interface WheelProps<Value extends number> {
   labelOf?: (value: Value) => string;
 }
 
-/** A picker for a number: a column that the user scrolls until the number is in the middle. */
+/** A number picker. The user scrolls the column until the number is in the middle. */
 export function Wheel<Value extends number>(props: WheelProps<Value>) {
   const { values, value, onChange, unit, labelOf } = props;
   const column = useRef<HTMLDivElement>(null);

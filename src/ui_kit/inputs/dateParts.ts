@@ -11,7 +11,7 @@ export function dateWithin({ first, last }: DateRange, year: number, month: numb
   return date;
 }
 
-/** Returns the choices of a date picker: all years, and the months and days of the date's year and month. */
+/** Returns the years, months and days that a date picker offers while it shows `date`. */
 export function choicesFor(date: Date, { first, last }: DateRange) {
   const year = date.getFullYear();
   const month = monthOf(date);
@@ -28,7 +28,10 @@ export function choicesFor(date: Date, { first, last }: DateRange) {
   };
 }
 
-/** Returns the same day of an earlier year. 29 February becomes 28 February if that isn't a leap year. */
+/**
+ * Returns the same day in an earlier year. For 29 February, returns 28 February if the earlier year is not a
+ * leap year.
+ */
 export function yearsBefore(today: Date, years: number): Date {
   const year = today.getFullYear() - years;
   const day = Math.min(today.getDate(), daysIn(year, monthOf(today)));

@@ -4,8 +4,8 @@ import type { KeyboardEvent } from 'react';
 const HANDLED_BY_INPUT_METHOD = 229;
 
 /**
- * Whether the user pressed Enter to submit the field. `isComposing` doesn't help: phone keyboards compose
- * each word until the next space, which means that it is usually true when the user submits the field.
+ * Whether the user pressed Enter to submit the field. Don't check `isComposing`, which is usually true on
+ * phones because their keyboards compose every word.
  */
 export const isEnter = ({ key, keyCode }: KeyboardEvent): boolean =>
   key === 'Enter' && keyCode !== HANDLED_BY_INPUT_METHOD;

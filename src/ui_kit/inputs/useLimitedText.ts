@@ -14,7 +14,7 @@ export interface LimitedText {
   onChange: (value: string) => void;
   /** In UTF-16 units. */
   maxLength?: number;
-  /** Removes characters that aren't allowed. For fields without a `maxLength`. */
+  /** Removes the characters that aren't allowed. Use either `format` or `maxLength`, not both. */
   format?: (text: string) => string;
 }
 
@@ -23,12 +23,13 @@ type TextElement = HTMLInputElement | HTMLTextAreaElement;
 /** Returns the props for an `input` or `textarea` that accepts only text within its limits. */
 export function useLimitedText({ value, onChange, maxLength, format }: LimitedText) {
   const limit = format ? limitCharacters(format) : limitLength(maxLength);
-  // While an input method composes a word, the element shows all of it. `onChange` gets only what fits.
+  // While an input method composes a word, the field shows the whole word, but `onChange` receives only the
+  // text within the limits.
   const [composedText, setComposedText] = useState<string>();
   const isComposed = composedText !== undefined && limit.fitComposed(composedText) === value;
 
   const report = (text: string) => {
-    // If a tap elsewhere has ended the composition, the text may not have changed.
+    // The text may be unchanged, for example if a tap elsewhere ended the composition of a word.
     if (text !== value) onChange(text);
   };
   const endComposition = (text: string) => {
@@ -65,11 +66,11 @@ export function useLimitedText({ value, onChange, maxLength, format }: LimitedTe
 
 /** Each function returns the part of the text that the field accepts. */
 interface Limit {
-  /** For text that the user is about to insert into an element. */
+  /** Called with the text that the user is about to insert. */
   fitTyped(typed: string, element: TextElement): string;
-  /** For the field's whole text while an input method is composing a word. */
+  /** Called with the field's whole text while an input method is composing a word. */
   fitComposed(text: string): string;
-  /** For the field's whole text after a change. */
+  /** Called with the field's whole text once a change is complete. */
   fitFinished(text: string): string;
 }
 
@@ -97,7 +98,7 @@ function isRemoved(typed: string, element: TextElement, format: (text: string) =
   const { value, selectionStart, selectionEnd } = element;
   const before = value.slice(0, selectionStart ?? 0);
   const after = value.slice(selectionEnd ?? 0);
-  // Compare lengths, because the rest of the text can also contain disallowed characters, such as spaces in a
-  // nickname from another platform.
+  // Format both texts before comparing their lengths, because the existing text can contain disallowed
+  // characters too, such as spaces in a nickname from another platform.
   return typed.length === 1 && format(before + typed + after).length <= format(before + after).length;
 }

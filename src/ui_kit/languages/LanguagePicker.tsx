@@ -107,7 +107,7 @@ interface LanguageListProps {
   onTap: (id: number) => void;
 }
 
-/** The chosen languages, then all languages by their first letter. */
+/** Lists the chosen languages first, and then all languages grouped by first letter. */
 const LanguageList = observer(function LanguageList({ languages, chosen, onTap }: LanguageListProps) {
   const list = useRef<HTMLDivElement>(null);
   const groups = useMemo(() => groupByLetter(languages), [languages]);

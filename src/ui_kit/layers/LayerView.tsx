@@ -11,7 +11,6 @@ import { useRestoredFocus } from './useRestoredFocus';
 interface LayerViewProps {
   layer: Layer;
   view: ComponentType<Record<string, unknown>>;
-  /** Whether no open layer is above this one. */
   isTopmost: boolean;
   /** Whether any open page is above this layer. */
   isBelowPage: boolean;

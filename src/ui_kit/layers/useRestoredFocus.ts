@@ -3,8 +3,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 const TEXT_FIELD = 'input, textarea, [contenteditable], iframe';
 
 /**
- * Restores the focus within a layer when the layers above it have closed, for users of keyboards and screen
- * readers. A new layer gets the focus itself.
+ * Moves the focus into the topmost layer, for users of keyboards and screen readers. When the layers above
+ * have closed, the element that had the focus before gets it back.
  */
 export function useRestoredFocus(layer: RefObject<HTMLElement | null>, isTopmost: boolean) {
   const lastFocused = useRef<HTMLElement>(null);

@@ -46,12 +46,16 @@ export function Page(props: PageProps) {
 
 const MEASURE_INTERVAL_MS = 100;
 
-/** Returns whether the content is scrolled, and a handler to call with its scroller on each scroll event. */
+/**
+ * Returns whether the content is scrolled. Call the returned function with the scrolling element on each
+ * scroll event.
+ */
 function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
   const [isScrolled, setScrolled] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onScroll = (scroller: HTMLElement) => {
-    // Lists change their rows while they scroll. Measuring on each event would cause a reflow in every frame.
+    // Don't measure on each scroll event. Lists change their rows while they scroll, so each measurement
+    // would cause a reflow.
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
       if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);

@@ -38,7 +38,8 @@ function keepFullHeight(desk: HTMLElement): () => void {
   let last = { width: 0, height: 0 };
   const observer = new ResizeObserver(() => {
     const [width, height] = [desk.clientWidth, desk.clientHeight];
-    // If no text field has the focus, a split screen has reduced the height, not a keyboard.
+    // If the height shrinks while no text field has the focus, the cause is a split screen and not the
+    // keyboard.
     const isKeyboard = width === last.width && height < fullHeight && (height > last.height || isTyping());
     last = { width, height };
     if (isKeyboard) return;
@@ -49,12 +50,12 @@ function keepFullHeight(desk: HTMLElement): () => void {
   return () => observer.disconnect();
 }
 
-/** Whether a text field has the focus. An iframe may contain one, but doesn't reveal its focused element. */
+/** Whether a text field has the focus. A focused iframe counts too, because it may contain the text field. */
 const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable], iframe') ?? false;
 
 /**
- * Prevents the browser's menu for pictures, because it offers to save them even if their owner doesn't allow
- * that. Stickers in a text field keep the menu, which offers to paste there. Returns a disposer.
+ * Disables the browser's context menu for pictures, which would let users save protected pictures. Stickers
+ * in a text field keep the menu, because users need it to paste. Returns a disposer.
  */
 function preventImageMenu(phone: HTMLElement): () => void {
   const prevent = (event: Event) => {

@@ -9,7 +9,7 @@ interface PicturePageProps {
   title?: string;
   /** Stays in place while the content scrolls over it. */
   picture?: ReactNode;
-  /** In design units. Once the content covers the picture, the top bar gets the page's colours. */
+  /** In design units. Once the content covers the picture, the top bar gets the page's colors. */
   pictureHeight: number;
   /** Fixed below the content. */
   bottom?: ReactNode;

@@ -14,7 +14,8 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
   return addDragListener(phone, {
     onStart: ({ x, y }, target, isMouse) => {
       if (!isMouse || Math.abs(x) <= Math.abs(y)) return false;
-      // Also handle drags on a list at its end. Otherwise, releasing the mouse would click an item.
+      // Also handle the drag if the list can't scroll any further. Otherwise, releasing the mouse would click
+      // an item.
       const found = findHorizontalScroller(target, x, phone) ?? findHorizontalScroller(target, -x, phone);
       if (!found) return false;
       scroller = found;

@@ -1,9 +1,8 @@
 import { findHorizontalScroller } from './findHorizontalScroller';
 
 /**
- * Browsers go back in their history when the user swipes sideways and nothing on the page scrolls, for
- * example because a list is already at its start. That would leave the app, so such swipes are suppressed.
- * Returns a disposer.
+ * Suppresses sideways swipes that scroll nothing, because the browser would go back in its history and leave
+ * the app. Returns a disposer.
  */
 export function preventHistorySwipe(phone: HTMLElement): () => void {
   const listeners = new AbortController();

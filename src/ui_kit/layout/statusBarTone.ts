@@ -28,7 +28,7 @@ class StatusBarTones {
 
 export const statusBarTones = new StatusBarTones();
 
-/** Sets the colour of the status bar's text, such as "light" over a photo. Undefined requests no colour. */
+/** Sets the color of the status bar's text, such as "light" over a photo. Undefined requests no color. */
 export function useStatusBarTone(tone: StatusBarTone | undefined) {
   useLayoutEffect(() => tone && statusBarTones.request(tone), [tone]);
 }

@@ -9,13 +9,19 @@ export interface Page<Item, Cursor> {
 }
 
 export interface PagedListOptions<Item, Cursor> {
-  /** Loads the page at a cursor, or the first page. On failure, shows an error and resolves to undefined. */
+  /**
+   * Loads the page at `cursor`, or the first page if `cursor` is undefined. On failure, shows an error and
+   * resolves to undefined.
+   */
   load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
-  /** Returns the first page of the last visit. It is shown until the new one arrives. */
+  /** Returns the cached first page, which is shown until the server has answered. */
   cached?: () => Promise<readonly Item[] | undefined> | readonly Item[] | undefined;
-  /** Identifies an item. An item that several pages contain is shown once. */
+  /** Returns an item's unique key. If several pages contain the same item, the list shows it only once. */
   key?: (item: Item) => unknown;
-  /** Derives the visible items from the loaded ones, for example by removing hidden and adding local ones. */
+  /**
+   * Returns the items to show. This function can hide received items or add items that the server hasn't
+   * listed yet.
+   */
   select?(received: readonly Item[]): readonly Item[];
 }
 
@@ -42,10 +48,7 @@ export function pagedListOptions<Reply, Item, Cursor = number>(
   };
 }
 
-/**
- * `prependNew` loads at most this many pages to reach the items that are already shown. New items can fill
- * more than one page, or appear between the old ones, for example the earlier posts of a newly followed user.
- */
+/** `prependNew` loads at most this many pages to reach the items that are already shown. */
 const MAX_NEW_PAGES = 3;
 /** At most this many of the loaded pages are refetched. Items further down stay as they are. */
 const MAX_REFETCHED_PAGES = 10;
@@ -139,8 +142,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /**
-   * Adds new items on top and keeps the loaded ones. All calls during a pending request share one later
-   * request.
+   * Adds new items on top and keeps the loaded ones. While a request is pending, all further calls share one
+   * follow-up request.
    */
   prependNew(): Promise<boolean> {
     if (this.firstPageRequest) {
@@ -237,7 +240,8 @@ export class PagedList<Item, Cursor = number> {
   private prepend(page: Page<Item, Cursor>): void {
     const lastIndex = this.loadedIndexOfLastItem(page);
     const itemsBelow = this.without(this.received.slice(lastIndex + 1), page.items);
-    // An ended list may have more pages now, for example with posts of a newly followed user.
+    // If the list had ended, use the new page's cursor. There may be more pages now, for example with posts
+    // of a newly followed user.
     const needsNewCursor = itemsBelow.length === 0 && this.more === 'ended';
     if (lastIndex >= 0 && !needsNewCursor) {
       this.received = [...page.items, ...itemsBelow];

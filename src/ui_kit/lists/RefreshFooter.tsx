@@ -20,7 +20,10 @@ interface RefreshFooterProps {
   onMore: () => void;
 }
 
-/** Loads the next page when it comes into view. After a failure, it retries on a tap or when back online. */
+/**
+ * Loads the next page when the user scrolls near the footer. After a failure, retries when the user taps the
+ * footer or the phone is back online.
+ */
 export const RefreshFooter = observer(function RefreshFooter({ more, isLow, onMore }: RefreshFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   useReachedEnd(footer, more === 'idle', onMore);

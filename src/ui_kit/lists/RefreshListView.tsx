@@ -26,7 +26,7 @@ export interface RefreshableList {
 }
 
 interface RefreshListViewProps {
-  /** Omit it if the rows are stored on the phone, so that there is nothing to load. */
+  /** Omit `list` if all rows are stored on the phone and nothing has to be loaded. */
   list?: RefreshableList;
   children: ReactNode;
   /** Shown until the first page arrives. */
@@ -38,7 +38,10 @@ interface RefreshListViewProps {
   hasLowFooter?: boolean;
   /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;
-  /** For rows that can't be focused: the list takes the focus, so that the arrow keys can scroll it. */
+  /**
+   * Whether the list itself can have the focus, so that the arrow keys scroll it. Only needed if the rows
+   * can't be focused.
+   */
   isFocusable?: boolean;
   className?: string;
   testId?: string;
@@ -98,7 +101,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
 function useReloadOnLanguageChange(list: RefreshableList): void {
   const { language } = texts;
   const loadedLanguage = useRef(language);
-  // Wait for a first page that is still loading: it may have been requested in the old language.
+  // If the language changes while the first page is loading, reload the list once that page has arrived.
   const isLoaded = list.loaded !== false;
   useEffect(() => {
     if (!isLoaded || loadedLanguage.current === language) return;
@@ -119,7 +122,6 @@ interface RowsProps extends Pick<RefreshListViewProps, 'children' | 'skeleton' |
   list: RefreshableList;
 }
 
-/** The rows, or what is shown while there are none. */
 const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RowsProps) {
   switch (statusOf(list)) {
     case 'loading':

@@ -17,9 +17,8 @@ interface SwipeRowProps {
 }
 
 /**
- * Deletes or hides the row. It is called when the row starts to slide out: send the request immediately,
- * because the user may close the app. Remove the row from the list when `hasLeft` resolves, which is at the
- * end of the animation. If the row isn't removed, it reappears.
+ * Deletes or hides the row. Called when the row starts to slide out. Send the request immediately, but keep
+ * the row in the list until `hasLeft` resolves at the end of the animation.
  */
 type RowAction = (hasLeft: Promise<unknown>) => Promise<void>;
 
@@ -45,7 +44,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     event.preventDefault();
     open();
   };
-  /** While the actions are visible, a tap on the row only closes them. */
+  /** While the actions are visible, a tap on the row only hides them. */
   const closeOnTap = (event: MouseEvent) => {
     if (!isOpen) return;
     event.stopPropagation();
@@ -64,7 +63,8 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
       <div
         className={styles.content}
-        // Close the actions when the keyboard focus leaves them. After a touch, `closeOnTap` does that.
+        // Hide the actions when the keyboard moves the focus back to the row's content. For taps,
+        // `closeOnTap` hides them.
         onFocusCapture={({ target }) => target.matches(':focus-visible') && setState('closed')}
         onClickCapture={closeOnTap}
         onContextMenuCapture={openOnRightClick}

@@ -31,7 +31,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const isShifted = movedRow?.isPushedDown ?? false;
 
   useLayoutEffect(() => {
-    // React also runs this effect when a hidden page is shown again. The props haven't changed then.
+    // Skip the effect if the props haven't changed. React also runs it when a hidden page is shown again.
     if (previousProps.current === props) return;
     if (previousProps.current.rows !== rows) anchor.release();
     previousProps.current = props;

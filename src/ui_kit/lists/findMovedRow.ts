@@ -13,13 +13,13 @@ export interface RowPosition {
 }
 
 interface MovedRow extends RowPosition {
-  /** Whether the row has moved down by the number of added rows, which means that they are all above it. */
+  /** Whether all added rows are above this row. */
   isPushedDown: boolean;
 }
 
 /**
- * Finds the first visible row that still exists, and returns its old position with its new index. Returns
- * undefined if the topmost visible row has the same index as before.
+ * Finds the topmost visible row that still exists after an update, so that the list can keep the row in
+ * place. Returns undefined if the row at the top of the viewport hasn't changed.
  */
 export function findMovedRow<Row>(
   previous: RowList<Row>,

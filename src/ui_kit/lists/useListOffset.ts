@@ -5,7 +5,8 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
   const [offset, setOffset] = useState(0);
   useLayoutEffect(() => {
     const element = list.current;
-    // Find the scroller in the DOM. When a hidden page is shown again, the page's ref to it isn't set yet.
+    // Find the scroller in the DOM, because the ref to the scroller isn't set yet when a hidden page is shown
+    // again.
     const scroller = element?.closest('[data-scroller]');
     if (!isEnabled || !element || !scroller) return;
     const measure = () => {
@@ -29,7 +30,7 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
   return offset;
 }
 
-/** Returns all elements whose height moves the list: those before the list or before one of its ancestors. */
+/** Returns all elements above the list. If the height of one of them changes, the list moves. */
 function elementsAbove(list: Element, scroller: Element): Element[] {
   const above: Element[] = [];
   for (let parent = list; parent !== scroller; parent = parent.parentElement!) {

@@ -92,7 +92,7 @@ class PullToRefresh {
       }
     } finally {
       this.isRefreshing = false;
-      // If rows were added, hide the header without an animation, because the rows have their own.
+      // If rows were added, hide the header without an animation, because the new rows are animated.
       const hasNewRows = this.content.scrollHeight !== contentHeight;
       this.hideHeader({ isAnimated: !hasNewRows });
     }

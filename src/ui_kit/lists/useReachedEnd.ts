@@ -19,7 +19,7 @@ export function useReachedEnd(
         // A busy browser reports several changes at once. Only the last one is current.
         if (!entries.at(-1)!.isIntersecting) return;
         latestOnReached.current();
-        // Observe the element again, because that reports whether the end is still near.
+        // Observe the element again to find out whether the end is still near.
         observer.unobserve(element);
         observer.observe(element);
       },

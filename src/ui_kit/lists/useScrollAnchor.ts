@@ -19,7 +19,8 @@ export function useScrollAnchor(
     const view = scroller.current;
     if (!view) return;
     const savePosition = () => {
-      // After a resize, the browser may scroll. Ignore that, because the observer restores the old position.
+      // Ignore scroll events that the browser sends after a resize, because the observer restores the old
+      // position.
       const isResized = view.clientWidth !== last.current.width;
       if (!isResized) last.current.scrollTop = view.scrollTop;
     };

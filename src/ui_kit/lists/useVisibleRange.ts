@@ -27,7 +27,8 @@ export function useVisibleRange(
   useScrollAnchor(scroller);
   const updateRangeRef = useRef(() => {});
   const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: 812 + OVERSCAN });
-  // Not a layout effect: when a hidden page is shown again, those run before the ref to the scroller is set.
+  // Don't use a layout effect here. When a hidden page is shown again, layout effects run before the ref to
+  // the scroller is set.
   useEffect(() => {
     const view = scroller.current;
     if (!view) return;
@@ -44,7 +45,7 @@ export function useVisibleRange(
       unit = pixelsPerUnit(view);
       height = Math.ceil(view.clientHeight / unit);
       if (start?.current) above = topWithin(view, start.current);
-      // A hidden page has no height. It keeps its range.
+      // Don't update the range while the page is hidden and has no height.
       if (height > 0) updateRange();
     });
     updateRangeRef.current = updateRange;
