@@ -7,7 +7,6 @@ import { Visits } from './people/visits';
 import { Stores, type WithMessenger } from './stores';
 import { Support } from './system/support';
 
-/** All stored data, and everything that notifies users of changes. */
 export class Backend extends Stores implements WithMessenger {
   /** Stores messages and commands even if its TCP server isn't running. */
   readonly messenger = new ImServer(this);

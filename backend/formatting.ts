@@ -5,7 +5,7 @@ export type Language = 'zh' | 'en';
 
 export const languageOf = (name: string | null): Language => (name === 'en' ? 'en' : 'zh');
 
-/** How long ago something happened. After a week, the date. */
+/** Returns how long ago something happened, or the date if that was more than a week ago. */
 export function timeLabel(at: number, now: number, language: Language): string {
   const age = Math.max(0, now - at);
   const isThisYear = new Date(at).getFullYear() === new Date(now).getFullYear();

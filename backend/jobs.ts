@@ -15,8 +15,8 @@ export function startJobs(backend: Backend): void {
     backend.reviews.approveDue();
     sendSparkleNotices(backend);
   }, SECOND);
-  // Runs only once a minute, so that somebody who deletes
-  // the notice on a borrowed phone doesn't see it reappear.
+  // Runs only once a minute, so that an attacker who deletes the security notice on the user's phone doesn't
+  // see it reappear.
   setInterval(() => backend.newLoginMethods.resendNotices(), MINUTE);
 }
 
@@ -26,7 +26,7 @@ function sendSparkleNotices(backend: Backend): void {
   }
 }
 
-/** The notice that a Sparkle has ended. The user can open the result only from this notice. */
+/** Tells the user that their Sparkle (a paid boost) has ended. Only this notice links to the results. */
 export function sparkleNotice({ id }: Sparkle): Record<Language, JsonObject> {
   // "spotilight" is the spelling of the app's route.
   const card = { image: 'call_done', buttonLink: `quonapp://spotilight?id=${id}` };

@@ -35,7 +35,7 @@ export interface Address {
  */
 const webDomain = 'quon.test';
 
-/** The app recognises by the origin of a picture's URL whether the picture is still under review. */
+/** The app uses the origin of a picture's URL to recognize pictures that are still under review. */
 export const webOrigins = {
   /** Pictures that aren't approved yet. Requests need a signature. */
   underReview: `https://oss.${webDomain}`,

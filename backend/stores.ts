@@ -19,7 +19,10 @@ import { Releases } from './system/releases';
 import { IdentityProviders } from './vendors/identityProviders';
 import { SmsCodes } from './vendors/smsCodes';
 
-/** All data of the back end. Changes to it don't notify users. */
+/**
+ * All data of the back end. The classes here only store data, whereas `Backend` also notifies users of
+ * changes.
+ */
 export class Stores {
   readonly store: Store;
   readonly users: Users;

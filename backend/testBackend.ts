@@ -82,7 +82,6 @@ export class TestBackend {
     return { id, token: sessions.start(id) };
   }
 
-  /** Calls one of the controls: POST with a body, GET without one. */
   async control(name: string, body?: object): Promise<unknown> {
     const method = body ? 'POST' : 'GET';
     const response = await fetch(`${this.web}/control/${name}`, {

@@ -105,7 +105,6 @@ export class Reviews {
     const { media, users } = this.backend;
     const { avatar, backgroundImage, privateAlbum } = profile;
     if (avatar === path) {
-      // Restores the last approved avatar.
       users.patchProfile(id, { avatar: media.isApproved(approvedAvatar) ? approvedAvatar : '' });
       this.notify(id, {
         zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
@@ -163,7 +162,7 @@ export class Reviews {
       this.approvePictures([published.logo, published.cover]);
       if (!wasOpen) announceClub(this.backend, published);
     } else {
-      // If a change is rejected, the place stays on the map without it.
+      // If a change is rejected, the old version of the place stays on the map.
       const status = wasOpen ? ClubStatus.NORMAL : ClubStatus.OFFLINE;
       clubs.all.patch(clubId, { changes: undefined, status });
     }

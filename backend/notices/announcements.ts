@@ -13,7 +13,10 @@ import type { WithNotices } from './notices';
 
 const NEARBY_KM = 3;
 
-/** Notifies users nearby of a new user. The notification shows the avatar, so it must be approved first. */
+/**
+ * Notifies users nearby of a new user. The notification shows the avatar, so call this only after the avatar
+ * was approved.
+ */
 export function announceUser(backend: WithNotices, user: User): void {
   const place = visiblePosition(backend, user);
   const { hiddenNearby, hiddenMap } = user.settings;

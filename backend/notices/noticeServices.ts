@@ -20,7 +20,7 @@ interface Activity {
 
 const newestFirst = (a: Activity, b: Activity) => b.at - a.at;
 
-/** The likes of a user's posts and comments. The profile shows their number. */
+/** Returns the likes on a user's posts and comments. */
 export function likesReceived(backend: Backend, userId: number): Activity[] {
   const { posts } = backend;
   const likes: Activity[] = [];
@@ -34,7 +34,7 @@ export function likesReceived(backend: Backend, userId: number): Activity[] {
   return likes.filter((activity) => isVisibleTo(backend, userId, activity));
 }
 
-/** Returns likes of the caller's posts and comments. */
+/** Lists the likes on the caller's posts and comments. */
 export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>> {
   return {
     getLikedList({ last, size }, context) {

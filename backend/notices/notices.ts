@@ -17,7 +17,7 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSet
   post: { channel: systemAccounts.admin, setting: 'pushPost' },
 };
 
-/** What a notice tells its receiver: `from` has done something that concerns `to`. */
+/** Tells the user `to` what the user `from` has done. */
 interface Notice {
   kind: NoticeKind;
   from: number;
@@ -26,12 +26,15 @@ interface Notice {
   about: string | number;
 }
 
-/** Notifies users of what others did with them and their posts. */
+/** Notifies users of likes, follows, replies and new posts. */
 export class Notices {
   private readonly sent: Collection<{ messageId?: number }>;
   /** When each user last opened each list of notices. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
-  /** The previous values of `readTimes`, which the later pages of a list still need. */
+  /**
+   * The values of `readTimes` before the current visit. They decide which notices on the later pages of a
+   * list are shown as unread.
+   */
   private readonly previousReadTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
   constructor(private readonly backend: WithMessenger) {
@@ -41,8 +44,8 @@ export class Notices {
   }
 
   /**
-   * Sends a notice, unless its receiver doesn't want it or already has it. `writeTexts`
-   * gets the receiver's alias for the other user, or that user's nickname.
+   * Sends each notice only once, and only if the receiver wants it. `writeTexts` gets the nickname of the
+   * user `from`, or the receiver's alias for that user.
    */
   send(notice: Notice, writeTexts: (name: string) => Record<Language, string>): void {
     if (this.sent.has(keyOf(notice)) || !this.isWanted(notice)) return;
@@ -61,9 +64,7 @@ export class Notices {
     return isSettingOn(this.backend, receiver, kinds[kind].setting);
   }
 
-  /**
-   * Removes all notices with these properties from the users' chats, for example after a post was deleted.
-   */
+  /** Removes the matching notices from the users' chats, for example after a post was deleted. */
   withdraw(filter: Partial<Notice>): void {
     const messageIds: number[] = [];
     for (const [key, { messageId }] of this.sent.entries()) {
@@ -72,15 +73,15 @@ export class Notices {
     this.backend.messenger.withdraw(messageIds);
   }
 
-  /** Removes the notices about everything that a user has done: all of them, or only those sent to `to`. */
+  /** Removes all notices that the user `from` has caused, or only those that were sent to `to`. */
   withdrawAll(from: number, to?: number): void {
     this.withdraw(to === undefined ? { from } : { from, to });
   }
 
   /**
-   * Call this when a user loads a page of a list of notices. Returns when the user
-   * last read the list: newer notices are shown as unread. Loading the first page
-   * marks all notices as read, but the later pages still get the earlier time.
+   * Returns when the user last opened a list of notices, so that newer notices are shown as unread. Call this
+   * for each page that the user loads. The first page marks all notices as read, but later pages still get
+   * the earlier time.
    */
   recordReading(userId: number, kind: NoticeKind, cursor: number): number {
     if (cursor > 0) return this.previousReadTimes.get(userId)?.[kind] ?? 0;

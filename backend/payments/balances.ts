@@ -33,12 +33,12 @@ export class Balances {
     return this.flowsOf(userId)[0]?.balance ?? 0;
   }
 
-  /** The changes of a user's Sparks. The newest comes first. */
+  /** Returns the changes to a user's balance, newest first. */
   flowsOf(userId: number): CoinFlow[] {
     return this.byUser.of(userId).reverse();
   }
 
-  /** Adds or removes Sparks. Returns false if there aren't enough. */
+  /** Adds `amount`, which can be negative, to the user's balance. Returns false if the balance is too low. */
   change(
     userId: number,
     amount: number,

@@ -4,7 +4,7 @@ import type { Collection, Store } from '../storage/store';
 export interface Membership {
   level: number;
   until: number;
-  /** The product that the user has bought last. */
+  /** The product that the user has bought most recently. */
   product: string;
 }
 

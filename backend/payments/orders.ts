@@ -59,7 +59,7 @@ const products: Record<string, Product> = {
 const findProduct = (name: string): Product | undefined =>
   Object.hasOwn(products, name) ? products[name] : undefined;
 
-/** Orders for products that cost money. The payments themselves are handled by the payment services. */
+/** Orders of products that users pay for with real money. External payment services handle the payments. */
 export class Orders {
   private readonly orders: Collection<Order>;
   private readonly byUser: Index<Order>;
@@ -87,7 +87,9 @@ export class Orders {
     return product && { titles: product.titles, price: product.priceInYuan };
   }
 
-  /** How long a user can still buy the special offer. 0 for members and former buyers of a membership. */
+  /**
+   * How long a user can still buy the special offer. 0 if the user has a membership, or has ever bought one.
+   */
   offerTimeLeftMs(userId: number): number {
     const { memberships, users, now } = this.backend;
     const isPaidMembership = ({ paidAt, product }: Order) =>
@@ -103,9 +105,10 @@ export class Orders {
   }
 
   /**
-   * Delivers an order after the payment service has received the money. Repeated calls have no effect.
-   * Returns false for an unknown order. Throws an error if the user may no longer buy the product: somebody
-   * could open several orders for the special offer, and then pay all of them.
+   * Delivers an order after the payment. Repeated calls have no effect. Returns false for an unknown order.
+   *
+   * Checks again whether the user may buy the product, because a user could open several orders for the
+   * special offer and then pay all of them.
    */
   confirmPayment(num: string): boolean {
     const order = this.orders.get(num);
@@ -123,7 +126,7 @@ export class Orders {
     return createHmac('sha256', this.secret).update(phone).digest('base64url');
   }
 
-  /** Throws an error if the product doesn't exist, or the user can't buy any more of it. */
+  /** Throws an error if the product doesn't exist, or if the user may not buy it. */
   private checkMayBuy(userId: number, productName: string): void {
     const product = findProduct(productName);
     if (!product) throw invalidArgument('商品不存在', 'Product not found');

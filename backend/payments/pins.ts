@@ -2,8 +2,8 @@ import type { Clock } from '../clock';
 import type { Collection, Index, Store } from '../storage/store';
 
 /**
- * An additional position at which others see a user who has bought it. The API calls it a shadow. Its
- * position is 0, 0 until the user places it on the map.
+ * An extra position on the map that a user has bought, where others see the user as well. The API calls it a
+ * shadow. A new pin has the coordinates 0, 0 until the user places it.
  */
 export interface Pin {
   number: number;
@@ -52,7 +52,7 @@ export class Pins {
     });
   }
 
-  /** Changes a pin. Returns false if it belongs to somebody else. */
+  /** Returns false if the pin belongs to another user. */
   change(owner: number, number: number, changes: Partial<Pick<Pin, 'valid' | 'lat' | 'lng'>>): boolean {
     if (this.pins.get(number)?.owner !== owner) return false;
     this.pins.patch(number, { ...changes, updatedAt: this.now() });

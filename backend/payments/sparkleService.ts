@@ -10,7 +10,7 @@ import { pictureWidths } from '../media/media';
 import { incognitoAvatarUrl, type Visit } from '../people/visits';
 import { type Sparkle, sparkleOffers, titlesOf } from './sparkles';
 
-/** Starts Sparkles, the promotions that users pay for, and returns their results. */
+/** Starts Sparkles (paid boosts), and returns their results. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
   const { sparkles, balances, visits, users, media, messenger } = backend;
 
@@ -38,7 +38,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
         throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is already running');
       const offer = sparkleOffers[type];
       if (!offer) throw notFound('没有这样的时长', 'This duration isn’t available');
-      // The app recognises this error by its message, so the message is the same in both languages.
+      // The app recognizes this error by its message, so the message is the same in both languages.
       if (!balances.change(userId, -offer.price, titlesOf(offer)))
         throw failedPrecondition('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.durationMs);
@@ -66,7 +66,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       return {
         ...resultOf(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // The ratio of all visitors to those who hadn't seen the Sparkle.
+        // The number of all visitors, divided by the number of those who came without seeing the boost.
         multiple: Math.round(visitors.length / (uninfluenced || 1)) || 1,
       };
     },

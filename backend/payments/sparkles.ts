@@ -3,7 +3,7 @@ import { type Clock, HOUR } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** A promotion that a user has paid for: while it runs, more people see the user. The API calls it a call. */
+/** A paid boost: while it runs, more people see the user's profile. The API calls it a "call". */
 export interface Sparkle {
   id: number;
   userId: number;
@@ -11,9 +11,9 @@ export interface Sparkle {
   bizId: string;
   startedAt: number;
   endsAt: number;
-  /** Whether the user was notified that the Sparkle has ended. */
+  /** Whether the user was notified that the boost has ended. */
   announced: boolean;
-  /** Ids of the users who have seen the Sparkle in a list. */
+  /** Ids of the users who have seen the boosted user in a list. */
   viewers?: number[];
 }
 
@@ -42,13 +42,13 @@ export const sparkleOffers: Record<CallDuration, SparkleOffer> = {
   },
 };
 
-/** The title of a Sparkle in the history of the user's Sparks. */
+/** The title of a purchased boost in the user's transaction history. */
 export const titlesOf = ({ duration }: SparkleOffer): Record<Language, string> => ({
   zh: `呼唤 ${duration.zh}`,
   en: `Sparkle, ${duration.en}`,
 });
 
-/** Sparkles that last a day are highlighted in lists. */
+/** Paid boosts that last a day are highlighted in lists. */
 export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * HOUR;
 
 export class Sparkles {
@@ -71,7 +71,7 @@ export class Sparkles {
     return this.byUser.of(userId).find(({ startedAt, endsAt }) => startedAt <= at && endsAt > at);
   }
 
-  /** The Sparkles that are running now. The latest comes first. */
+  /** Returns the latest Sparkles first. */
   running(): Sparkle[] {
     return [...this.sparkles.values()].filter(({ endsAt }) => endsAt > this.now()).reverse();
   }

@@ -19,7 +19,7 @@ const changedFields = (club: Club, form: Partial<Club>): Partial<Club> =>
     ),
   );
 
-/** Owners see their changes before these are approved. */
+/** Owners see their own changes immediately, even before the approval. */
 const versionFor = (userId: number, club: Club): Club =>
   club.owner === userId ? { ...club, ...club.changes } : club;
 
@@ -94,12 +94,13 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         cover: media.claim(request.coverUrl, userId) || visibleVersion.cover,
       };
       const changes = changedFields(visibleVersion, form);
-      // A place that isn't on the map can be submitted again without changes.
+      // An unchanged place needs no review if it is already on the map.
       if (isOpen(club) && Object.keys(changes).length === 0) return {};
       if (club.owner === userId) {
         submitForm(club, form);
       } else {
-        // Contains only the changed fields, because the owner may change others before the approval.
+        // The suggestion contains only the changed fields, because the owner may change other fields before
+        // the approval.
         suggestCorrection(userId, club, changes);
       }
       return {};
@@ -121,7 +122,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         lng: club.lng,
         logoUrl: media.urlOf(club.logo, userId),
         coverUrl: media.urlOf(club.cover, userId),
-        // A user who has suggested a correction sees that the place is under review, like its owner.
+        // Like the owner, a user who has suggested a correction sees that the place is under review.
         status: clubs.corrections.get(correctionId(userId, club)) ? ClubStatus.UPDATE_AUDITING : club.status,
         distance: isPosition(here) ? distanceLabel(distanceKm(here, club)) : '',
         placeCategory: club.category,
@@ -131,7 +132,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     shareClub({ clubId }, context) {
       const { userId, language } = callerOf(context);
       const club = find(clubId, userId);
-      // People outside the app must not see texts before their approval.
+      // People outside the app must not see texts that aren't approved yet.
       const approved = isOpen(club) ? club : { name: 'Quon', description: '' };
       return {
         subject: approved.name,

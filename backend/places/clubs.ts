@@ -23,7 +23,7 @@ export interface Club {
   adminCode: string;
   category: PlaceCategory;
   status: ClubStatus;
-  /** Changes by the owner that aren't approved yet. Others see the place without them. */
+  /** Changes by the owner that aren't approved yet. Other users still see the old version of the place. */
   changes?: Partial<Club>;
 }
 
@@ -31,7 +31,7 @@ const { FIRST_APPLY, NORMAL, OFFLINE, UPDATE_AUDITING } = ClubStatus;
 
 export const isOpen = ({ status }: Club) => status === NORMAL || status === UPDATE_AUDITING;
 
-/** A change to a place that another user suggests. */
+/** A change that a user has suggested for another user's place. */
 interface Correction {
   clubId: number;
   by: number;

@@ -27,9 +27,8 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   };
 
   /**
-   * Finds a comment that a user wants to answer or like. The app may still show comments that the user can't
-   * see any more, for example because their author has blocked the user in the meantime. Those are reported
-   * as deleted.
+   * Finds a comment that a user wants to answer or like. Throws an error if the comment was deleted, or if
+   * the user can't see the comment anymore, for example because its author has blocked the user.
    */
   const findVisibleComment = (reader: number, post: Post, commentId: number) => {
     const comment = findComment(commentId);

@@ -1,7 +1,6 @@
 import type { Backend } from '../backend';
 import { findPost } from './permissions';
 
-/** Adds a like, and notifies the post's author. */
 export function likePost(backend: Backend, userId: number, postId: number): void {
   const post = findPost(backend, userId, postId);
   backend.posts.likes.add(userId, post.id);

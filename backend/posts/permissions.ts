@@ -4,7 +4,10 @@ import { isDeleted, isReachable } from '../people/userStatus';
 import type { Stores } from '../stores';
 import { type Comment, isAvailable, type Post } from './posts';
 
-/** The post that has the content, likes and comments: for a forward, that is the forwarded post. */
+/**
+ * For a forward, returns the forwarded post, which has the content, likes and comments. Returns any other
+ * post unchanged.
+ */
 export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
@@ -33,7 +36,10 @@ export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   }
 }
 
-/** The post with this id, or for a forward, the forwarded post. Undefined if the viewer may not see it. */
+/**
+ * Finds a post by its id. For a forward, returns the forwarded post. Returns undefined if the viewer may not
+ * see the post.
+ */
 export function visiblePost(backend: Stores, viewer: number, postId: number): Post | undefined {
   const post = backend.posts.all.get(postId);
   const source = post && sourceOf(backend, post);
@@ -55,13 +61,16 @@ export function findSharable(backend: Stores, viewer: number, postId: number): P
   return post;
 }
 
-/** Whether a post is hidden only by its author's choice. The app then tells the viewer who can see it. */
+/**
+ * Whether only the author's visibility setting hides the post. The app then explains to the viewer who can
+ * see the post.
+ */
 export const isHiddenByVisibility = (backend: Stores, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
 
 /**
- * Whether a user sees another user's comments and likes. False if one has blocked the other, or if the other
- * account is deleted.
+ * Whether a user sees another user's comments and likes. Returns false if one of the two has blocked the
+ * other, or if `userId` belongs to a deleted account.
  */
 export function seesActivityOf({ users, relations }: Stores, viewer: number, userId: number): boolean {
   const user = users.get(userId);

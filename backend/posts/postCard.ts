@@ -87,8 +87,8 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
 }
 
 /**
- * The users whom a post or comment mentions, by name. Leaves out users who block the author, or whom the
- * author blocks.
+ * Returns the mentioned users' ids by nickname. Leaves out users who have blocked the author, or whom the
+ * author has blocked.
  */
 export const mentionsIn = ({ relations }: Stores, { author, mentions }: Pick<Post, 'author' | 'mentions'>) =>
   Object.fromEntries(Object.entries(mentions).filter(([, named]) => !relations.eitherBlocks(author, named)));

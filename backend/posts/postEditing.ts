@@ -32,7 +32,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     return post;
   };
 
-  /** The URLs of a post's files work without a signature only if the post is public. */
+  /** Requires signed URLs for the files of a post that isn't public. */
   const protectFiles = (post: Post) => {
     if (post.visible !== PostVisible.PUBLIC) media.restrict(filesOf(post));
   };

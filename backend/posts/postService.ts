@@ -37,7 +37,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
   const feedPage = (caller: Caller, found: Post[], { last, size }: PageRequest) =>
     cardsOf(caller, feedPageOf(visibleTo(caller, found), publishedAt, last, size));
 
-  /** Returns a page of any other list, with the posts that the caller may see. */
+  /** Returns a page of a list that isn't a feed, with the posts that the caller may see. */
   const listPage = (caller: Caller, found: Post[], { last, size }: PageRequest) =>
     cardsOf(caller, pageOf(visibleTo(caller, found), publishedAt, last, size));
 

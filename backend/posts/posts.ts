@@ -21,7 +21,7 @@ export interface Post {
   address: string;
   lat: number;
   lng: number;
-  /** The region where the author was. */
+  /** The region in which the author published the post. */
   adminCode: string;
   hiddenInMap: boolean;
   clubId: number;
@@ -47,7 +47,6 @@ export interface Comment {
   replyId: number;
 }
 
-/** Default values for a new post. */
 export const emptyPost: Omit<Post, 'id' | 'at' | 'author'> = {
   content: '',
   mentions: {},
@@ -74,7 +73,6 @@ export const forwardOf = (source: Post, author: number): Omit<Post, 'id' | 'at'>
   freeDownload: false,
 });
 
-/** Default values for a new comment. */
 export const emptyComment: Omit<Comment, 'id' | 'at' | 'author' | 'postId'> = {
   content: '',
   image: '',
@@ -83,7 +81,10 @@ export const emptyComment: Omit<Comment, 'id' | 'at' | 'author' | 'postId'> = {
   replyId: 0,
 };
 
-/** If the response to a request got lost, the app repeats the request within this time. */
+/**
+ * If a user sends an identical post or comment within this time, the app has probably repeated a request
+ * whose response was lost.
+ */
 const REPEAT_PERIOD_MS = 10 * SECOND;
 
 export class Posts {
@@ -125,7 +126,7 @@ export class Posts {
     return this.bySource.of(postId).filter(isAvailable).length;
   }
 
-  /** Adds a post. If the author has just published the same post, returns that one instead. */
+  /** Adds a post. If the author has just published the same post, returns the existing one instead. */
   publish(post: Omit<Post, 'id' | 'at'>, at = this.now()): Post {
     const latest = this.of(post.author)[0];
     const isRecent = latest && isAvailable(latest) && at - latest.at < REPEAT_PERIOD_MS;
@@ -146,7 +147,7 @@ export class Posts {
     return this.commentsOf(comment.postId).filter((reply) => reply.threadId === comment.id);
   }
 
-  /** Adds a comment. If the author has just written the same comment, returns that one instead. */
+  /** Adds a comment. If the author has just written the same comment, returns the existing one instead. */
   addComment(comment: Omit<Comment, 'id' | 'at'>, at = this.now()): Comment {
     const latest = this.commentsByAuthor.of(comment.author).at(-1);
     if (latest && at - latest.at < REPEAT_PERIOD_MS && hasValues(latest, comment)) return latest;
@@ -161,13 +162,13 @@ export class Posts {
   }
 }
 
-/** The object paths of a post's pictures and video. */
+/** The paths of a post's pictures and video in the object store. */
 export const filesOf = ({ images, video }: Post): string[] => [
   ...images.map(({ path }) => path),
   ...(video ? [video.cover.path, video.path] : []),
 ];
 
-/** The object path of the picture that represents a post in lists. Empty for a post without pictures. */
+/** The path of the picture that represents a post in lists. Empty for a post without pictures. */
 export const coverOf = ({ images, video }: Post): string => images[0]?.path ?? video?.cover.path ?? '';
 
 export const typeOf = (post: Post) => (post.video ? PostType.VIDEO : PostType.PICTURE);

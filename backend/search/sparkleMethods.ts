@@ -20,7 +20,10 @@ export function sparkleMethods(
       return isVisible && (roles.length === 0 || roles.includes(user.profile.role));
     });
 
-  /** Returns the cards of Sparkles, and counts the caller as a viewer of each. */
+  /**
+   * Returns the cards of users with a running Sparkle (a paid boost), and records that the caller has seen
+   * them.
+   */
   const showSparkles = (caller: Caller, shown: Sparkle[]) => {
     for (const sparkle of shown) sparkles.addViewer(sparkle, caller.userId);
     return shown.map((sparkle) => ({
@@ -35,7 +38,7 @@ export function sparkleMethods(
       return { list: showSparkles(caller, pageByNumber(sparklesFor(caller, request.roles), request)) };
     },
 
-    // Leaves out the caller's own Sparkle, because the app adds it itself.
+    // Leaves out the caller, because the app adds the caller to the list itself.
     getCallingTop5(_, context) {
       const caller = callerOf(context);
       const others = sparklesFor(caller).filter(({ userId }) => userId !== caller.userId);

@@ -17,7 +17,6 @@ export type UserFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 /** Maps the relationship codes in searches to those in profiles. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
-/** Tests a user for each of the criteria. */
 const matchers: {
   [Name in keyof Criteria]: (user: User, wanted: Criteria[Name], stores: Stores) => boolean;
 } = {
@@ -25,7 +24,7 @@ const matchers: {
   isFace: ({ profile }) => profile.isFace,
   isActive: (user, _, stores) => isOnline(stores, user),
   isVerified: (user) => isVerified(user),
-  // Users who hide their badge aren't found by it.
+  // Users who hide their VIP badge don't match this filter.
   isVip: (user, _, stores) => visibleVipLevel(stores, user) > 0,
   ageMin: ({ profile }, least, { now }) => ageOn(profile.birthday, now()) >= least,
   ageMax: ({ profile }, most, { now }) => ageOn(profile.birthday, now()) <= most,

@@ -33,7 +33,8 @@ export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, 
     isSettingOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);
 
   /**
-   * The users who are in a region, or have a pin (an extra position) there. The last active ones come first.
+   * Returns the users who are in a region or have a pin (an extra position) there. The most recently active
+   * users come first.
    */
   const usersIn = (caller: Caller, adminCode: string) => {
     const isThere = ({ lat, lng }: Point) =>
@@ -69,7 +70,7 @@ export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, 
       return { total: found.length, list: cards(caller, page.list), cursor: page.last };
     },
 
-    // Verified users come first: the app promises this to users who consider a face check.
+    // Verified users come first, because the app promises them priority.
     queryActiveUserByCode({ adminCode }, context) {
       const caller = callerOf(context);
       const found = usersIn(caller, adminCode)
@@ -105,7 +106,6 @@ function hasTopic(text: string, tag: string): boolean {
   return pieces.some((piece) => piece.kind === 'topic' && piece.tag.toLowerCase() === tag.toLowerCase());
 }
 
-/** All users whom the caller can find. */
 export function findableUsers(backend: Backend, { userId }: Caller): User[] {
   const { users, relations } = backend;
   const hiddenIds = [userId, SERVICE_USER_ID, SYSTEM_USER_ID];

@@ -94,7 +94,7 @@ function markPerson(backend: Backend, id: number, mark: string, random: Random):
   }
 }
 
-/** Turns settings on. If they need a membership, the person gets one. */
+/** Turns settings on, and starts a membership if the settings require one. */
 function turnOnSettings(
   { users, memberships }: Backend,
   id: number,
@@ -115,7 +115,7 @@ function contactsOf({ face, language }: SeedPerson, random: Random): Record<stri
   return Object.fromEntries(random.sample(kinds, random.below(4)).map((kind) => [kind, `quon_${face}`]));
 }
 
-/** A position within a few kilometres of the city's centre. */
+/** A position within a few kilometers of the city's center. */
 export function randomPositionIn(name: string, random: Random): { lat: number; lng: number } {
   const { lat, lng } = findCity(name)!;
   const off = () => (random.next() - 0.5) * 0.16 * random.next();

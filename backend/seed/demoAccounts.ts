@@ -6,5 +6,5 @@ export const demoAccounts = [
   { phone: '13800000002', password },
 ];
 
-/** Accounts for parallel tests. Tests can't share one: a second phone would disconnect the first. */
+/** Each parallel test needs its own account, because a second phone would disconnect the first one. */
 export const testAccounts = [3, 4, 5, 6, 7, 8].map((digit) => ({ phone: `1380000000${digit}`, password }));

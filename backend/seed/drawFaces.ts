@@ -11,7 +11,7 @@ import { people, type SeedPerson, travellers } from './people';
 
 const folder = (name: string) => fileURLToPath(new URL(`./${name}/`, import.meta.url));
 const photos = readdirSync(folder('photos')).filter((file) => file.endsWith('.jpg'));
-/** Numbers of the library's variants. */
+/** The numbers of the short and long hairstyles in the avatar library. */
 const shortHair = [1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 20, 22, 28, 37, 38, 39, 43, 44, 46, 47];
 const longHair = [13, 15, 16, 18, 19, 24, 32, 35];
 const skins = ['fbe3d2', 'f6d2b6', 'f3c9a5', 'e9b78c', 'd59e72', 'a9714b'];
@@ -38,7 +38,10 @@ const mouths = [
   'happy16',
 ] as const;
 
-/** Chooses one of several variants by the person's number, so that neighbours look different. */
+/**
+ * Chooses one of several variants by the person's number, so that people with consecutive numbers look
+ * different.
+ */
 type Choose = <T>(variants: readonly T[], step: number) => T;
 
 async function drawPortrait(person: SeedPerson, number: number): Promise<void> {
@@ -53,7 +56,6 @@ async function drawPortrait(person: SeedPerson, number: number): Promise<void> {
     .toFile(`${folder('faces')}${person.face}.jpg`);
 }
 
-/** Draws the head and a shirt as SVG. */
 function drawFigure({ face, marks }: SeedPerson, choose: Choose): string {
   const hasLongHair = marks.includes('long-hair');
   const hairColor = [choose(hairs, 5)];

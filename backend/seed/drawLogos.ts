@@ -7,7 +7,7 @@ import { places } from './places';
 const folder = fileURLToPath(new URL('./logos/', import.meta.url));
 const icons = new URL('../../node_modules/@phosphor-icons/core/assets/fill/', import.meta.url);
 
-/** The gradient's colours, from the upper left to the lower right, and the colour of the icon. */
+/** The colors of the gradient, from the upper left to the lower right, and the color of the icon. */
 const colours = [
   ['#2b2d6b', '#14163c', '#ffd66b'],
   ['#2f7a64', '#164a3e', '#ffe2b8'],

@@ -13,7 +13,7 @@ export interface SeedPerson {
   hometown: string;
   height: number;
   weight: number;
-  /** Tp 1, Btm 2, Vers 3, VersTp 4, VersBtm 5, Side 6, other 7, hidden 0. */
+  /** The id of the role: 1 Tp, 2 Btm, 3 Vers, 4 VersTp, 5 VersBtm, 6 Side, 7 other, 0 hidden. */
   role: number;
   language: Language;
   /** Special properties of the person: see `markPerson`. */

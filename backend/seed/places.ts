@@ -29,7 +29,7 @@ export const places = readTable<
   };
 });
 
-/** Puts the places on the map, and publishes posts about them by people from the same region. */
+/** Creates the places, and posts about them by people from the same region. */
 export async function seedPlaces(backend: Backend, people: User[], random: Random): Promise<void> {
   const regionOf = ({ id }: User) => {
     const { lat, lng } = backend.users.presence(id)!;

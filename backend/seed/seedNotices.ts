@@ -14,7 +14,7 @@ interface Activity {
 /** How many notices of each kind are unread. */
 const UNREAD_NOTICES = 5;
 
-/** Sends the latest notices of each kind, with the time when they would have been sent. */
+/** Notifies the user of the latest follows, likes and comments. Each notice has the time of the activity. */
 export function seedNotices(backend: Backend, { id }: User): void {
   const { posts, relations, users, notices, messenger } = backend;
   const own = posts.of(id);

@@ -11,7 +11,10 @@ const RUNNING_SPARKLES = 26;
 /** How many of the running Sparkles (paid boosts) last a whole day. The app highlights these. */
 const LONG_SPARKLES = 6;
 
-/** Simulates what the demo users do: they are online, buy Sparkles, and visit and write to others. */
+/**
+ * Simulates the activity of the demo users. They go online, buy Sparkles (paid boosts), visit other users and
+ * write messages.
+ */
 export function simulateActivity(backend: Backend): void {
   const random = new Random(backend.now() % 1_000_000);
   updateActivity(backend, random);
@@ -42,7 +45,8 @@ const openings = {
 };
 
 /**
- * Lets demo users view and visit real users who have a running Sparkle. Sometimes they also write to them.
+ * Lets demo users visit real users who have a running Sparkle (a paid boost). Sometimes the visitors also
+ * send a message.
  */
 function visitSparkles(backend: Backend, random: Random): void {
   const { sparkles, visits, users, messenger } = backend;

@@ -58,11 +58,10 @@ const places: { zh: string; en: string; category: PlaceCategory; logo: string; c
 
 /**
  * Returns a function that creates people, posts and places near a user who would otherwise be alone on the
- * map. It resolves once they exist, so that the user's first request finds them. Existing people and places
- * don't move.
+ * map. The function resolves when all of them exist.
  */
 export function populateNearby(backend: Backend): (visitor: Caller) => Promise<void> {
-  /** The checks so far, by user and area. Each area is checked only once for each user. */
+  /** One check for each user and area. The promise resolves when enough people are in the area. */
   const checks = new Map<string, Promise<void>>();
   return async ({ userId, position }) => {
     if (!position) return;
@@ -83,7 +82,9 @@ function isAlone({ users }: Backend, here: { lat: number; lng: number }): boolea
   return others.length < MIN_PEOPLE_NEARBY;
 }
 
-/** Creates people, then places and posts. A parallel call finds the people and doesn't create more. */
+/**
+ * Creates all people before the first `await`, so that a parallel request finds them and doesn't create more.
+ */
 async function populate(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
   const randomPosition = () => ({

@@ -5,9 +5,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Reserves a data folder for this process until it ends. A second back end would overwrite the journal. The
- * lock is a socket: if a killed process left its file behind, nobody answers there, and the next process
- * takes over.
+ * Locks the data folder until this process ends, because a second back end would overwrite the journal.
+ *
+ * The lock is a socket that this process listens on. If nobody answers at an existing socket, its process was
+ * killed, and the next process can take over the lock.
  */
 export async function lockFolder(folder: string): Promise<void> {
   const path = lockPath(folder);
@@ -19,7 +20,10 @@ export async function lockFolder(folder: string): Promise<void> {
   throw new Error(`another back end is already using the data in "${folder}"`);
 }
 
-/** The socket isn't in the data folder, whose path may be too long, or whose disk may not support sockets. */
+/**
+ * The lock isn't in the data folder, because the folder's path may be too long for a socket, or its disk may
+ * not support sockets.
+ */
 export function lockPath(folder: string): string {
   mkdirSync(folder, { recursive: true });
   const name = `quon-${createHash('sha256').update(realpathSync(folder)).digest('hex').slice(0, 16)}`;

@@ -61,8 +61,8 @@ export class Store {
   }
 
   /**
-   * Writes all changes that `work` makes in one step at the end. This is much faster for thousands of
-   * records, and an error or crash before the end leaves none of them in the journal.
+   * Collects all changes that `work` makes, and writes them to the journal together at the end. This is much
+   * faster for thousands of records. If `work` fails, none of the changes are written.
    */
   async batch(work: () => Promise<void>): Promise<void> {
     const lines: string[] = [];
@@ -93,7 +93,8 @@ export class Store {
       writeFileSync(this.file, line);
       this.size += Buffer.byteLength(line);
     } catch (error) {
-      // A full disk stores only the beginning of a line. Remove it, or the next line would be unreadable.
+      // If the disk is full, the system may have written only the beginning of the line. The incomplete line
+      // must be removed, because the next line would be appended to it.
       ftruncateSync(this.file, this.size);
       throw error;
     }
@@ -197,7 +198,7 @@ export class Index<T extends object> {
     return this.groups.get(String(group))?.size ?? 0;
   }
 
-  /** Moves a record that has changed from its old group to the new one. */
+  /** Moves a changed record from its old group to its new group. */
   update(key: string, before: Readonly<T> | undefined, after: Readonly<T> | undefined): void {
     const oldGroup = before && this.groupOf(before);
     const newGroup = after && this.groupOf(after);

@@ -6,7 +6,7 @@ import type { WithMessenger } from '../stores';
 
 interface SupportChat {
   greetedAt: number;
-  /** A support agent has taken over the chat, so automatic answers are off. */
+  /** Whether a support agent has taken over the chat. Automatic answers are then off. */
   takenOver: boolean;
 }
 

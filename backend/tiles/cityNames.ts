@@ -25,13 +25,13 @@ export function cityNames(tile: TilePosition, language: Language): Omit<Label, '
     .filter(({ x, y }) => x > -100 && x < TILE_PIXELS + 100 && y > -30 && y < TILE_PIXELS + 30);
 }
 
-/** Chooses the largest cities first. Names that would overlap them appear at a higher zoom level. */
+/** If two names would overlap, chooses the larger city. The other name appears at a higher zoom level. */
 function chooseNames(z: number, language: Language): Name[] {
   const mapSize = TILE_PIXELS * 2 ** z;
   const chosen: Name[] = [];
   for (const { lat, lng, name, english, region, adminCode } of cities) {
-    // Rows with the name of a country only assign positions to that country. They aren't cities, except for
-    // city states such as Singapore.
+    // Some rows of the city table stand for a whole country. Their names aren't shown, except for city states
+    // such as Singapore.
     const isPlace =
       name !== region || adminCode.endsWith('0000') || ['344', '446', '702'].includes(adminCode);
     const text = language === 'zh' ? name : english;

@@ -12,7 +12,7 @@ const glyphOf = (letter: string): Glyph => glyphs[letter] ?? glyphs[letter.norma
 
 export interface Label {
   text: string;
-  /** Centre of the text, in pixels. */
+  /** Center of the text, in pixels. */
   x: number;
   y: number;
   /** In degrees. */
@@ -25,7 +25,7 @@ export const textWidth = (text: string, size: number) =>
   ([...text].reduce((width, letter) => width + glyphOf(letter)[0], 0) * size) / 100;
 
 /**
- * Draws a label as SVG. The outline has the colour of the land, so that the label stays readable on streets.
+ * Draws a label as SVG. The outline has the color of the land, so that the label stays readable on streets.
  */
 export function drawLabel({ text, x, y, rotation = 0, size, colour }: Label, halo: string): string {
   let left = -textWidth(text, 50);

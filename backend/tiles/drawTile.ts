@@ -51,7 +51,6 @@ export interface Tile extends TilePosition {
   pixelRatio: 1 | 2;
 }
 
-/** Draws a tile of the map as SVG. */
 export function drawTile(tile: Tile): string {
   const colour = colours[tile.style];
   const land = landPath(tile);
@@ -69,7 +68,6 @@ export function drawTile(tile: Tile): string {
   </svg>`;
 }
 
-/** Draws streets, rivers, parks and buildings. */
 function drawStreetMap(tile: Tile): string {
   const colour = colours[tile.style];
   const { roads, streets, lanes, rivers, parks, buildings } = drawStreets(tile);
@@ -92,7 +90,7 @@ function drawStreetMap(tile: Tile): string {
 const drawLine = (path: string, colour: string, width: number): string =>
   path && `<path d="${path}" stroke="${colour}" stroke-width="${width.toFixed(2)}"/>`;
 
-/** Draws the names of streets, rivers, parks and quarters, except for names that the coastline would cut. */
+/** Draws the names of streets, rivers, parks and quarters. Leaves out names that would reach into the sea. */
 function drawStreetNames(tile: Tile): string {
   const colour = colours[tile.style];
   return streetNames(tile, tile.language)

@@ -4,8 +4,8 @@ import type { Point } from './streets';
 type UncolouredLabel = Omit<Label, 'colour'>;
 
 /**
- * Adds a margin around the name of a city. Without it, the name of a
- * quarter directly below would look like a part of the city's name.
+ * Adds a margin around the name of a city. Otherwise, the name of a quarter directly below would look like a
+ * part of the city's name.
  */
 export const withMargin = <Name extends UncolouredLabel>(name: Name): Name => ({
   ...name,
@@ -26,7 +26,7 @@ function touches(one: UncolouredLabel, other: UncolouredLabel): boolean {
   );
 }
 
-/** Some points along the centre line of a label. */
+/** Some points along the center line of a label. */
 export function pointsOf({ text, size, rotation = 0, x, y }: UncolouredLabel): Point[] {
   const half = textWidth(text, size) / 2;
   const angle = (rotation * Math.PI) / 180;

@@ -16,7 +16,7 @@ const themes = parseNames(`
   月 Moon, 云 Cloud, 鹤 Crane, 鹿 Deer, 溪 Creek, 泉 Spring, 石 Stone, 雨 Rain, 灯 Lantern, 猫 Cat, 鹭 Egret, 湖 Lake,
   鹰 Eagle, 银杏 Ginkgo`);
 
-/** Invented names for streets, parks and quarters. They repeat every few kilometres. */
+/** Invented names for streets, parks and quarters. They repeat every few kilometers. */
 export const placeNames = {
   roads: parseNames(`
     滨江大道 Riverside Ave, 青石路 Greenstone Rd, 长乐路 Changle Rd, 望湖路 Lakeview Rd, 学院路 College Rd,

@@ -30,18 +30,20 @@ const UNITS_PER_NAME = 6;
 
 /**
  * The names of streets, rivers, parks and quarters on a tile. Their positions depend only on the grid, so
- * that neighbouring tiles match. They avoid crossings, so that they don't overlap.
+ * that neighboring tiles match.
  */
 export function streetNames(tile: TilePosition, language: Language): PlaceLabel[] {
   if (tile.z < QUARTERS_ZOOM) return [];
   const names = tile.z < STREET_NAMES_ZOOM ? overviewNames(tile, language) : closeUpNames(tile, language);
-  // Names from neighbouring tiles can reach into this one.
+  // Names from neighboring tiles can reach into this one.
   const margin = 70;
   const isNear = (value: number) => value > -margin && value < TILE_PIXELS + margin;
   return names.filter(({ x, y }) => isNear(x) && isNear(y));
 }
 
-/** Only the names of quarters, for zoom levels at which the streets are too close together for labels. */
+/**
+ * Returns only the names of quarters. At these zoom levels, the streets are too close together for labels.
+ */
 function overviewNames(tile: TilePosition, language: Language): PlaceLabel[] {
   const cities = cityNames(tile, language).map(withMargin);
   return withoutOverlaps(quarterLabels(gridOf(tile), language), cities);
@@ -66,7 +68,7 @@ const nameFor = (names: Record<Language, string>[], one: number, other: number, 
 function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabel[] {
   const { area, toPixels, isTown, pixelsPerUnit } = grid;
   const { perUnit, exists } = lineKinds[kind];
-  // A block is the stretch of a street between two crossings, here in units of the grid.
+  // The length of a block, from one crossing to the next, in grid units.
   const block = 1 / perUnit;
   const blockPixels = block * pixelsPerUnit;
   if (blockPixels < TILE_PIXELS) return [];
@@ -78,7 +80,8 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
   for (const { column, row } of blocksOf(area, perUnit)) {
     const x = column * block;
     const y = row * block;
-    // Two streets begin at each crossing. Labels of parallel streets are staggered.
+    // From each crossing, one street leads east and another one south. Labels of parallel streets are
+    // staggered.
     const eastward = {
       line: row,
       isLabelled: (column + 2 * row) % blocksPerLabel === 0,
@@ -101,12 +104,14 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
   return labels;
 }
 
-/** The parts of a block that its labels cover, in units of the grid from the start of the block. */
+/**
+ * Returns where a street's labels start and end within a block, in grid units from the start of the block.
+ */
 function labelStretches(block: number, pixelsPerUnit: number): { start: number; end: number }[] {
   const blockPixels = block * pixelsPerUnit;
   const count = Math.max(1, Math.round(blockPixels / NAME_DISTANCE));
   const halfLength = block / count / 8;
-  // Labels are centred between two lanes if a name fits there, and otherwise between two streets.
+  // Labels are centered between two lanes if a name fits there, and otherwise between two streets.
   const crossingsPerUnit =
     pixelsPerUnit / lineKinds.lanes.perUnit < 128 ? lineKinds.streets.perUnit : lineKinds.lanes.perUnit;
   const betweenCrossings = (position: number) =>
@@ -135,7 +140,10 @@ function riverLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language
   return labels;
 }
 
-/** Labels at regular distances, also in the outskirts: markers of users and places hide the city's centre. */
+/**
+ * Places labels at regular distances, also outside the city center, because markers of users and places hide
+ * the labels there.
+ */
 function quarterLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
   const gap = 140 / pixelsPerUnit;
   return blocksOf(area, 1 / gap).map(({ column, row }): PlaceLabel => {

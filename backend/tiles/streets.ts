@@ -2,12 +2,11 @@ import { cityAt, distanceKm } from '../places/regions';
 import { TILE_PIXELS, type TilePosition } from './worldMap';
 
 /**
- * Streets, rivers and parks for the whole world, generated for each tile. They follow a grid with cells of
- * about four kilometres, distorted by a few waves. The distortion depends only on the position, so
- * neighbouring tiles match.
+ * Invented streets, rivers and parks for one tile of the map. They follow a distorted grid with cells of
+ * about four kilometers. The distortion depends only on the position, so that neighboring tiles match.
  */
 export interface Streets {
-  /** SVG paths by kind, in pixels of the tile. */
+  /** All fields are SVG paths, in pixels of the tile. */
   roads: string;
   streets: string;
   lanes: string;
@@ -56,8 +55,8 @@ type IsTown = (gridX: number, gridY: number) => boolean;
 export type LineKind = 'roads' | 'streets' | 'lanes';
 
 /**
- * For each kind of line: the number per grid unit, the first zoom level that shows them, and which stretches
- * between crossings exist.
+ * `perUnit` is the number of parallel lines in a grid unit, and `fromZoom` is the first zoom level that shows
+ * them. `exists` decides which sections between two crossings are drawn.
  */
 export const lineKinds: Record<
   LineKind,
@@ -149,7 +148,9 @@ function gridAround(corner: Point, size: number): Area {
 /** Converts a grid position to the coordinates in an SVG path. */
 type ToSvgPoint = (gridX: number, gridY: number) => string;
 
-/** Lines in both directions. Each stretch between two crossings is either drawn completely or left out. */
+/**
+ * Draws lines in both directions. Each section between two crossings is either drawn completely or left out.
+ */
 function gridLines(
   { from, to, step }: Area,
   perUnit: number,
@@ -176,7 +177,7 @@ function gridLines(
 /** The distance between two rivers, in units of the grid. */
 export const RIVER_DISTANCE = 3;
 
-/** The centre of a river at the row `gridY` of the grid. */
+/** The x coordinate of a river's center at `gridY`, in grid units. */
 export const riverAt = (river: number, gridY: number) =>
   (river + 0.5) * RIVER_DISTANCE + 0.5 * Math.sin(gridY * 0.8 + river * 2);
 

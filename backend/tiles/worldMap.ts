@@ -49,7 +49,10 @@ function loadWorldMap(): WorldMap {
 
 type LngLat = number[];
 
-/** Continues land beyond the date line. Otherwise, its outline would jump to the other side of the map. */
+/**
+ * Continues outlines beyond a longitude of 180 degrees. Otherwise, an outline that crosses the date line
+ * would jump to the other side of the map.
+ */
 function joinAcrossDateLine(land: Topology<{ land: GeometryCollection }>): MultiPolygon {
   const [{ geometry }] = feature(land, land.objects.land).features as [Feature<MultiPolygon>];
   return { ...geometry, coordinates: geometry.coordinates.map((polygon) => polygon.map(unwrap)) };
@@ -80,8 +83,8 @@ export const borderPath = (tile: TilePosition): string =>
   linesOn(worldMap().borders, tile).map(svgPath).join('');
 
 /**
- * Whether a point is on land. The point is given in pixels of the tile, but
- * may lie in a neighbouring tile, because names can extend beyond their tile.
+ * Whether a point is on land. The point is given in pixels of the tile, but may be on a neighboring tile,
+ * because names can extend beyond their tile.
  */
 export function isLand(tile: TilePosition, point: { x: number; y: number }): boolean {
   const column = Math.floor(point.x / TILE_PIXELS);

@@ -27,7 +27,7 @@ export class IdentityProviders {
     return openId;
   }
 
-  /** Unlike WeChat, QQ returns the open id itself to the app. */
+  /** QQ returns the user's open id directly, whereas WeChat returns a code for it. */
   loginWithQq(account: string): { openid: string } {
     const openid = `qq-${account}`;
     this.addProof(`${ConnectChannel.QQ} ${openid}`, openid);

@@ -65,7 +65,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
   sendJson(response, { places });
 }
 
-/** Finds a city, places in Quon and shops nearby. Without a word, finds only shops. */
+/** Finds matching cities, places in Quon, and nearby shops. An empty text finds only shops. */
 function find({ clubs }: HttpRequest['backend'], text: string, here: Point, shops: Shops): Place[] {
   const word = text.trim();
   const query = foldForSearch(word);

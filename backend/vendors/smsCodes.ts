@@ -11,7 +11,10 @@ interface SentCode {
 }
 
 const VALIDITY_MS = 10 * MINUTE;
-/** A caller can use a code again within this time, because the first response may have got lost. */
+/**
+ * A login code can be used again within this time, because the response to the first request may have been
+ * lost.
+ */
 export const REPEAT_PERIOD_MS = MINUTE;
 
 /**
@@ -50,7 +53,7 @@ export class SmsCodes {
     });
   }
 
-  /** The codes that weren't used yet, newest first. */
+  /** The codes that haven't been used yet, newest first. */
   latest(): Pick<SentCode, 'phone' | 'code' | 'at'>[] {
     const unused = [...this.sent.values()].filter(({ used }) => !used);
     return unused.reverse().map(({ phone, code, at }) => ({ phone, code, at }));

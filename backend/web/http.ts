@@ -10,7 +10,7 @@ export interface HttpRequest {
   query: URLSearchParams;
 }
 
-/** When a site throws this error, the response has this status, and the message as its text. */
+/** A site throws this error to send a response with this status and message. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,

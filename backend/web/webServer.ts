@@ -53,7 +53,7 @@ export async function startWebServer(backend: Backend, address: Address): Promis
 async function answer(backend: Backend, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { pathname, searchParams: query } = new URL(`http://store${request.url}`);
   const [, name = '', path = ''] = pathname.match(/^\/([^/]*)\/?(.*)$/) ?? [];
-  // Map services distribute requests to several equal hosts: t0.tiles, t1.tiles and so on.
+  // Map services spread requests across several identical hosts: t0.tiles, t1.tiles and so on.
   const host = name.replace(/^t\d\./, '');
   const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
   if (!site) throw new HttpError(404, 'No such site');
@@ -61,16 +61,19 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
   await site({ backend, request, response, path: decode(path), query });
 }
 
-/** Allows requests to the simulated SDKs and the controls only from this machine. */
+/** Only programs on this machine may send requests to `/sdk` and `/control`. */
 function checkAccess(site: Site, request: IncomingMessage): void {
   if (site !== sdk && site !== control) return;
   if (!isLocal(request)) throw new HttpError(403, 'Only for this machine');
-  // Rejects requests from the app, which the host marks with a Via header. Otherwise, a user could send a
-  // picture whose URL is that of a control, and the receiver's app would request it.
+  // The host adds a Via header to requests from the app. The app must not reach `/control`, because anybody
+  // could send a picture message with a `/control` URL, which the receiver's app would then request.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
 }
 
-/** Whether a request comes from this machine, and not from a website that is open in its browser. */
+/**
+ * Whether the request comes from a program on this machine. Requests by external websites in a local browser
+ * don't count.
+ */
 function isLocal({ headers }: IncomingMessage): boolean {
   const names = [`http://${headers.host}`, headers.origin ?? 'http://localhost'];
   return names.every(

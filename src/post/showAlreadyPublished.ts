@@ -7,7 +7,7 @@ interface EarlierPost {
   content: string;
   postId: number;
   type: PostType;
-  /** Set if a comment was published, not the post itself. */
+  /** Set if the published item is a comment, not a post. */
   commentId?: number;
 }
 

@@ -2,7 +2,7 @@ import type { Content } from './contents';
 
 /** A message in a chat of a demo account. Create it with `mine` or `theirs`. */
 export interface SeedMessage extends MessageDetails {
-  /** Sent by the demo account, not by the partner. */
+  /** Whether the message is from the demo account, and not from its partner. */
   isMine: boolean;
   content: Content;
 }
@@ -10,9 +10,9 @@ export interface SeedMessage extends MessageDetails {
 export interface MessageDetails {
   /** The content of an earlier message in the same chat, which this one quotes. */
   quotes?: Content;
-  /** The photo answers the latest offer to swap photos. Otherwise, it is a new offer. */
+  /** Whether the photo answers the latest offer to swap photos. Otherwise, the photo is a new offer. */
   answersSwap?: boolean;
-  /** The receiver has opened the snap (a picture that can be seen once). */
+  /** Whether the receiver has opened the snap (a picture that can be seen once). */
   isOpened?: boolean;
   isRecalled?: boolean;
 }
@@ -41,8 +41,8 @@ export interface SeedChat {
   messages: SeedMessage[];
 }
 
-/** Both demo accounts have this chat, each with a partner of their own. */
+/** A chat that both demo accounts have, each with a different partner. */
 export interface PersonChat extends SeedChat {
-  /** Nicknames of the partners of the first and the second demo account. */
+  /** The nicknames of the two partners, in the order of the demo accounts. */
   partners: [string, string];
 }

@@ -90,7 +90,10 @@ export const contact = (kind: string, name: string, value: string): JsonObject =
   contact: { name, icon: `contact_${kind}.png`, content: value },
 });
 
-/** A photo in a swap. It starts a new swap unless the message has `answersSwap`. */
+/**
+ * A photo that a user offers in a photo swap, or that answers the latest offer if the message has
+ * `answersSwap`.
+ */
 export const swap = (name: string): JsonObject => ({
   type: ExchangeContent.type,
   exchange: { url: file(`photos/${name}.jpg`) },

@@ -19,7 +19,10 @@ const EARLIEST_TIME = 1_777_887_777;
 const MINUTES_BETWEEN_MESSAGES = 2;
 const MINUTES_BETWEEN_GROUP_MESSAGES = 3;
 
-/** Creates the chats of the two demo accounts, which are the first two people. All others become bots. */
+/**
+ * Creates chats for the first two people, who are the demo accounts. The other people become bots, which
+ * answer messages automatically.
+ */
 export function seedChats(backend: Backend, people: readonly User[]): void {
   const seeder = new ChatSeeder(backend);
   const uidOf = (nickname: string) => {
@@ -88,7 +91,7 @@ class ChatSeeder {
   /** Sends the messages of a chat at regular intervals, the last one `minutesAgo`. */
   private sendAll(drafts: Draft[], minutesAgo: number, minutesBetween: number): Message[] {
     const sent: Message[] = [];
-    /** The photo swap that the next answer belongs to. */
+    /** The id of the latest offer to swap photos. The next answer belongs to this offer. */
     let swapId = '';
     for (const [index, draft] of drafts.entries()) {
       const content = this.resolve(draft.content);

@@ -281,7 +281,10 @@ export const personChats: PersonChat[] = [
   },
 ];
 
-/** The chat between the two demo accounts: a developer with two windows can write to themselves. */
+/**
+ * The chat between the two demo accounts. A developer can open both accounts in two windows and write to
+ * themselves.
+ */
 export const pairChat: SeedChat = {
   minutesAgo: 18,
   messages: [

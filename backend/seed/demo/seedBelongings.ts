@@ -38,7 +38,7 @@ const boughtSparkles = [
   ...[TwoHours, HalfHour, HalfHour, TwoHours],
 ];
 
-/** Fills the history of the user's Sparks: before every fourth Sparkle, the user receives some. */
+/** Creates a transaction history for the user's balance of Sparks, the app's currency. */
 function spendSparks({ balances, now }: Backend, id: number): void {
   for (const [index, duration] of boughtSparkles.entries()) {
     const at = now() - (boughtSparkles.length - index) * 4.3 * DAY;
@@ -49,7 +49,10 @@ function spendSparks({ balances, now }: Backend, id: number): void {
   }
 }
 
-/** Creates two Sparkles that have ended, with viewers and visitors, and the notices about their results. */
+/**
+ * Creates two finished Sparkles (paid boosts) with viewers and visitors, and the notices that link to their
+ * results.
+ */
 function createSparkles(backend: Backend, id: number, random: Random): void {
   const { sparkles, visits, messenger, users, now } = backend;
   for (const daysAgo of [9, 1]) {
@@ -66,7 +69,10 @@ function createSparkles(backend: Backend, id: number, random: Random): void {
     messenger.sendSystemMessage(systemAccounts.sparkles, id, sparkleNotice(sparkle), sparkle.endsAt);
 }
 
-/** Creates a pin in each city, and one without a position. The second pin is turned off. */
+/**
+ * Creates a pin (an extra position on the map) in each city, and one without a position. The second pin is
+ * turned off.
+ */
 function buyPins({ pins }: Backend, id: number, cities: string[], random: Random): void {
   for (const [n, city] of cities.entries()) {
     pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: n !== 1 });
@@ -74,10 +80,7 @@ function buyPins({ pins }: Backend, id: number, cities: string[], random: Random
   pins.add(id);
 }
 
-/**
- * Creates a place that the reviewers have rejected. Their message links to the form in which the user can
- * correct the place.
- */
+/** Creates a place that the reviewers have rejected, and their message to the owner. */
 function createRejectedPlace(backend: Backend, id: number, random: Random): void {
   const place = backend.clubs.create({
     name: '全场免费!!!',

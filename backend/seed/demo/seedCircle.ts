@@ -30,7 +30,10 @@ function fillProfile({ users, memberships }: Backend, id: number): void {
   users.patch(id, { contacts: { wechat: `quon_${id}`, xhs: `quon${id}`, instagram: `quon.${id}` } });
 }
 
-/** Adds followers, followed users and album permissions. Most lists need more than one page. */
+/**
+ * Adds followers, followed users and album permissions. There are so many that most lists have more than one
+ * page.
+ */
 function addFriends({ relations, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
   const { follows, albumGrants } = relations;
   for (const fan of random.sample(friendlyIds, 58))

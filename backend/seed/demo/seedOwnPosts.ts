@@ -71,9 +71,7 @@ function addReactions(
   }
 }
 
-/**
- * Adds many separate comments. The last comment starts a long discussion, which therefore appears at the top.
- */
+/** Adds many comments. The newest one, which the app shows at the top, starts a long discussion. */
 function addManyComments(
   { posts, now }: Backend,
   post: Post,
@@ -126,7 +124,7 @@ function likePostsOfOthers({ posts, relations, now }: Backend, owner: User, rand
   }
 }
 
-/** The people who are mentioned as "@nickname ", by nickname. */
+/** Finds mentions such as "@Ben " in a text. Returns the mentioned users' ids by nickname. */
 function mentionsIn(text: string, people: User[]): Record<string, number> {
   const mentions: Record<string, number> = {};
   for (const [, nickname = ''] of text.matchAll(/@(\S+) /g)) {

@@ -1,6 +1,5 @@
 import type { Topic } from './topic';
 
-/** Posts with many pictures, and with topics that several people use. */
 export const albums: Topic = {
   zh: {
     posts: [

@@ -19,7 +19,7 @@ export const topics: Topic[] = [
   albums,
 ];
 
-/** Most posts are very short. Each entry combines pictures of one place with texts for them. */
+/** Very short posts. Each text appears with one or more pictures from the same entry. */
 export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [
   {
     pictures: ['autumn-hills', 'larch-slope', 'limestone-ridge'],

@@ -7,7 +7,7 @@ const part = /@font-face \{[^}]*?url\((.+?)\)[^}]*?unicode-range: (.+?);\s*\}/g;
 const chinese = /\p{Script=Han}|[\u3000-\u303f\uff00-\uffef]/gu;
 
 /**
- * Returns CSS with the characters of the app's Chinese font that `text` needs, because some devices have no
+ * Returns the CSS rules that embed a font for the Chinese characters in `text`, because some devices have no
  * Chinese font.
  */
 export function chineseFontFor(text: string): string {

@@ -1,7 +1,7 @@
 import type { Language } from '../../formatting';
 import { chineseFontFor } from './chineseFont';
 
-/** HTML code. The `html` template function escapes all values of other types. */
+/** A piece of HTML. The `html` template function inserts `Markup` unchanged, and escapes all other values. */
 export class Markup {
   constructor(readonly text: string) {}
 }

@@ -87,8 +87,8 @@ const isHidden = ({ settings: { hiddenNearby, hiddenMap, hiddenIncity } }: User)
   hiddenNearby || hiddenMap || hiddenIncity;
 
 /**
- * The page for a shared user, post or place. If it is hidden or doesn't exist, the page has the same general
- * text, so that strangers can't find out which ids exist.
+ * Returns the web page of a shared user, post or place. Hidden and missing content get the same general page,
+ * so that strangers can't find out which ids exist.
  */
 function shared(
   backend: Backend,

@@ -11,7 +11,10 @@ export interface Comment
     'author' | 'content' | 'image' | 'mentions' | 'releaseTime' | 'ipRegion' | 'like' | 'likeCount'
   > {
   readonly id: number;
-  /** The user to whom this reply responds. Undefined for comments, and for replies to one's own comment. */
+  /**
+   * The author of the comment that this reply answers. Undefined for comments on the post, and for users who
+   * reply to themselves.
+   */
   readonly replyTo?: CommentAuthor;
   /** Whether the author of the post likes the comment. Undefined for replies. */
   readonly likedByAuthor?: boolean;

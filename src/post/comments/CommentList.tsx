@@ -49,14 +49,15 @@ const ThreadList = observer(function ThreadList({ scroller, comments, panel }: C
 
 interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
   ref: RefObject<HTMLDivElement | null>;
-  /** The `CommentList` and what is above it. */
+  /** The `CommentList` and the content above it. */
   children: ReactNode;
 }
 
 /** Scrolls the comments together with the post above them, and loads more comments near the end. */
 export const CommentScroller = observer(function CommentScroller(props: CommentScrollerProps) {
   const { more, loadMore, loaded, empty, items } = props.comments.list;
-  // A list with comments restores its scroll position itself.
+  // If there are comments, the virtual list restores the scroll position after the screen's width has
+  // changed.
   useScrollAnchor(props.ref, items.length > 0 ? () => {} : undefined);
   return (
     <RefreshListView

@@ -1,7 +1,7 @@
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import styles from './CommentListSkeleton.module.css';
 
-/** The widths of the grey boxes that stand for the comments' text, in design units. */
+/** The widths of the gray placeholder boxes, in design units. */
 const TEXT_WIDTHS = [220, 168, 250, 196];
 
 export function CommentListSkeleton() {

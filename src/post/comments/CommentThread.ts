@@ -73,8 +73,8 @@ export class CommentThread {
   }
 
   /**
-   * Searches for a reply in the pages that aren't loaded yet, and adds it above the others. Resolves to false
-   * if there is no such reply, or if `isNeeded` becomes false meanwhile.
+   * Searches for a reply in the pages that aren't loaded yet, and adds the reply above the others. Resolves
+   * to false if the reply doesn't exist, or if `isNeeded` returns false.
    */
   async findReply(replyId: number, isNeeded: () => boolean): Promise<boolean> {
     let cursor = this.hasMore ? this.nextCursor : undefined;

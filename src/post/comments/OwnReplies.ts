@@ -31,7 +31,7 @@ export class OwnReplies {
     this.replies = [reply, ...this.replies];
   }
 
-  /** Returns the replies of a thread that aren't deleted. */
+  /** Returns the user's replies in a thread, except for deleted ones. */
   in(threadId: number): OwnReply[] {
     return this.replies.filter(
       (reply) => reply.threadId === threadId && !this.comments.get(reply.id)!.isDeleted,

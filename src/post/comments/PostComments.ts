@@ -64,8 +64,8 @@ export class PostComments {
   }
 
   /**
-   * The server's number of replies, adjusted for those that the user has written or deleted since the
-   * request.
+   * The number of replies on the server, plus the replies that the user has written since the request, minus
+   * deleted replies.
    */
   replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
     const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
@@ -73,7 +73,10 @@ export class PostComments {
     return replyCount + unsynced.length - deleted.length;
   }
 
-  /** The thread that contains the scroll target. The list must render it, wherever the user has scrolled. */
+  /**
+   * The thread that contains the scroll target. The virtual list must render this thread even if it is far
+   * outside the viewport.
+   */
   get scrollTargetThread(): CommentThread | undefined {
     return this.scrollTargetId ? this.findThread(this.scrollTargetId) : undefined;
   }
@@ -83,8 +86,8 @@ export class PostComments {
   }
 
   /**
-   * Loads the comments. The comment with `commentId` is moved to the top if it is on the first two pages, or
-   * if it replies to a comment there.
+   * Loads the comments. The comment with `commentId` moves to the top if it is on the first two pages, or if
+   * it replies to a comment on these pages.
    */
   async start(commentId = 0): Promise<void> {
     this.search.abort();
@@ -118,8 +121,8 @@ export class PostComments {
   }
 
   /**
-   * Adds the user's new comment. If the user sends the same text twice in a row, the server returns the same
-   * comment.
+   * Adds the user's new comment. If the user sends the same text twice in a row, the server returns the first
+   * comment again, which is already listed.
    */
   add(info: CommentInfo): void {
     if (this.list.items.some(({ id }) => id === info.commentId)) return;
@@ -189,7 +192,7 @@ export class PostComments {
   }
 
   private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
-    // Prefers the list's version of a thread, which may be newer.
+    // The refreshed list may contain a newer version of a thread than `topThreads`.
     const top = this.topThreads.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
     return [...new Set([...top, ...threads])].filter(({ id }) => this.isShown(id));
   }
@@ -232,8 +235,8 @@ export class PostComments {
     if (!thread) return;
     void this.posts.loadDetail(this.postId, { silent: true });
     if (!(await this.list.refetchLoaded())) return;
-    // `topThreads` would keep the thread even if it was deleted. If it still exists, the refetched list
-    // contains it.
+    // `topThreads` would keep showing the thread even if the server has deleted it. If the thread still
+    // exists, the refetched list contains it.
     runInAction(() => {
       this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);
     });

@@ -3,8 +3,8 @@ import type { CommentThread } from './CommentThread';
 import type { PostComments } from './PostComments';
 
 /**
- * Loads more comments and replies until the given one is among them. Gives up if it is neither on the first
- * two pages of comments nor a reply to a comment there.
+ * Loads more comments and replies until the comment with `commentId` is loaded. Searches only the first two
+ * pages of comments, and the replies to the comments on these pages.
  */
 export async function loadComment(
   comments: PostComments,

@@ -59,10 +59,7 @@ export class PostDetailController implements PageController {
     ];
   }
 
-  /**
-   * Called when a notification or link leads to this page while it is open. Its content may not be loaded
-   * yet.
-   */
+  /** Called when a notification or link leads to this post while its page is already open. */
   onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
       this.refresh();
@@ -89,13 +86,12 @@ export class PostDetailController implements PageController {
     });
     const { post, comments } = this;
     if (!hasResponse || !post || this.visibility !== 'ok') return;
-    // Retries the comments as well if they have failed, because the reason was probably the same connection
-    // problem.
+    // The server can be reached again, so this also retries the comments if they have failed to load.
     if (comments.list.failed) void comments.list.refetchLoaded();
     await this.updateFootprint(post);
   }
 
-  /** The footprints page shows stored copies of posts, so restricted posts must not be among them. */
+  /** The browsing history shows stored copies of posts, so it must not contain restricted posts. */
   private async updateFootprint(post: Post): Promise<void> {
     const { posts, services } = this;
     if (posts.isCacheable(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
@@ -113,7 +109,8 @@ export class PostDetailController implements PageController {
   }
 
   /**
-   * Runs when the user follows or unblocks the author. The server must know this before it sends the post.
+   * Reloads the post after the user has followed or unblocked the author. The server must receive this change
+   * first, because the post is hidden until then.
    */
   private async reloadIfVisible(visibility: Visibility): Promise<void> {
     if (visibility !== 'ok') return;

@@ -34,11 +34,10 @@ const icons = [
 preloadIcons(...icons.map((name) => `assets/images/${name}.svg`));
 preloadPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
 
-/** A post with its comments. */
 export default observer(function PostDetailPage(props: PageProps<'/community_post_image'>) {
   const page = usePageController((services) => new PostDetailController(services, props));
   const { post, panel, visibility } = page;
-  // If the post isn't loaded at all, the page has a retry button instead.
+  // Without a loaded post, the page shows a retry button instead of retrying automatically.
   useAutoRetry(post !== undefined && page.hasFailed, page.loadDetail);
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();

@@ -49,7 +49,7 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
   );
 });
 
-// In design units.
+// In design units: the screen is always 375 units wide.
 const SHORT_SIDE = 112;
 const MAX_LONG_SIDE = 150;
 

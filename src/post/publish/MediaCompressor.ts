@@ -38,7 +38,9 @@ export class MediaCompressor {
     for (const file of files) void this.compress(file).catch(() => {});
   }
 
-  /** Resolves to the compressed file. Compresses each file only once, unless that fails. */
+  /**
+   * Resolves to the compressed file. Each file is compressed only once, but a failed compression is repeated.
+   */
   compress(file: PostFile): Promise<Blob> {
     const { path } = file;
     const existing = this.tasks.get(path);
@@ -57,7 +59,7 @@ export class MediaCompressor {
     return compressed;
   }
 
-  /** The progress of all these files together, from 0 to 1. */
+  /** The combined progress of the files, from 0 to 1. */
   progressOf(files: readonly PostFile[]): number {
     if (files.length === 0) return 1;
     const progresses = files.map(({ path }) => this.tasks.get(path)?.progress ?? 0);
@@ -82,8 +84,8 @@ export class MediaCompressor {
 }
 
 /**
- * The files of a post in upload order. The cover comes first: if it fails, no time is lost on the large
- * video.
+ * The files of a post in upload order. The small cover comes first, so that a problem is noticed before the
+ * large video is uploaded.
  */
 export function postFilesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'video'>): PostFile[] {
   if (!video) return media.map((path) => ({ path, kind: 'post' }));

@@ -30,8 +30,8 @@ export interface StoredPostDraft {
 }
 
 /**
- * Returns the author's choice: a place, or `hiddenLocation`. Returns undefined if the draft contains only a
- * position, because that may be outdated at the next attempt to publish the post.
+ * Returns the place that the author has chosen, or `hiddenLocation`. Ignores a position that was added
+ * automatically, because it may be outdated when the post is published again.
  */
 export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLocation | undefined {
   const isChosen = place !== undefined && (place.address !== '' || isHiddenLocation(place));

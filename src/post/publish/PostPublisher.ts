@@ -25,8 +25,8 @@ export interface PublishJob {
 }
 
 /**
- * Publishes posts in the background. `publish` submits a post through `Submissions`, which calls `send` and
- * the other methods below, and continues after a restart of the app. The post stays a draft until the server
+ * Publishes posts in the background, even after a restart of the app. `publish` submits a post through
+ * `Submissions`, which then calls `send` and the other methods below. The post stays a draft until the server
  * confirms it.
  */
 export class PostPublisher {
@@ -106,8 +106,8 @@ export class PostPublisher {
   }
 
   /**
-   * Finds the post that an earlier, unanswered attempt has published. If the draft was edited since, the user
-   * is told about that post, and the draft is published as a new one.
+   * Finds the post that an earlier attempt has published although the server's answer got lost. If the user
+   * has edited the draft since, shows that post in a dialog, and lets the draft be published as a new post.
    */
   async findExisting(id: number, since: number): Promise<PostPublicInfo | undefined> {
     const post = this.drafts.find(id);
@@ -134,7 +134,8 @@ export class PostPublisher {
   }
 
   onAbandoned(id: number): void {
-    // If there is no draft, the post was published, but the app was closed before it removed the submission.
+    // If the draft is gone, the post was published. Only the submission wasn't removed, because the app was
+    // closed too early.
     if (this.drafts.find(id)) showPublishError('postKeptAsDraft');
   }
 }

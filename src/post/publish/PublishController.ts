@@ -45,13 +45,13 @@ export class PublishController implements PageController {
   /** The stored draft that the page restored when it opened. */
   private restored?: StoredPostDraft;
   /**
-   * Every file that was in the post. Unused files are deleted only when the page closes: if the user clears
-   * the post, the restored draft still needs its files.
+   * Every file that was ever in the post. Unused files are deleted only when the page closes, because the
+   * restored draft may be saved again with its files.
    */
   private readonly usedFiles = new Set<LocalPath>();
   /**
-   * In any state but "editing", the page is about to close and no longer saves the post. The compressor is
-   * still needed if the post was submitted.
+   * The draft is saved only in the state "editing". Once the post is submitted, the compressor keeps running
+   * although the page closes.
    */
   private state: 'editing' | 'submitted' | 'left' = 'editing';
 
@@ -123,7 +123,7 @@ export class PublishController implements PageController {
   private async leaveEmpty(): Promise<void> {
     const { drafts, draft, restored } = this;
     this.state = 'left';
-    // Clearing a restored draft doesn't discard it: the next visit shows it again.
+    // Clearing the text doesn't discard a restored draft. The draft is restored again on the next visit.
     if (restored) await drafts.save(restored);
     else await drafts.remove(draft.id);
     this.page.close();
@@ -145,7 +145,7 @@ export class PublishController implements PageController {
     const { draft, services, compressor } = this;
     if (!(await this.checkPost())) return;
     const position = draft.place ? undefined : await findPosition(services.location);
-    // The user may have tapped twice, or left the page meanwhile.
+    // The user may have tapped twice, or left the page in the meantime.
     if (this.state !== 'editing') return;
     this.state = 'submitted';
     const place = draft.place ?? (position && { address: '', ...position });
@@ -181,7 +181,7 @@ export class PublishController implements PageController {
     return ban.isBan;
   }
 
-  /** Reads the place from the cache: the user has just come from its page. */
+  /** Reads the place from the cache, because the user has just come from the place's page. */
   private async loadCheckInPlace(placeId?: number): Promise<void> {
     const place = placeId && (await cachedReply(() => ClubClub.getClubDetail(placeId)));
     runInAction(() => {

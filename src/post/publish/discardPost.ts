@@ -16,7 +16,8 @@ export function discardPost(services: Services, draft: StoredPostDraft): Promise
 }
 
 /**
- * Checks a discarded draft that may have been published. This is a submission, so that it survives a restart.
+ * Checks whether a discarded draft was published after all. As a submission, the check continues after a
+ * restart of the app.
  */
 export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
   name: 'discarded_post',

@@ -10,8 +10,8 @@ export async function updatePosition(location: LocationService): Promise<void> {
 }
 
 /**
- * Returns the user's position for a post, or undefined if only an old position is known, which may be from
- * another city.
+ * Returns the user's position for a new post. Returns undefined if the last known position is so old that the
+ * user may be in another city.
  */
 export async function findPosition(location: LocationService): Promise<Position | undefined> {
   if (!location.positionInCity) {

@@ -7,9 +7,10 @@ import { postFilesOf } from './MediaCompressor';
 import type { StoredPostDraft } from './PostDrafts';
 
 /**
- * Finds the post that a draft has become, if the server's answer got lost. Compares the text and
- * the files, so the result can be another post with the same content: don't edit or delete it.
- * Throws if the signal aborts during the request, because another account may have logged in.
+ * Finds the post that was published from a draft although the server's answer got lost. Another post with the
+ * same text and files would match as well, so don't edit or delete the result.
+ *
+ * Throws an error if the signal aborts during the request, because another account may have logged in.
  */
 export async function findPublishedPost(
   draft: StoredPostDraft,

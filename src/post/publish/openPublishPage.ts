@@ -21,9 +21,7 @@ export const refusal = new ConnectError('内容违规', Code.InvalidArgument);
 export const unavailable = new ConnectError('', Code.Unavailable);
 
 export class FakePostServer {
-  /** The requests that have published a post. */
   readonly published: PublishPostReq[] = [];
-  /** The posts in the user's list of their own posts. */
   readonly ownPosts: object[] = [];
   /** While this is set, each request to publish a post fails. */
   error?: ConnectError;
@@ -111,7 +109,7 @@ export async function addTrimmedVideo({ device }: Services, draft: PostDraft) {
   return { videoUrl, coverUrl };
 }
 
-/** Waits until no post is being published any more. Some may have failed. */
+/** Waits until no post is being published. Some posts may have failed. */
 export const waitUntilIdle = () => vi.waitFor(() => expect(publishProgress.isActive).toBe(false));
 
 /** Call this once in each test file that opens publish pages. */

@@ -19,7 +19,10 @@ const MAX_GROWN_PROGRESS = 0.99;
 export class PostProgress {
   value = 0;
 
-  /** If all files are already compressed, the progress starts at 0 with a later step. */
+  /**
+   * If all files are already compressed, the post starts with the upload. Its progress is 0 at the beginning
+   * of `firstStep`.
+   */
   constructor(private readonly firstStep: Step) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -58,8 +61,8 @@ class PublishProgress {
   }
 
   /**
-   * From 0 to 1. The average of all posts falls when a post is added, but the shown progress must not jump
-   * back. So it continues from its previous value, and reaches 1 together with the average.
+   * The shown progress, from 0 to 1. Unlike the average of all posts, the shown progress doesn't fall when
+   * another post is added.
    */
   get progress(): number {
     const { progress, average } = this.atLastAdd;
@@ -77,7 +80,7 @@ class PublishProgress {
   }
 
   /**
-   * Call this whether the post was published or not. The progress disappears when all posts have finished.
+   * Call this even if the post couldn't be published. The progress disappears when all posts have finished.
    */
   finish(post: PostProgress): void {
     post.complete();

@@ -26,7 +26,6 @@ const replyLabels: Record<PostReplyPerm, TextKey> = {
   [PostReplyPerm.FOR_SELF]: 'commentsFromMe',
 };
 
-/** Lets the user choose who can see the post. A choice closes the sheet, because the page shows the value. */
 export const chooseVisibility = (draft: PostDraft) =>
   showRoundedBottomSheet(<VisibilitySheet draft={draft} />);
 

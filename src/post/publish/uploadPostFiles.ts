@@ -80,8 +80,8 @@ async function uploadWithRetry(
       : uploadCompressed(blob, kind, { onProgress, signal });
   };
   const retry = async (error: unknown) => {
-    // The storage sometimes rejects credentials before they expire. A retry gets new ones, so it needn't
-    // wait.
+    // The storage sometimes rejects credentials before they expire. The retry uses new credentials, so it
+    // starts without a delay.
     const isRefused = error instanceof UploadRefusal;
     if (!isRefused) await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
     return upload();

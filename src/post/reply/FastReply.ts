@@ -33,8 +33,7 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // Discards the text when the page closes, as the user has confirmed. Keeps it if the page closes
-      // because the session has expired.
+      // The user has agreed to discard the text, unless the page closes because the session has expired.
       () => {
         if (services.currentUser.token) draft.input.reset();
       },

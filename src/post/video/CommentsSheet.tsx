@@ -8,7 +8,7 @@ import { CommentList, CommentScroller } from '../comments/CommentList';
 import styles from './CommentsSheet.module.css';
 import type { VideoPostController } from './VideoPostController';
 
-/** If the user lets go of the sheet while less than this share of it is visible, it closes. */
+/** The sheet closes if less than this share of it is visible when the user lets go. */
 const MIN_OPEN_SHARE = 0.6;
 /** In pixels per second. A faster downward swipe closes the sheet. */
 const CLOSING_SPEED = 700;
@@ -17,7 +17,9 @@ const MAX_VIDEO_SCALE = 0.95;
 
 interface CommentsSheetProps {
   page: VideoPostController;
-  /** The `VideoStage`. While the sheet is open, it moves and shrinks into the space above the sheet. */
+  /**
+   * The `VideoStage`. While the sheet is open, the video shrinks and moves into the space above the sheet.
+   */
   stage: RefObject<HTMLElement | null>;
 }
 
@@ -31,8 +33,7 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
   useLayoutEffect(() => {
     const update = () => moveSheet(sheet.current!, stage.current!, areCommentsOpen ? 1 : 0);
     update();
-    // The positions are in pixels, so they change when the phone is rotated. An open keyboard doesn't resize
-    // the stage.
+    // The positions are in pixels, so they must be updated when the phone is rotated.
     const resized = new ResizeObserver(update);
     resized.observe(stage.current!);
     return () => resized.disconnect();
@@ -50,8 +51,8 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
 });
 
 /**
- * Moves the sheet until the given share of it is visible, from 0 to 1, and the video into the space above it.
- * While the user drags the sheet, it moves without a transition.
+ * Moves the sheet, and the video into the space above the sheet. `openShare` is the visible part of the
+ * sheet, from 0 to 1. During a drag, both move without a transition.
  */
 function moveSheet(
   sheet: HTMLElement,
@@ -97,7 +98,7 @@ function closeOnDrag(sheet: HTMLElement, stage: HTMLElement, page: VideoPostCont
 }
 
 /**
- * Returns whether an element or one of its ancestors in the sheet is scrolled down. A downward drag then
+ * Returns whether an element or one of its ancestors in the sheet is scrolled down. If so, a downward drag
  * scrolls the content instead of closing the sheet.
  */
 function isScrolled(target: Element, sheet: Element): boolean {

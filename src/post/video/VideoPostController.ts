@@ -10,7 +10,7 @@ export class VideoPostController implements PageController {
   readonly detail: PostDetailController;
   readonly playback: Playback;
   areCommentsOpen = false;
-  /** Whether the post's whole text is shown over the video, which is darkened meanwhile. */
+  /** Whether the post's whole text is shown on top of the video. */
   isTextExpanded = false;
 
   constructor(services: Services, props: PageProps<'/community_post_video'>) {

@@ -23,13 +23,12 @@ import { VideoPostFacts } from './VideoPostFacts';
 import styles from './VideoPostPage.module.css';
 import { CenteredLoadingLogo, VideoStage } from './VideoStage';
 
-/** A video post in full screen. */
 export default observer(function VideoPostPage(props: PageProps<'/community_post_video'>) {
   const page = usePageController((services) => new VideoPostController(services, props));
   const close = useClose<{ isDelete: true }>();
   const { detail, playback } = page;
   const { post, visibility } = detail;
-  // If the post isn't loaded at all, the page has a retry button instead.
+  // Without a loaded post, the page shows a retry button instead of retrying automatically.
   useAutoRetry(post !== undefined && detail.hasFailed, detail.loadDetail);
   useStatusBarTone('light');
   const openMore = async () => {

@@ -105,7 +105,7 @@ export class CommentDraft {
     return commentId;
   }
 
-  /** Keeps `replyTo`, so that the next comment replies to the same one. */
+  /** Keeps `replyTo`, so that the user's next comment answers the same comment. */
   private clear(): void {
     this.input.reset();
     this.image = undefined;
@@ -126,7 +126,7 @@ export class CommentDraft {
     const { store, device } = this.services;
     const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
     this.input.reset(stored.text, stored.mentions);
-    // If the stored draft is empty or damaged, the new one must still reply to the same comment.
+    // An empty or damaged stored draft contains no reply target, so the current one is kept.
     this.replyTo = stored.answered ?? this.replyTo;
     this.image = stored.image;
     this.uploadedPath = stored.uploaded;

@@ -29,11 +29,11 @@ export interface SentDraft {
 }
 
 /**
- * Stores the draft that is open on a page. `commentSubmission` can change the stored draft meanwhile: it
- * restores a comment that couldn't be sent, and removes the draft of one that was published after all.
+ * Stores the comment that the user is writing. `commentSubmission` can change the stored draft in the
+ * background, for example to restore an earlier comment that couldn't be sent.
  */
 export class CommentDraftStorage {
-  /** The text that the page has read or saved last. */
+  /** The text that the page read or saved most recently. */
   private knownText = '';
 
   constructor(

@@ -11,7 +11,7 @@ import styles from './CommentPanel.module.css';
 import type { CommentPanelController } from './CommentPanelController';
 import { useTallAttribute } from './useTallAttribute';
 
-/** The panel shows the number of remaining characters once it is this low. */
+/** The panel shows the number of remaining characters when only this many are left. */
 const COUNTDOWN_START = 20;
 /** The height of the panel with a single line of text, in design units. */
 const ROW_HEIGHT = 33;

@@ -46,7 +46,10 @@ export class CommentPanelController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Whether the user may comment on the post, or the text key of the reason why not. */
+  /**
+   * Returns "ok" if the user may comment on the post. Otherwise, returns the key of the text that explains
+   * why not.
+   */
   get permission(): ReturnType<typeof checkCommentPermission> {
     if (this.ban?.isBan) return 'commentsBanned';
     const post = this.posts.post(this.comments.postId);
@@ -129,8 +132,8 @@ export class CommentPanelController {
     }
     this.addToList(commentId, written, replyTo);
     if (draft.isEmpty) this.hide();
-    // Refreshes the list if the server hasn't confirmed an earlier comment, because that one may have been
-    // published as well.
+    // Refreshes the list if an earlier comment is still unconfirmed, because the server may have published
+    // that comment as well.
     if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
   }
 
@@ -161,7 +164,7 @@ export class CommentPanelController {
     return { userId, avatar, nickname, vipLevel, verified, showVip };
   }
 
-  /** If the user is banned, this also shows how long the ban lasts. */
+  /** Returns whether the user is banned. If so, also shows how long the ban lasts. */
   private async isBanned(): Promise<boolean> {
     const ban = await this.checkBan();
     if (ban.isBan) void showBanNotice(ban);

@@ -6,13 +6,19 @@ import type { CommentDraft } from './CommentDraft';
 type DraftState = Pick<CommentDraft, 'replyTo' | 'image'> & { text: string };
 
 /**
- * Decides which comment the user's draft replies to. The draft may be older than the user's latest tap, and
- * users often tap a comment by mistake.
+ * Decides which comment the draft replies to. Usually, that is the last tapped comment, but users often tap a
+ * comment by mistake.
  */
 export class ReplyTargetChoice {
-  /** Whether `draft.replyTo` stays when the user deletes the text. False if it comes from an older draft. */
+  /**
+   * Whether the draft still replies to the same comment after the user has deleted the text. False for a
+   * restored draft.
+   */
   private staysWhenEmpty = false;
-  /** The draft before the latest tap. Undefined once the user has confirmed the choice by sending. */
+  /**
+   * The draft before the latest tap on a comment, to undo the tap. Undefined after the user has sent the
+   * comment.
+   */
   private draftBeforeTap?: DraftState = undefined;
 
   constructor(private readonly draft: CommentDraft) {
@@ -28,7 +34,7 @@ export class ReplyTargetChoice {
     );
   }
 
-  /** Call this when the user taps a comment, or the post itself (undefined). */
+  /** Call this when the user taps a comment. Pass undefined if the user taps the post itself. */
   choose(comment: Comment | undefined): void {
     const { draft } = this;
     this.staysWhenEmpty = comment !== undefined;
@@ -36,7 +42,7 @@ export class ReplyTargetChoice {
     if (comment || draft.isEmpty) draft.setReplyTo(comment);
   }
 
-  /** Undoes the latest tap if the user hasn't written anything since: it was probably a mistake. */
+  /** Undoes the latest tap if the user hasn't written anything since. Such a tap was probably a mistake. */
   undoIfUnused(): void {
     const { draft, draftBeforeTap } = this;
     if (!draftBeforeTap) return;
@@ -44,7 +50,9 @@ export class ReplyTargetChoice {
     if (isUnchanged) draft.setReplyTo(draftBeforeTap.replyTo);
   }
 
-  /** Call this when the user sends the comment. That confirms the choice, even if sending fails. */
+  /**
+   * Call this when the user sends the comment. After that, `undoIfUnused` no longer changes the reply target.
+   */
   confirm(): void {
     this.draftBeforeTap = undefined;
   }

@@ -40,8 +40,8 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   onSuccess({ store }, { postId, draft }) {
     // Updates the cached list, which the post's page shows first.
     void FeedComment.getCommentList(postId, 0, { silent: true });
-    // Removes the draft if it was restored because the server didn't answer: the comment was published after
-    // all.
+    // Removes a draft that was restored because the server didn't answer. The server has published the
+    // comment after all.
     if (draft && isRestored(store, draft)) return store.remove(draft.key);
   },
 

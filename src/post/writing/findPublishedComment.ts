@@ -23,7 +23,10 @@ export async function findPublishedComment(
   return undefined;
 }
 
-/** Yields the comments since a time. The server lists the newest first, so an older one ends the search. */
+/**
+ * Yields all comments since the given time. The server lists the newest comments first, so the search ends at
+ * the first older comment.
+ */
 async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
   for await (const comment of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (!canBeAfter(comment.releaseTime, since)) return;
