@@ -3,7 +3,7 @@ import { openWebSocket } from './openWebSocket';
 
 /** Routers silently drop connections that stay idle for longer than this. */
 const IDLE_TIMEOUT_MS = 120_000;
-/** If the host doesn't confirm a cancelled call within this time, the connection counts as dead. */
+/** If the host doesn't confirm a canceled call within this time, the connection counts as dead. */
 const CANCEL_TIMEOUT_MS = 2000;
 
 /**
@@ -41,10 +41,11 @@ interface PendingCall {
 }
 
 /**
- * One WebSocket to `proxyCalls` in the host, and the calls that wait for a response on it. Every message
- * starts with the id of its call. A request continues with a line of JSON, which contains the path and
- * headers, and the request's body. A response continues with its body. A message with only the id cancels the
- * call.
+ * One WebSocket to `proxyCalls` in the host, with its pending calls.
+ *
+ * Each WebSocket message starts with the id of a call. In a request, a line of JSON with the path and headers
+ * follows, and then the body. In a response, only the body follows. A message that contains only the id
+ * cancels the call.
  */
 class CallConnection {
   isClosed = false;
@@ -63,7 +64,7 @@ class CallConnection {
   }
 
   get isIdle(): boolean {
-    // While calls are pending, silence may only mean that the server is slow, unless a call has timed out.
+    // If calls are pending and none has timed out, the server may just be slow.
     const mayBeSlow = this.pending.size > 0 && !this.check;
     return !mayBeSlow && Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
   }
@@ -132,9 +133,11 @@ class CallConnection {
 }
 
 /**
- * Closes a silent connection unless the host responds soon. The host confirms cancelled calls, so silence
- * means that the connection is dead. A socket that is still connecting is closed, too. Phones without a
- * signal retry at ever longer intervals, so a new socket connects sooner.
+ * Closes the connection if the host doesn't respond soon. The host confirms canceled calls, so a silent
+ * connection is dead.
+ *
+ * A socket that is still connecting is closed as well: phones without a signal wait longer and longer between
+ * attempts, so a new socket connects sooner.
  */
 class ConnectionCheck {
   readonly finished: Promise<void>;

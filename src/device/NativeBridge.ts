@@ -1,17 +1,14 @@
 import type { TextStorage } from './storage/TextStorage';
 
-/**
- * The browser's version of the app's native functions: an id for this installation, and the size of the
- * memory.
- */
+/** Provides an installation id and the memory size. Native apps get these values from the phone. */
 export class NativeBridge {
   private androidId: Promise<string> | undefined;
 
   constructor(private readonly storage: TextStorage) {}
 
   /**
-   * Called when the user has accepted the privacy terms. Native apps may then start their SDKs. A browser has
-   * none, so this does nothing.
+   * Called when the user accepts the privacy terms. Native apps start their SDKs then, but the browser has
+   * none to start.
    */
   async agreeInit(): Promise<void> {}
 

@@ -1,18 +1,19 @@
 const BOTTOM = 'bottom';
 const TOP = 'top';
 /**
- * Each press goes back by one history entry. With several entries, users don't leave the app when they press
- * repeatedly while the page is busy.
+ * Extra history entries keep the app open if the user presses the back button repeatedly while the page is
+ * busy.
  */
 const SPARE_ENTRIES = 5;
 
 /**
- * Handles the phone's back button and gesture. The app adds a few entries to the browser's history. A press
- * goes back by one entry, and the app then goes forward to the top entry again. Several presses while the
- * page is busy count as one.
+ * Handles the phone's back button and back gesture. The app adds a few entries to the browser's history. When
+ * the user presses the back button, the browser goes back by one entry, and the app immediately goes forward
+ * again.
  *
- * Adding a new entry after each press wouldn't work: browsers skip entries that were added without a tap, and
- * would leave the app. For the same reason, a press before the user's first tap leaves the app.
+ * Don't add a new entry after each press instead: browsers skip entries that were added without a tap, so the
+ * next press would leave the app. For the same reason, the back button leaves the app if the user hasn't
+ * tapped anything yet.
  */
 export class BackButton {
   constructor(private readonly onPress: () => void) {
@@ -31,12 +32,12 @@ export class BackButton {
   async leave(): Promise<void> {
     window.removeEventListener('popstate', this.onPopState);
     window.close();
-    // Firefox before 147 and Safari before 26.2 have no Navigation API, which finds the app's first history
-    // entry.
+    // Browsers without the Navigation API (Firefox before 147, Safari before 26.2) can't find the app's first
+    // history entry.
     if (!('navigation' in window)) return location.replace('about:blank');
     const first = navigation.entries().find((entry) => entry.sameDocument)!;
     await navigation.traverseTo(first.key).finished;
-    // Adding an entry removes all later ones. Only the app's first entry and the new one remain, unless
+    // The new history entry replaces all entries after the app's first one. If more than two entries remain,
     // another page was open before the app.
     history.pushState(null, '');
     if (history.length > 2) history.go(-2);
@@ -44,7 +45,7 @@ export class BackButton {
   }
 
   private readonly onPopState = ({ state }: PopStateEvent) => {
-    // An app link has added an entry. Mark it as the top, so that the next press works.
+    // An app link has added a history entry. Mark it as the top entry, so that the back button keeps working.
     if (state !== BOTTOM && state !== TOP) return history.replaceState(TOP, '');
     if (state === BOTTOM) return history.forward();
     (overlayBackHandler() ?? this.onPress)();

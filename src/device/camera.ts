@@ -66,7 +66,8 @@ export const camera = {
   },
 
   /**
-   * Resolves when the camera or microphone is lost, for example to another app or with an unplugged headset.
+   * Resolves when the camera or microphone stops working, for example because another app uses it or a
+   * headset is unplugged.
    */
   lost(stream: MediaStream): Promise<void> {
     return new Promise((resolve) => {

@@ -16,7 +16,6 @@ export function readFrames(stream: MediaStream): FrameReader {
   return new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader();
 }
 
-/** Returns the current frame of a camera's video. */
 export async function grabFrame(stream: MediaStream): Promise<ImageBitmap> {
   if (hasImageCapture) return new ImageCapture(stream.getVideoTracks()[0]!).grabFrame();
   const frames = readFromVideoElement(stream);
@@ -32,7 +31,7 @@ export async function grabFrame(stream: MediaStream): Promise<ImageBitmap> {
 function readFromVideoElement(stream: MediaStream) {
   const video = document.createElement('video');
   video.muted = true;
-  // Without this, iPhones show the video in full screen.
+  // Without `playsInline`, iPhones show the video in full screen.
   video.playsInline = true;
   video.srcObject = stream;
   return {
@@ -47,7 +46,7 @@ function readFromVideoElement(stream: MediaStream) {
   };
 }
 
-/** Chromium supports this, but TypeScript's types lack it. */
+/** Chromium supports `MediaStreamTrackProcessor`, but TypeScript's types don't include it. */
 declare const MediaStreamTrackProcessor: new (options: {
   track: MediaStreamTrack;
   maxBufferSize: number;

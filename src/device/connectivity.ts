@@ -15,7 +15,8 @@ export async function networkKinds(): Promise<readonly NetworkKind[]> {
 }
 
 /**
- * The host can be reachable without a network, because it may run on this machine or be connected over USB.
+ * Checks the connection to the app's host. It can work without a network, because the host may run on this
+ * machine or be connected over USB.
  */
 export const isHostReachable = (signal?: AbortSignal) =>
   fetch('/', { method: 'HEAD', cache: 'no-store', signal }).then(

@@ -1,6 +1,6 @@
 const darkMode = () => matchMedia('(prefers-color-scheme: dark)');
 
-/** The phone's display settings, and the colour of its system bars. */
+/** The phone's display settings, and the color of its system bars. */
 export const display = {
   get isDark(): boolean {
     return darkMode().matches;

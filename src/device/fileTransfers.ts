@@ -33,13 +33,13 @@ class IdleTimer {
 }
 
 /**
- * The timers of the app's own files. Progress of any download restarts them, because these files may have to
- * wait for other downloads.
+ * The timers of downloads that belong to the app itself. These downloads may have to wait for others, so the
+ * progress of any download restarts their timers.
  */
 const appFileTimers = new Set<IdleTimer>();
 
 interface DownloadOptions {
-  /** The URL in error messages, without its signature. */
+  /** The URL without its query string, for error messages. */
   name: string;
   /** Keeps the file out of the browser's HTTP cache. */
   isPrivate: boolean;
@@ -47,8 +47,8 @@ interface DownloadOptions {
 
 function receive(url: string, idleTimeoutMs: number, { name, isPrivate }: DownloadOptions): Promise<Blob> {
   return new Promise((resolve, reject) => {
-    // Use XMLHttpRequest, because it reports progress without handling every chunk in JavaScript. This keeps
-    // scrolling smooth.
+    // Use XMLHttpRequest instead of `fetch`. With `fetch`, JavaScript would have to handle every chunk to
+    // report the progress, and scrolling would stutter.
     const request = new XMLHttpRequest();
     request.open('GET', url);
     if (isPrivate) request.setRequestHeader('cache-control', 'no-store');

@@ -53,8 +53,8 @@ export class Gallery {
   ) {}
 
   /**
-   * Adds a file as the newest entry, or moves it there if the gallery already has it. Rejects if this phone
-   * can't show the file as a picture or video.
+   * Adds a file to the gallery, or moves it to the top if it is already there. Rejects if this phone can't
+   * show the file.
    */
   async add(file: Blob): Promise<GalleryAsset> {
     // Files that are added at the same time get different times, to keep the order in which they were picked.

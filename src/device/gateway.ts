@@ -3,7 +3,7 @@ import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import { CallSocket } from './CallSocket';
 import { syncServerClockSince } from './serverClock';
 
-/** Opens the transport for API calls. The host forwards them to the gateway as gRPC. */
+/** Opens the transport for API calls. The app's host forwards the calls to the gateway as gRPC. */
 export function openGateway(hostUrl = ''): Transport {
   const socket = new CallSocket(`${hostUrl}/rpc`);
   const transport = createGrpcWebTransport({

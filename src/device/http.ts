@@ -1,5 +1,5 @@
 export interface HttpRequest extends RequestInit {
-  /** Browsers don't let a page set these two headers, so the host sets them. */
+  /** Browsers don't let a page set these two headers, so the app's host sets them. */
   referer?: string;
   userAgent?: string;
 }
@@ -42,13 +42,14 @@ export async function isMediaServerReachable(url: string): Promise<boolean> {
   return !isTemporaryFailure(new HttpError(response.status, url));
 }
 
-/** Like `fetch`, for the product's servers. The request goes through the host. */
+/** Like `fetch`, but the request goes through the app's host, which forwards it to `url`. */
 export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
   return fetch(proxyUrl(url, { referer, userAgent }), init);
 }
 
 /**
- * Returns the URL under which the host forwards a request to `url`. Video players can use it as their source.
+ * Returns a URL on the app's host, which forwards the request to `url`. Video players can also use this URL
+ * as their source.
  */
 export function proxyUrl(url: string, { referer, userAgent }: HttpRequest = {}): string {
   const query = new URLSearchParams({ url });

@@ -94,8 +94,8 @@ export class Lifecycle {
   private enter(state: AppState): void {
     if (state === this.current) return;
     this.current = state;
-    // Phones close the keyboard when the app is hidden, and don't reopen it. So the text field must lose the
-    // focus, too.
+    // Phones close the keyboard when the app is hidden. Also remove the focus, because the text field would
+    // otherwise be focused without a keyboard.
     if (state === 'hidden') (document.activeElement as HTMLElement | null)?.blur();
     for (const listener of this.listeners) listener(state);
   }

@@ -59,7 +59,7 @@ export class MediaCache {
     return cached?.blob();
   }
 
-  /** Removes all files whose keys start with `key`: one picture in all its sizes. */
+  /** Removes all files whose keys start with `key`. A picture has one file for each of its sizes. */
   async remove(key: string): Promise<void> {
     this.abandonPending(key);
     await this.forEachCache(async (cache) => {
@@ -83,7 +83,9 @@ export class MediaCache {
     return sum;
   }
 
-  /** Keeps pending files whose key starts with `prefix` out of the cache. Their callers still get them. */
+  /**
+   * Prevents pending files whose key starts with `prefix` from being cached. Callers still get these files.
+   */
   private abandonPending(prefix = ''): void {
     for (const [key, { removal }] of this.pending) {
       if (!key.startsWith(prefix)) continue;
@@ -109,7 +111,7 @@ export class MediaCache {
     this.bytesSinceSizeCheck += file.size;
     if (this.bytesSinceSizeCheck < BYTES_BETWEEN_SIZE_CHECKS) return;
     this.bytesSinceSizeCheck = 0;
-    // Don't wait for this, because the user is waiting for the file.
+    // Don't wait until the cache is small enough, because the user is waiting for the file.
     this.limitSize().catch(() => {});
   }
 
@@ -118,8 +120,8 @@ export class MediaCache {
   }
 
   /**
-   * Opens the `Cache` for files that are added today. Each day has its own, which is deleted once it is too
-   * old.
+   * Opens the `Cache` for files that are added today. Each day has its own `Cache`, so that old files can be
+   * deleted together.
    */
   private todaysCache(): Promise<Cache> {
     const day = Math.floor(Date.now() / DAY_MS);

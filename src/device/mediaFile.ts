@@ -34,9 +34,8 @@ export async function mediaType(file: Blob): Promise<string | undefined> {
 }
 
 /**
- * Creates an object URL for a picture, video or sound. Callers must revoke it. Other files are rejected,
- * whatever type they declare: an object URL belongs to the app's origin, so a script in such a file could
- * access the app's data.
+ * Creates an object URL for a picture, video or sound. Callers must revoke the URL. Rejects all other files,
+ * because object URLs belong to the app's origin, and a script in a file could access the app's data.
  */
 export async function createMediaUrl(file: Blob): Promise<MediaUrl> {
   const type = await mediaType(file);

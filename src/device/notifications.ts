@@ -11,7 +11,10 @@ export interface LocalNotification {
   payload: string;
 }
 
-/** The phone's notifications. Phones only show those that a service worker creates. */
+/**
+ * Shows notifications with a service worker, because web pages on phones can't create notifications
+ * themselves.
+ */
 export class Notifications {
   constructor(onTap: (payload: string) => void) {
     navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<{ tapped?: string }>) => {

@@ -12,7 +12,7 @@ interface ShownMedia {
 interface Entry {
   url?: string;
   loaded: Promise<string>;
-  /** Keeps the picture in memory, so that the browser needn't read the file again for each view. */
+  /** Keeps the picture in memory, so that the browser doesn't have to read the file again for each view. */
   picture?: HTMLImageElement;
   viewCount: number;
   unusedTimer?: ReturnType<typeof setTimeout>;
@@ -37,7 +37,7 @@ export class ObjectUrls {
     return this.entries.get(key)?.url;
   }
 
-  /** Whether the file was requested, but no view needs it any more. */
+  /** Whether the file was requested, but no view needs it anymore. */
   isAbandoned(key: string): boolean {
     return this.entries.get(key)?.viewCount === 0;
   }

@@ -1,4 +1,4 @@
-/** Opens URLs outside the app: web pages in the browser, phone numbers in the dialler. */
+/** Opens URLs outside the app: web pages in the browser, phone numbers in the phone app. */
 export const outsideApps = {
   /**
    * Browsers don't report whether an app for a URL is installed. Assume that phones have one and computers

@@ -14,7 +14,7 @@ export function supportPageTranslation(): void {
 
   const { insertBefore, removeChild } = Node.prototype;
   const nodeValue = Object.getOwnPropertyDescriptor(Node.prototype, 'nodeValue')!;
-  /** Returns the node or, if the browser has replaced it in `parent`, its translation. */
+  /** Returns the node that is visible in `parent`: the original node or its translation. */
   const findShown = (node: Node, parent: Node) => {
     const current = node.parentNode ? node : translations.get(node);
     return current?.parentNode === parent ? current : null;

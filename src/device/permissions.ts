@@ -16,8 +16,8 @@ async function requestAccess(name: string, devices: MediaStreamConstraints): Pro
     for (const track of stream.getTracks()) track.stop();
     return true;
   } catch (error) {
-    // If the camera or microphone is missing or busy, the user hasn't refused the permission. Callers get the
-    // error when they open the device.
+    // These errors mean that the device is missing or busy, not that the user has refused. Callers get the
+    // same error when they open the device.
     return ['NotFoundError', 'NotReadableError'].includes((error as DOMException).name);
   }
 }

@@ -4,7 +4,10 @@ export interface Position {
   longitude: number;
 }
 
-/** Tried in this order: a precise position, a rough one, which also works indoors, and the last known one. */
+/**
+ * The app first tries to get a precise position. Then it tries a rough one, which also works indoors, and
+ * finally the last known one.
+ */
 const attempts: PositionOptions[] = [
   { enableHighAccuracy: true, timeout: 5000 },
   { timeout: 10_000 },
@@ -20,14 +23,14 @@ export const positioning = {
     const { state } = await navigator.permissions.query({ name: 'geolocation' });
     if (state !== 'prompt') return state === 'granted';
     if (!mayAsk) return undefined;
-    // Request a position, because browsers ask for the permission only then. Any error except a refusal means
-    // that the user has agreed, but no position was found.
+    // Request a position to make the browser ask for the permission. Any error other than a refusal only
+    // means that no position was found.
     const options = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
     const errorCode = await read(options).catch((error) => error.code);
     return errorCode !== GeolocationPositionError.PERMISSION_DENIED;
   },
 
-  /** Calls `listener` when the user changes the permission, also in the browser's settings. */
+  /** Calls `listener` when the user changes the permission, for example in the browser's settings. */
   async onPermissionChange(listener: () => unknown): Promise<void> {
     const permission = await navigator.permissions.query({ name: 'geolocation' });
     permission.addEventListener('change', listener);

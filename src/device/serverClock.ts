@@ -5,15 +5,15 @@ const MIN_DIFFERENCE_MS = 60_000;
 let offsetMs = 0;
 
 /**
- * The current time on the servers' clock, for dates that servers set or check, such as those of messages and
- * uploads. The phone's own clock may be wrong.
+ * The current time on the servers' clock. Use it for dates that servers set or check, because the phone's
+ * clock may be wrong.
  */
 export const serverNow = () => Date.now() + offsetMs;
 
 /** Called when the offset changes, so that displayed times can be corrected. */
 export const clockListeners = new Set<() => void>();
 
-/** Corrects the offset with the date of a response. Returns whether the offset was wrong before. */
+/** Updates the clock offset from the date of a response. Returns true if the offset has changed. */
 export function syncServerClock(date: string): boolean {
   const difference = Date.parse(date) - Date.now();
   if (!(Math.abs(difference - offsetMs) > MIN_DIFFERENCE_MS)) return false;

@@ -7,12 +7,15 @@ const LOCK_TIMEOUT_MS = 1500;
 
 /** Lets the app run in only one window at a time, because two windows would overwrite each other's data. */
 export const singleInstance = {
-  /** Resolves to false if the app is running in another window. `onLost` must stop the app. */
+  /**
+   * Resolves to false if the app is running in another window. If another window takes over later, `onLost`
+   * is called and must stop the app.
+   */
   claim(onLost: () => void): Promise<boolean> {
     return hold({ signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) }, onLost);
   },
 
-  /** Stops the app in the other window. `onLost` must stop the app in this one. */
+  /** Stops the app in the other window, and lets it run in this one. For `onLost`, see `claim`. */
   async takeOver(onLost: () => void): Promise<void> {
     await hold({ steal: true }, onLost);
   },

@@ -18,9 +18,8 @@ export interface SocketListeners {
 const NORMAL_CLOSURE = 1000;
 
 /**
- * Opens a TCP connection through the host, which only allows the IM server's address. Callers must abort an
- * attempt that takes too long, because browsers open one WebSocket at a time: a pending attempt would block
- * all others.
+ * Opens a TCP connection to the IM server through the app's host. Abort attempts that take too long: browsers
+ * open only one WebSocket at a time, so a pending attempt blocks all others.
  */
 export async function openSocket(host: string, port: number, signal?: AbortSignal): Promise<TcpSocket> {
   const address = host.includes(':') ? `[${host}]:${port}` : `${host}:${port}`;
@@ -32,15 +31,19 @@ export async function openSocket(host: string, port: number, signal?: AbortSigna
 }
 
 /**
- * Tunnels a TCP connection through a WebSocket to `tunnelConnection` in the host. Binary messages contain the
- * data. The host also sends text messages with the number of bytes that it has forwarded so far. The first
- * one is "0" and means that the TCP connection is open.
+ * Tunnels a TCP connection through a WebSocket to `tunnelConnection` in the host.
+ *
+ * Binary messages contain the data. Text messages from the host contain the number of bytes that it has
+ * forwarded so far. The first one is "0", and means that the TCP connection is open.
  */
 class TunnelledSocket implements TcpSocket {
   readonly opened: Promise<void>;
   private listeners: SocketListeners | undefined;
   private writtenBytes = 0;
-  /** Each write is pending until the host has forwarded `totalBytes`: its own bytes and all earlier ones. */
+  /**
+   * Writes that the host hasn't forwarded yet. Each write resolves when the host has forwarded `totalBytes`
+   * since the connection was opened.
+   */
   private readonly pending: { totalBytes: number; resolve(): void; reject(error: Error): void }[] = [];
 
   constructor(private readonly tunnel: WebSocket) {

@@ -4,9 +4,8 @@ const RESOURCES = 'img[src], script[src], link[rel="stylesheet"][href]';
 const NOT_FOUND = 404;
 
 /**
- * Loads a page of the product's websites and inlines its images, scripts and styles, because the sandboxed
- * frame that shows it can't load them through the host. `adapt` rewrites its external scripts. Rejects if
- * anything fails to load.
+ * Loads a web page and inlines its images, scripts and styles, because the sandboxed frame that shows the
+ * page can't load them. `adapt` rewrites the external scripts.
  */
 export async function loadWebPage(url: string, adapt: (script: string) => string): Promise<Document> {
   const response = await read(url);

@@ -34,7 +34,7 @@ const contentViews: { [Type in contents.ContentType]: ContentView<Type> | undefi
   [contents.ShareUserContent.type]: SharedUserBubble,
   [contents.ShareClubContent.type]: SharedPlaceBubble,
   [contents.ExchangeContent.type]: SwapBubble,
-  // `MessageRow` shows system texts and, in group and support chats, operation cards without a bubble.
+  // `MessageRow` renders system texts and operation cards itself, without a bubble.
   [contents.SysTextContent.type]: undefined,
   [contents.OperationContent.type]: undefined,
   [contents.CmdContent.type]: undefined,
@@ -53,7 +53,6 @@ const groupContentTypes = new Set<contents.ContentType>([
   contents.VideoContent.type,
 ]);
 
-/** Shows the content of a message. */
 export function Bubble({ chat, message }: { chat: ChatModel; message: MessageRecord }) {
   const body = localizeContent(message.body);
   const isSupported = chat.kind.hasPartner || groupContentTypes.has(body.type);

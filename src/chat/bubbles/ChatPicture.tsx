@@ -17,10 +17,7 @@ interface ChatMedia {
 type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'webReference' | 'expiredContent'> &
   ChatMedia;
 
-/**
- * `small` fills a message bubble on phones with the highest resolution. `large` is the usual width of a
- * photo.
- */
+/** `small` is wide enough for a message bubble on any phone. `large` is the usual width of a photo. */
 const WIDTHS_PX = { small: 450, large: 4000 };
 
 /** In design units. Narrower pictures, such as those in quotes, get a small `ExpiredMark`. */

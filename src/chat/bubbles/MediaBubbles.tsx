@@ -107,7 +107,7 @@ const EXTRA_WIDTHS = [
   { seconds: 60, width: 150 },
 ];
 
-/** The empty space in the bubble of a voice message: longer messages have wider bubbles. */
+/** Returns the extra width for the bubble of a voice message. Longer messages have wider bubbles. */
 function extraWidth(seconds: number): number {
   const next = EXTRA_WIDTHS.findIndex((step) => seconds <= step.seconds);
   if (next < 0) return EXTRA_WIDTHS.at(-1)!.width;

@@ -20,7 +20,9 @@ import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 
-/** Loads the name and avatar from the server, because the sender could have forged those in the message. */
+/**
+ * Loads the name and avatar from the server, because the sender could have forged the ones in the message.
+ */
 function useCardPerson(userId: number): Person {
   const im = useIm();
   const person = usePeople().get(userId);

@@ -45,7 +45,7 @@ interface SnapStateProps {
   iconSize: number;
 }
 
-/** An icon and a label that tell whether a snap can still be viewed. */
+/** Shows whether a snap, a photo that can be viewed only once, is still available. */
 export function SnapState({ message, isMine, iconSize }: SnapStateProps) {
   const icon = `assets/images/chat_${canOpen(message) ? 'image' : 'fire'}_34.svg`;
   return (

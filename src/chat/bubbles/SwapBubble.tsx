@@ -12,7 +12,7 @@ import type { BubbleProps } from './BubbleProps';
 import { ChatPicture, PictureButton } from './ChatPicture';
 import styles from './SwapBubble.module.css';
 
-/** A photo swap: two people each send a photo, and see the other's only once both are sent. */
+/** In a photo swap, two people each send a photo. Neither can see the other's photo until both are sent. */
 export const SwapBubble = observer(function SwapBubble({
   chat,
   message,
@@ -47,7 +47,7 @@ interface SwapPictureProps {
   children?: ReactNode;
 }
 
-/** One photo of a swap. It is blurred until both photos are sent. */
+/** One of the two photos in a photo swap. It stays blurred until both people have sent a photo. */
 export function SwapPicture({ message, content, isMine, size, children }: SwapPictureProps) {
   const isOpen = isOpened(message);
   return (

@@ -5,7 +5,8 @@ import { useIm } from '@/im/service/imOf';
 import styles from './UploadRing.module.css';
 
 /**
- * While they are being sent, photos and videos show an `UploadRing`, all other messages a `SendStatusMark`.
+ * Photos and videos show an `UploadRing` while they are being sent. All other messages show a
+ * `SendStatusMark`.
  */
 export const hasUploadRing = ({ body }: MessageRecord) =>
   body.type === ImageContent.type || body.type === VideoContent.type;

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 
-/** Anything lower is the suggestion bar that phones show with a hardware keyboard. */
+/** The bar with suggestions that phones show for a hardware keyboard is lower than this. */
 const MIN_KEYBOARD_HEIGHT = 150;
 
 interface WindowState {

@@ -71,7 +71,7 @@ export function chatFunctions(
   ];
 }
 
-/** Lets the user pick a photo for a photo swap. `id` is set when it answers the other person's offer. */
+/** Lets the user pick a photo for a photo swap. To answer an existing swap, pass its `id`. */
 export async function choosePhotoToSwap(services: RequiredServices, id = ''): Promise<MessageContent[]> {
   const [picked] = await pickImages(services, { max: 1 });
   const confirmed = picked && (await previewImage({ picture: picked }));
@@ -87,7 +87,8 @@ async function openCamera(services: RequiredServices): Promise<MessageContent[]>
 }
 
 /**
- * A single photo opens in a preview, where the user can turn it into a snap, which can be viewed only once.
+ * A single photo opens in a preview. There, the user can choose to send it as a snap, which can be viewed
+ * only once.
  */
 async function openAlbum(
   services: RequiredServices,

@@ -40,7 +40,8 @@ function slide(bar: HTMLElement, rise: number): void {
     if (!isScrolledUp) move(messages, messagesRise, 0);
     return;
   }
-  // Keep the list at its old height until the bar covers its lower edge. Otherwise, messages disappear early.
+  // Keep the list at its old height until the input bar has moved up. Otherwise, the lowest messages would
+  // disappear too early.
   list.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
   move(messages, isScrolledUp ? -messagesRise : 0, -messagesRise);
 }
@@ -57,7 +58,8 @@ function measureRise(messages: Element, list: HTMLElement, panelRise: number): n
 const motion = { duration: 300, easing: 'ease' };
 
 function move(element: Element, from: number, to: number): void {
-  // Add to an animation that is still running. Otherwise use `replace`, which stays smooth on a busy page.
+  // Animations with `replace` stay smooth on a busy page. Use `add` only if another animation is still
+  // running.
   const composite = element.getAnimations().length > 0 ? 'add' : 'replace';
   const transform = [`translateY(${from}px)`, `translateY(${to}px)`];
   element.animate({ transform }, { ...motion, composite });

@@ -107,7 +107,10 @@ const TimeDivider = observer(function TimeDivider({ time }: { time: number }) {
   );
 });
 
-/** The end of the list. If the newest message is from the user, it shows whether the partner has read it. */
+/**
+ * The line below the newest message. If the user sent that message, the line shows whether the partner has
+ * read it.
+ */
 const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   const { partner, messages } = chat;
   const { newest } = messages;

@@ -21,8 +21,8 @@ interface MessageRowProps {
   chat: ChatModel;
   clientMsgNo: string;
   /**
-   * Whether the message above is on the other side of the chat: one of the two is from the user, the other
-   * isn't.
+   * Whether the previous message is on the other side of the chat. The user's own messages are on the right,
+   * all others on the left.
    */
   hasNewSender: boolean;
 }
@@ -81,7 +81,7 @@ const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: B
   const isMine = chat.authors.isMine(message);
   const sender = chat.authors.of(message);
   const refusal = refusalOf(chat, message);
-  // Only chats with a person are checked. Customer service itself writes about verification codes, and a
+  // Only chats with one person show scam warnings. Customer service may mention verification codes, and a
   // group has no partner to report.
   const isScam =
     chat.kind.hasPartner && !isMine && body.type === TextContent.type && soundsLikeScam(body.text);
@@ -114,7 +114,10 @@ const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: B
 const needsStatusMark = (message: MessageRecord) =>
   message.status === MessageStatus.sending ? !hasUploadRing(message) : message.status !== MessageStatus.sent;
 
-/** Why the server has refused a message. Received messages only have a reason if they break the rules. */
+/**
+ * Explains why the server refused a message. Received messages have an explanation only if they break the
+ * rules.
+ */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
   if (!chat.authors.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
   const reason = refusalText(message, chat.partner?.person);

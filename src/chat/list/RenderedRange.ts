@@ -20,18 +20,24 @@ const INITIAL_BLOCKS = 6;
 /** A chat with fewer blocks may fit on the screen, and doesn't need to scroll. */
 const MIN_BLOCKS_TO_SCROLL = 10;
 
-// Distances from the viewport, as shares of its height.
+// These distances are fractions of the viewport's height.
 
-/** If an edge of the range is closer to the viewport than this, each update adds two blocks there. */
+/**
+ * If the rendered messages extend less than this beyond the viewport, each update adds two blocks on that
+ * side.
+ */
 const FAST_RENDER_DISTANCE = 0.4;
-/** If an edge of the range is closer to the viewport than this, each update adds one block there. */
+/**
+ * If the rendered messages extend less than this beyond the viewport, each update adds one block on that
+ * side.
+ */
 const RENDER_DISTANCE = 0.8;
 /** Blocks that are farther away are removed. */
 const KEEP_DISTANCE = 1;
 
 // Heights are in design units, because the size of a pixel changes when a foldable phone is opened.
 
-/** Each time `minHeight` grows, all rendered messages move within the list, so it grows in large steps. */
+/** Increase `minHeight` in large steps, because each change moves all rendered messages within the list. */
 const MIN_HEIGHT_STEP = 30_000;
 /** The assumed height of messages that haven't been rendered yet. */
 const ESTIMATED_MESSAGE_HEIGHT = 50;
@@ -42,7 +48,10 @@ const ESTIMATED_MESSAGE_HEIGHT = 50;
  */
 export class RenderedRange {
   private oldest?: MessageBlock = undefined;
-  /** Undefined if the range reaches to the end of the chat and includes messages that arrive there. */
+  /**
+   * Undefined if the newest message of the chat is rendered. New messages are then rendered as soon as they
+   * arrive.
+   */
   private newest?: MessageBlock = undefined;
   private reservedHeight = MIN_HEIGHT_STEP;
   private readonly heights = new WeakMap<MessageBlock, number>();
@@ -70,7 +79,10 @@ export class RenderedRange {
     return this.messages.blocks.slice(this.start, this.end);
   }
 
-  /** The minimum height of the list. It lets the user scroll on until the oldest message is rendered. */
+  /**
+   * The minimum height of the list. It leaves space for older messages, so that the user can keep scrolling
+   * up.
+   */
   get minHeight(): number {
     const canScroll = this.start > 0 && this.messages.blocks.length >= MIN_BLOCKS_TO_SCROLL;
     return canScroll ? this.reservedHeight : 0;
@@ -114,7 +126,7 @@ export class RenderedRange {
     this.render(start + removedAbove - addedAbove, end - removedBelow + addedBelow);
   }
 
-  /** Renders a block and its neighbours, unless the range contains it already. */
+  /** Renders a block and those next to it, unless the block is already rendered. */
   show(block: MessageBlock): void {
     const index = this.messages.blocks.indexOf(block);
     if (index < this.start || index >= this.end) this.renderAround(index);
@@ -153,7 +165,8 @@ export class RenderedRange {
 }
 
 /**
- * `distance` is how far the rendered blocks extend beyond one edge of the viewport, as a share of its height.
+ * Returns how many blocks to add on one side of the viewport. `distance` is how far the rendered messages
+ * extend beyond it, as a fraction of the viewport's height.
  */
 function blocksToAdd(distance: number): number {
   if (distance < FAST_RENDER_DISTANCE) return 2;

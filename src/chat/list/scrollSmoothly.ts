@@ -22,7 +22,7 @@ export async function scrollSmoothly(list: HTMLElement, distance: () => number):
   const step = (now: number) => {
     if (signal.aborted) return;
     const next = easeOut(Math.min(Math.max(now - start, 0) / DURATION_MS, 1));
-    // `distance()` is the rest of the way. This frame scrolls its share of it.
+    // `distance()` returns the remaining distance. This frame scrolls only a fraction of it.
     const shareOfRest = (next - progress) / (1 - progress);
     list.scrollTop += distance() * shareOfRest;
     progress = next;

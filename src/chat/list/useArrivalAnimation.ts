@@ -3,8 +3,8 @@ import { display } from '@/device/display';
 import { isAtNewest } from './useListScroll';
 
 /**
- * Lets new messages slide in from below and push the others up. If the messages don't fill the list, the
- * others stay in place. `endRef` is the element below the newest message.
+ * Animates new messages: they slide in from below and push the older messages up. If the list isn't full, the
+ * older messages stay in place. `endRef` is the element below the newest message.
  */
 export function useArrivalAnimation(endRef: RefObject<HTMLElement | null>, newest: string | undefined): void {
   const previous = useRef<{ newest?: string; heightBelow: number }>(undefined);
@@ -35,14 +35,16 @@ function heightBelow(content: HTMLElement, clientMsgNo: string): number | undefi
 }
 
 /**
- * `last` is the message that was the newest before. `addedHeight` is the height of the new messages below it.
+ * `last` is the message that was the newest one before the update. `addedHeight` is the height of the
+ * messages that were added below it.
  */
 function slideIn(content: HTMLElement, last: string, addedHeight: number): void {
   const lastRow = rowOf(content, last);
-  // The newest message was deleted, and there are no new ones.
+  // If the previous newest message was deleted, there is nothing to animate.
   if (!lastRow) return;
   const list = content.closest('[role="log"]')!;
-  // If the new messages are higher than the list, they have piled up while the app was in the background.
+  // If the new messages are taller than the list, they arrived while the app was in the background. Don't
+  // animate them.
   const isBacklog = addedHeight > list.clientHeight;
   if (addedHeight <= 0 || isBacklog || display.prefersLessMotion || !isAtNewest(list)) return;
   const pushedUp = Math.min(addedHeight, list.scrollHeight - list.clientHeight);

@@ -20,7 +20,8 @@ export function useListScroll(
 ): void {
   useScrollAnchor(listRef);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  // Runs between two frames, so that the next frame only has to paint the new messages.
+  // The timeout lets the update run between two frames. The next frame then only has to paint the new
+  // messages.
   const updateSoon = useCallback(() => {
     clearTimeout(timer.current);
     timer.current = setTimeout(() => updateRange(listRef.current!, range, chat));
@@ -29,8 +30,8 @@ export function useListScroll(
   useEffect(() => {
     const list = listRef.current!;
     const onScroll = () => {
-      // A fractional height lets the list scroll slightly past the newest message. The browser's scroll
-      // anchoring would then keep the visible messages in place, and new ones would stay below the edge.
+      // If the list's height isn't a whole number, the list can scroll slightly past the newest message. The
+      // browser would then keep the visible messages in place, and new ones would stay below the edge.
       if (list.scrollTop > 0) list.scrollTop = 0;
       reportPosition(chat, list);
       updateSoon();
@@ -44,7 +45,7 @@ export function useListScroll(
     };
   }, [chat, range, listRef, updateSoon]);
 
-  // An update adds only a few messages. This effect runs after every render, until an update changes nothing.
+  // Each update adds only a few messages. Run another update after every render, until nothing changes.
   useEffect(() => {
     const frame = requestAnimationFrame(updateSoon);
     return () => cancelAnimationFrame(frame);
@@ -52,7 +53,10 @@ export function useListScroll(
 }
 
 function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement): MessageScroller {
-  /** Renders messages immediately. `flushSync` can do that only after the current MobX action has ended. */
+  /**
+   * Renders messages immediately. The `await` lets the current MobX action end first, because components
+   * re-render only then.
+   */
   const render = async (messagesToShow: () => void) => {
     await undefined;
     flushSync(messagesToShow);
@@ -72,7 +76,7 @@ function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement
         row.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, HIGHLIGHT_MS);
         await scrollSmoothly(list, () => middle(row) - middle(list));
       }
-      // Reported here as well, because there was no scroll event if the message was already visible.
+      // If the message was already visible, there was no scroll event, so report the position here.
       reportPosition(chat, list);
     },
     reportPosition: () => reportPosition(chat, list),

@@ -32,9 +32,9 @@ export function useListTouches(chat: ChatModel, listRef: RefObject<HTMLElement |
       start = undefined;
     };
     on('pointerup', end);
-    // The browser sends this instead of `pointerup` when it starts to scroll.
+    // Browsers send `pointercancel` instead of `pointerup` when they start to scroll.
     on('pointercancel', end);
-    // The long press has opened a menu. Small movements of the same finger must not close it again.
+    // The long press has opened a menu. Don't let small movements of the finger close it.
     on('contextmenu', () => {
       start = undefined;
     });

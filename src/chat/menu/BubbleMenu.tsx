@@ -82,7 +82,10 @@ function useStayNextToBubble(
   }, [box, bubble, keyboard, close]);
 }
 
-/** Focuses the menu, and returns the focus to the bubble's button if the menu was opened with it. */
+/**
+ * Moves the focus to the menu. If the user opened the menu with the bubble's button, the focus returns to the
+ * button afterwards.
+ */
 function useFocusWhileOpen(
   box: RefObject<HTMLElement | null>,
   bubble: Element,

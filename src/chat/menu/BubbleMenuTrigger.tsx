@@ -11,7 +11,8 @@ interface BubbleMenuTriggerProps {
 }
 
 /**
- * Opens the menu of a bubble after a long press or a right click, or with a button that only keyboards reach.
+ * Opens the menu of a bubble after a long press or a right click. Keyboard users have a separate button for
+ * it.
  */
 export function BubbleMenuTrigger({ menu, clientMsgNo, label, children }: BubbleMenuTriggerProps) {
   const box = useRef<HTMLDivElement>(null);

@@ -1,13 +1,12 @@
 import { makeAutoObservable } from 'mobx';
 
 interface OpenMenu {
-  /** The message that the menu belongs to. */
   clientMsgNo: string;
   /** The menu is shown next to this element. */
   bubble: Element;
 }
 
-/** The menu of a message. A chat has only one, so opening another one closes the first. */
+/** The menu of a message. Only one menu can be open at a time. */
 export class MenuState {
   current?: OpenMenu = undefined;
 

@@ -16,7 +16,6 @@ interface MenuAction {
   run(): void;
 }
 
-/** The actions in the menu of a message. */
 export function menuActions(chat: ChatModel, message: MessageRecord, now = serverNow()): MenuAction[] {
   const { status, timestamp } = message;
   const body = localizeContent(message.body);

@@ -3,7 +3,6 @@ import type { ChannelKey } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import type { ChatKind } from './chatKinds';
 
-/** What all parts of an open chat need. */
 export interface ChatContext {
   services: Services;
   im: ImController;

@@ -30,11 +30,11 @@ export class ChatDraft {
   readonly input = new RichInputState(MAX_TEXT_LENGTH);
   /** The message to which the user is replying. It may be older than all loaded messages. */
   quoted?: MessageRecord = undefined;
-  /** Text messages that the user has sent while the app still checks whether they may write. */
+  /** Text messages that wait until the app has checked whether the user can send messages. */
   private queue: readonly UnsentText[] = [];
-  /** The draft from the database, until its text is in the input. */
+  /** The stored draft, while it waits to be added to the input. */
   private restoring?: StoredDraft = undefined;
-  /** The draft as it is in the database. Undefined until it was read. */
+  /** The draft that is currently in the database. Undefined until it is loaded. */
   private stored?: StoredDraft = undefined;
 
   constructor(private readonly context: ChatContext) {
@@ -69,7 +69,8 @@ export class ChatDraft {
 
   async save(): Promise<void> {
     const { im, channel } = this.context;
-    // The user may leave before the stored draft was read. Read it now, so that it isn't overwritten.
+    // The stored draft may not be loaded yet. Load it now, so that the new text is added to it instead of
+    // replacing it.
     if (!this.stored && im.isStoreOpen()) void this.restore(await im.channels.getChannel(channel));
     await this.storeChanges();
   }
@@ -80,8 +81,8 @@ export class ChatDraft {
     const { text, quotedClientMsgNo } = this.current;
     if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
     this.stored = { text, quotedClientMsgNo };
-    // A draft needs a stored channel. Start both writes at once, so that a chat that opens now reads their
-    // result.
+    // The draft is stored in the channel's record, so create the record if it doesn't exist. Start both
+    // writes at once, so that a chat that opens now reads the new draft.
     await Promise.all([
       im.channels.saveChannel(channel),
       im.channels.updateChannelExtra(channel, {
@@ -91,9 +92,9 @@ export class ChatDraft {
     ]);
   }
 
-  /** Moves the text from the input to the queue, so that the user can write the next one. */
+  /** Moves the text from the input to the queue, so that the user can already write the next message. */
   queueText(): void {
-    // After a double tap, the input is already empty at the second call.
+    // If the user double-taps the send button, the input is already empty the second time.
     if (isBlank(this.input.text)) return;
     this.queue = [...this.queue, this.inputContent];
     this.input.reset();
@@ -131,14 +132,14 @@ export class ChatDraft {
     return { text: this.input.text, quoted: this.quoted };
   }
 
-  /** The draft as it should be stored now. */
+  /** The current draft. It includes text that is still waiting to be restored or sent. */
   private get current(): StoredDraft {
     const { restoring, queue, inputContent } = this;
     const isClosed = this.context.signal.aborted;
     // The queued messages of a closed chat are still sent, so they must not appear in its next draft.
     const unsent = isClosed ? inputContent : join([...queue, inputContent]);
     const text = (restoring?.text ?? '') + unsent.text;
-    // Keyboards add spaces after words. A draft of spaces would hide the newest message in the chat list.
+    // Drop drafts that contain only spaces. The chat list would show them instead of the newest message.
     if (isBlank(text)) return { text: '' };
     return { text, quotedClientMsgNo: unsent.quoted?.clientMsgNo ?? restoring?.quotedClientMsgNo };
   }

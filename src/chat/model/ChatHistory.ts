@@ -66,7 +66,7 @@ export class ChatHistory {
     }
   }
 
-  /** Adds new messages, and loads any that the phone has missed before them. */
+  /** Adds new messages. If the phone has missed any messages before them, loads those, too. */
   addNew(messages: readonly MessageRecord[]): void {
     // Messages that the server hasn't accepted yet have no number.
     const isNumbered = ({ messageSeq }: MessageRecord) => messageSeq > 0;
@@ -80,7 +80,7 @@ export class ChatHistory {
     this.loadBetween(older, newer).catch(this.context.services.reportError);
   }
 
-  /** Loads all messages between two others. Retries after connection failures. */
+  /** Loads all messages between `older` and `newer`. Retries after connection failures. */
   private async loadBetween(older: MessageRecord, newer: MessageRecord): Promise<void> {
     const { im, channel, signal } = this.context;
     const backoff = new Backoff();
@@ -123,15 +123,16 @@ export class ChatHistory {
     });
     const [first] = page.messages;
     if (first && !page.isComplete) this.closeGap(first, messageAfterPage ?? page.messages.at(-1)!);
-    // The list requests the next page when it grows. If it grew while this page was loading, its request was
-    // ignored, so load the next page here.
+    // The list requests the next page when messages are added. If they were added while this page was still
+    // loading, that request was ignored, so load the next page here.
     if (page.hasMore && this.messages.oldest === oldestBefore) await this.loadPage(size);
   }
 
   private async retryLater(): Promise<void> {
-    // The list may request the page again immediately, so delay the end of this request.
+    // Wait before ending this request, because the list may then immediately request the page again.
     await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
-    // If the list can't be scrolled any further, nothing else would trigger the next request.
+    // Load the page again after a reconnect. If the user has reached the end of the list, scrolling can't
+    // trigger another request.
     retryOnReconnect(() => void this.loadMore());
   }
 }

@@ -44,7 +44,7 @@ export class ChatMessages {
     return this.get(clientMsgNo)?.extra.revoke ?? true;
   }
 
-  /** Observers are also notified when the message is loaded later. */
+  /** If the message isn't loaded yet, observers are notified when it is. */
   getByMessageId(messageId: string): MessageRecord | undefined {
     return this.get(this.clientMsgNosById.get(messageId) ?? '');
   }
@@ -125,7 +125,7 @@ export class ChatMessages {
     return undefined;
   }
 
-  /** Updates the quote in all replies to a message. The message itself need not be loaded. */
+  /** Updates the quote in all replies to a message. The message itself doesn't have to be loaded. */
   private updateQuotes(clientMsgNo: string, changes: Partial<MessageRecord>): void {
     for (const replyNo of this.replyIndex.repliesTo(clientMsgNo, changes.messageId)) {
       const reply = this.records.get(replyNo);
@@ -140,7 +140,7 @@ export class ChatMessages {
     this.replyIndex.add(message);
   }
 
-  /** Whether the message is still in the right order with its neighbours. */
+  /** Whether the message is still in the right order with the messages before and after it. */
   private isInPlace(message: MessageRecord): boolean {
     const { all } = this;
     const index = all.findLastIndex(({ clientMsgNo }) => clientMsgNo === message.clientMsgNo);

@@ -75,7 +75,8 @@ export class ChatModel implements OpenChat, PageController {
   private readonly context: ChatContext;
   private unsubscribe?: Disposer;
   /**
-   * Aborted when the chat is closed. The page has a signal of its own, but a prepared chat has no page yet.
+   * Aborted when the chat is closed. The page's own signal isn't enough, because a preloaded chat has no page
+   * yet.
    */
   private readonly closing = new AbortController();
   private readonly loadingPartner = new SingleFlight(() => this.loadPartner());
@@ -182,7 +183,7 @@ export class ChatModel implements OpenChat, PageController {
     this.composer.panels.close();
   }
 
-  // Events of `OpenChat`
+  // Callbacks of the `OpenChat` interface
 
   onNewMessages(messages: readonly MessageRecord[]): void {
     this.history.addNew(messages);
@@ -225,7 +226,7 @@ export class ChatModel implements OpenChat, PageController {
     if (stored) this.onChannelRefreshed(stored);
     void this.composer.draft.restore(stored);
     await loading;
-    // The user can't have seen the tip if the chat was only prepared.
+    // Wait until the page opens. Before that, the user can't have seen the safety tip.
     await when(() => this.visibility.pageState !== 'prepared');
     await this.safetyTip.markSeen();
   }

@@ -56,8 +56,8 @@ export class ChatPartner {
   }
 
   /**
-   * Whether the partner hides their read receipts from the user. Partners who follow the user can't do this.
-   * True until the partner's data is loaded.
+   * Whether the partner's privacy settings hide read receipts from the user. True until the partner's data is
+   * loaded.
    */
   get hidesReadReceipts(): boolean {
     return this.user?.disableReadReceiptForStranger ?? true;
@@ -100,18 +100,18 @@ export class ChatPartner {
     await openNamedRoute('/user_user_report', { userId, isBlocked });
   }
 
-  /** Loads the partner's user id if it isn't known yet. Resolves to false if that fails. */
+  /** Loads the partner's user id if it is missing. Resolves to false if the id can't be loaded. */
   async identify(): Promise<boolean> {
     if (this.userId === 0) {
       const { services, channel } = this.context;
-      // The user is waiting, so let the call itself show them why it has failed.
+      // Don't use `throwIfUnanswered` here, so that the call shows its errors to the waiting user.
       const fetchInfo = () => ImChannel.getInfo(channel.channelId);
       await new BlockingAction(services.reportError).run(() => this.load(fetchInfo));
     }
     return this.userId !== 0;
   }
 
-  /** Shows the server's reply, and stores the chat's settings. Resolves to false if there is no reply. */
+  /** Stores the server's reply, including the chat's settings. Resolves to false if there is no reply. */
   private async load(fetchInfo: () => Promise<GetChannelInfoReply | undefined>): Promise<boolean> {
     const { im, channel } = this.context;
     const requestedAt = nextTimestamp();

@@ -90,7 +90,7 @@ export class Composer implements ChatInputTarget, MessageSender {
     const { draft, context } = this;
     const { signal } = context.services.currentUser.session;
     draft.queueText();
-    // Reopens the database if another window has closed it. Text messages are sent only while it is open.
+    // Reopen the database if another window has closed it, because text messages can't be sent without it.
     void context.im.untilStoreOpen();
     const canSend = await this.checkingIfCanSend.run();
     const hasLoggedOut = signal.aborted;

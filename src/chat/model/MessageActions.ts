@@ -7,7 +7,6 @@ import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { Composer } from './Composer';
 
-/** What the user can do with the messages of a chat. */
 export class MessageActions {
   constructor(
     private readonly context: ChatContext,
@@ -55,8 +54,8 @@ export class MessageActions {
   }
 
   /**
-   * Marks a snap as viewed, which is possible only once. Resolves to false if the user can't view it any
-   * more.
+   * Marks a snap (a photo that can be viewed only once) as viewed. Resolves to false if the user may no
+   * longer view it.
    */
   openSnap(message: MessageRecord): Promise<boolean> {
     return this.context.im.snaps.open(message);

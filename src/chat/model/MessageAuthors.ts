@@ -27,9 +27,11 @@ const customerService = (): MessageAuthor => ({
   name: t('quonSupport'),
 });
 
-/** The authors of the messages in a chat. */
 export class MessageAuthors {
-  /** The `clientMsgNo` of messages from blocked people that the user has expanded. */
+  /**
+   * Messages from blocked people are collapsed. This set contains the `clientMsgNo` of those that the user
+   * has expanded.
+   */
   private readonly expanded = observable.set<string>();
 
   constructor(
@@ -58,7 +60,7 @@ export class MessageAuthors {
   }
 
   /**
-   * Returns the author of a message in a group. Until the person's name and avatar are loaded, uses those in
+   * Returns the author of a group message. Until the person's name and avatar are loaded, uses the copies in
    * `member`.
    */
   private groupMember({ fromUid, member }: Pick<MessageRecord, 'fromUid' | 'member'>): MessageAuthor {
@@ -83,7 +85,6 @@ export class MessageAuthors {
     return (!this.isMine(message) && this.partner?.person.alias) || this.of(message).name;
   }
 
-  /** The IM uids of all authors. */
   get imUids(): string[] {
     const clientMsgNos = this.messages.blocks.flatMap((block) => block.clientMsgNos);
     return [...new Set(clientMsgNos.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];

@@ -11,7 +11,7 @@ export interface MessageScroller {
   reportPosition(): void;
 }
 
-/** Scrolls the message list of a chat, also to messages that aren't loaded yet. */
+/** Scrolls the message list of a chat. Loads older messages first if necessary. */
 export class MessageScrolling {
   /** The list's scroller. Undefined while the list isn't rendered. */
   scroller?: MessageScroller;
@@ -30,7 +30,7 @@ export class MessageScrolling {
     return this.loadAndShow(() => this.messages.get(clientMsgNo));
   }
 
-  /** Scrolls to a message that was quoted. Replies contain only the server's id of the message. */
+  /** Scrolls to the message that a reply quotes. Replies contain only the `messageId` of that message. */
   showQuoted(messageId: string): Promise<void> {
     return this.loadAndShow(() => this.messages.getByMessageId(messageId));
   }

@@ -39,8 +39,8 @@ export class PartnerRequests {
   }
 
   /**
-   * Whether the user has agreed on any device. Other devices don't store the answer with the request, so this
-   * looks for the message that the partner has received.
+   * Whether the user has granted access on any of their devices. Only the device that granted it stores the
+   * answer with the request, so look for the message that was sent to the partner.
    */
   hasAgreedToAlbumRequest(request: MessageRecord): boolean {
     const agreement = this.findNewestOwn(({ body }) => body.type === AlbumUnlockedContent.type);
@@ -93,7 +93,6 @@ export class PartnerRequests {
     await this.context.im.messages.updateContent(clientMsgNo, { ...body, status: answer });
   }
 
-  /** The newest message from the user that passes the test. */
   private findNewestOwn(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
     const { imUid } = this.context.services.currentUser.profile;
     return this.messages.findLast((message) => message.fromUid === imUid && test(message));

@@ -47,16 +47,16 @@ export class ReadReceipts {
   }
 
   /**
-   * Marks everything as read when the user leaves the chat, even if they were scrolled up. This doesn't apply
-   * to a chat that closes while it is covered by another page or the app is in the background.
+   * Marks all messages as read when the user leaves the chat, even if the newest ones weren't visible.
+   * Messages stay unread if the chat is closed while the user can't see it.
    */
   close(): void {
     if (this.visibility.isOnScreen && this.newestUnread) void this.clearUnread();
   }
 
   /**
-   * Clears the chat's unread count when it opens. If it opens at an older message, the unread messages are
-   * counted in `newBelowCount` instead.
+   * Clears the unread count when the chat opens. If the chat opens at an older message, the unread messages
+   * are added to `newBelowCount`.
    */
   async markChatRead(): Promise<void> {
     if (!this.isAtNewest) {
@@ -88,7 +88,7 @@ export class ReadReceipts {
 
   /** The newest unread message that the user can see. */
   private get newestSeen(): MessageRecord | undefined {
-    // Until the partner's data is loaded, it is unknown whether the user may see the messages.
+    // Wait until the partner's data is loaded. It determines whether the messages are hidden from the user.
     const isPartnerLoaded = !this.partner || this.partner.info !== undefined;
     return this.isWatching && isPartnerLoaded ? this.newestUnread : undefined;
   }
@@ -119,8 +119,7 @@ export class ReadReceipts {
   private async sendReceipt(messageId: string): Promise<void> {
     const { channel, services } = this.context;
     const mutationQueue = mutationQueueOf(services);
-    // Checked here, because the server hides read receipts only from strangers, not from people whom the user
-    // follows.
+    // The server hides read receipts only from strangers. Check the setting here to hide them from everyone.
     const hidesReadReceipts = await switchesOf(services).untilLoaded('disableReadReceiptForStranger');
     if (!hidesReadReceipts) void mutationQueue.mutate('receipt', channel.channelId, { to: messageId });
   }

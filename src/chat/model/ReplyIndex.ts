@@ -17,7 +17,10 @@ export class ReplyIndex {
     }
   }
 
-  /** Returns the `clientMsgNo` of each reply. A message has no `messageId` until the server accepts it. */
+  /**
+   * Returns the `clientMsgNo` of each reply to a message. Omit `messageId` if the server hasn't accepted the
+   * message yet.
+   */
   repliesTo(clientMsgNo: string, messageId = ''): ReadonlySet<string> {
     return new Set([...(this.replies.get(clientMsgNo) ?? []), ...(this.replies.get(messageId) ?? [])]);
   }

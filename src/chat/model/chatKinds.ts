@@ -4,9 +4,9 @@ import { ChannelType } from '@/im/client/store/records';
 /** The differences between chats with a person, a group and customer service. */
 export interface ChatKind {
   channelType: number;
-  /** Whether bans from chatting apply here. They don't apply to customer service. */
+  /** Whether a ban prevents the user from writing here. Banned users can still write to customer service. */
   checksBan: boolean;
-  /** Whether the chat is with one person, who has a profile page, an alias and read receipts. */
+  /** Whether the chat has a partner: one other person with a profile page, an alias and read receipts. */
   hasPartner: boolean;
   /** Placeholder of the text field. */
   hint: TextKey;

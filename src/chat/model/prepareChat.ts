@@ -9,8 +9,8 @@ interface PreparedChat {
 }
 
 /**
- * If the chat's page doesn't open within this time, the touch wasn't a tap, and the prepared chat is
- * discarded.
+ * A chat is preloaded when the user touches it in the list. If its page hasn't opened after this time, the
+ * touch wasn't a tap.
  */
 const MAX_WAIT_MS = 1000;
 
@@ -24,7 +24,7 @@ export function prepareChat(services: Services, channelId: string): void {
   prepared = { chat, channelId, timer: setTimeout(discard, MAX_WAIT_MS) };
 }
 
-/** Returns the chat for a page that is opening: the prepared one, or else a new one. */
+/** Returns the chat that was preloaded for this page, or a new one. */
 export function openChat(services: Services, kind: ChatKind, channelId: string, page: ChatPage): ChatModel {
   const chat = takePreparedChat(kind, channelId) ?? new ChatModel(services, kind, channelId);
   chat.page = page;

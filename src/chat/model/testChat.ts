@@ -16,7 +16,7 @@ export let ann: Person;
 /** Ann's chat partner. */
 export let ben: Person;
 
-/** Starts a back end with Ann and Ben before each test of a file, and ends it afterwards. */
+/** Starts a simulated back end with two users, Ann and Ben, before each test, and stops it afterwards. */
 export function startWorldForEachTest(): void {
   vi.setConfig({ testTimeout: 30_000 });
   beforeEach(async () => {
@@ -35,7 +35,7 @@ export function startWorldForEachTest(): void {
   });
 }
 
-/** Opens a chat as its page does. */
+/** Opens a chat without rendering its page. */
 export function openChat(
   { services }: TestApp,
   channelId = ben.uid,
@@ -48,7 +48,6 @@ export function openChat(
   return Object.assign(chat, { closePage: page.close, end });
 }
 
-/** Opens the chat again, and returns all its texts. */
 export async function reopenAndReadTexts(app: TestApp): Promise<(string | undefined)[]> {
   const chat = openChat(app);
   await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
@@ -81,7 +80,7 @@ export const textOf = (body: MessageContent) => ('text' in body ? body.text : `$
 /** The texts of all messages, oldest first. */
 export const textsOf = ({ messages }: ChatModel) => messages.all.map(({ body }) => textOf(body));
 
-/** Replaces `window`, and returns a function that reports to the app that the network has returned. */
+/** Replaces `window`. The returned function simulates that the phone is online again. */
 export function stubNetworkEvents(): () => void {
   const window = new EventTarget();
   vi.stubGlobal('window', window);

@@ -16,7 +16,7 @@ export function useOpenPersonChat(channelId: string, clientMsgNo?: string): Pers
 
 const isPersonChat = (chat: ChatModel): chat is PersonChat => chat.partner !== undefined;
 
-/** Opens the chat of a page, and reports to the chat when the page is covered or visible again. */
+/** Opens a chat for the current page. Notifies the chat when another page covers or uncovers it. */
 export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: string): ChatModel {
   const layer = useLayer();
   const close = useClose();

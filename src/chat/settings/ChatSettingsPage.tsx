@@ -13,7 +13,6 @@ interface ChatSettingsOptions {
   chat: PersonChat;
 }
 
-/** The settings of a chat with a person. */
 export default observer(function ChatSettingsPage({ options: { chat } }: { options: ChatSettingsOptions }) {
   const { partner } = chat;
   const { person } = partner;

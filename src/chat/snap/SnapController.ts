@@ -10,15 +10,15 @@ export interface SnapOptions {
   /** The path of the photo on the sender's phone, or an empty string. */
   local: string;
   url: string;
-  /**
-   * Marks the photo as viewed, which is possible only once. Resolves to false if the user can't view the
-   * photo any more.
-   */
+  /** Marks the photo as viewed. Resolves to false if the user may no longer view it. */
   requestView(): Promise<boolean>;
   close(): void;
 }
 
-/** Shows a snap while the user presses it: once, and for a few seconds at most. */
+/**
+ * Shows a snap, a photo that can be viewed only once. The photo is visible while the user presses it, for a
+ * few seconds at most.
+ */
 export class SnapController implements PageController {
   /**
    * `requesting` means that the user has pressed the photo and waits for the server's permission to view it.

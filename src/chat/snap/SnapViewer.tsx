@@ -12,7 +12,7 @@ import styles from './SnapViewer.module.css';
 
 export type SnapViewerOptions = Omit<SnapOptions, 'close'>;
 
-/** A full-screen snap. The photo is covered until the user presses it. */
+/** Shows a snap, a photo that can be viewed only once. The photo is covered until the user presses it. */
 export default observer(function SnapViewer({ options }: { options: SnapViewerOptions }) {
   const close = useClose();
   const snap = usePageController(
@@ -32,8 +32,8 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
       data-testid="snap_viewer"
       {...hold}
       onContextMenu={(event) => event.preventDefault()}
-      // `detail` is 0 for keyboards and screen readers. They can't hold the photo, so it stays visible for
-      // the whole time.
+      // `detail` is 0 if the button was pressed with a keyboard or screen reader. Such users can't hold the
+      // photo, so it stays visible until the countdown ends.
       onClick={({ detail }) => detail === 0 && (canView ? void snap.press() : close())}
     >
       {url && (

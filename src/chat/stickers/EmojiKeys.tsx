@@ -6,7 +6,7 @@ import { isBlank } from '@/ui_kit/text/isBlank';
 import type { ChatInputTarget } from '../input/ChatInputTarget';
 import styles from './EmojiKeys.module.css';
 
-/** The delete and send keys of the emoji panel, which replace those of the keyboard. */
+/** The delete and send buttons of the emoji panel. */
 export const EmojiKeys = observer(function EmojiKeys({ target }: { target: ChatInputTarget }) {
   const { input } = target;
   const shape = { width: 60, height: 28, radius: 14 };

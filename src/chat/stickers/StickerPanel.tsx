@@ -10,7 +10,7 @@ import { EmojiKeys } from './EmojiKeys';
 import { StickerGrid } from './StickerGrid';
 import styles from './StickerPanel.module.css';
 
-/** A tap on an emoji adds it to the text, a tap on a sticker sends the sticker. */
+/** Tapping an emoji adds it to the text. Tapping a sticker sends it. */
 export const StickerPanel = observer(function StickerPanel({ target }: { target: ChatInputTarget }) {
   const [current, setCurrent] = useState(0);
   // Renders only the selected group first, so that the panel opens without delay.

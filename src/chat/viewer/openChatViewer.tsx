@@ -27,12 +27,12 @@ interface ChatItem extends ViewerItem {
 const SAVE_BUTTON_MS = 5000;
 
 /**
- * The user can swipe to this many photos and videos before and after the first one. The number is limited,
- * because checking whether expired ones are cached takes time.
+ * How many photos and videos the user can reach by swiping in each direction. A higher limit would delay the
+ * viewer, because the app first checks which expired files are cached.
  */
 const MAX_NEIGHBOURS = 40;
 
-/** Opens the full-screen viewer at a photo or video. The user can swipe to its neighbours in the chat. */
+/** Opens the full-screen viewer at a photo or video. The user can swipe to others from the same chat. */
 export async function openChatViewer(
   services: Pick<Services, 'openMedia'>,
   chat: ChatModel,
@@ -44,7 +44,7 @@ export async function openChatViewer(
   const near = all.slice(Math.max(0, index - MAX_NEIGHBOURS), index + MAX_NEIGHBOURS + 1);
   const { top } = navigator;
   const areAvailable = await Promise.all(near.map((item) => isAvailable(services, item)));
-  // In the meantime, the user has tapped again or opened another page.
+  // Do nothing if the user has tapped again or opened another page in the meantime.
   if (navigator.top !== top) return;
   const items = near.filter((_, position) => areAvailable[position]);
   const start = items.findIndex(isShown);
@@ -99,8 +99,8 @@ function videoItem(
 }
 
 /**
- * The chat has already loaded the small version of the photo, so the viewer shows it first. For an expired
- * photo, the small version is the only one that may be cached.
+ * The viewer shows the small version of a photo first, because the chat has already loaded it. For expired
+ * photos, the large version may no longer be available.
  */
 function photoItem(photo: ImageContent | ExchangeContent, isExpired: boolean): ViewerItem {
   const small = resizedImageUrl(photo.url, 'small');

@@ -44,7 +44,6 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
   );
 });
 
-/** The keys that press a button. */
 const isButtonKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
 
 /** Covers the lower part of the chat while the user records. */

@@ -16,7 +16,10 @@ const TICK_MS = 200;
 /** In design units. Releasing the button after sliding this far cancels the recording. */
 const CANCEL_DISTANCE = 60;
 
-/** Records a voice message while a button is held. Releasing sends it, sliding away first cancels it. */
+/**
+ * Records a voice message while a button is held. Releasing the button sends the message, unless the finger
+ * has slid away.
+ */
 export class VoiceInput {
   elapsedSeconds = 0;
   willCancel = false;
@@ -53,7 +56,7 @@ export class VoiceInput {
     });
     voicePlayerOf(this.services).stop();
     try {
-      // A dialog may appear here. The user then has to release the button, which ends the press.
+      // This may open a dialog. To answer it, the user has to release the button, which aborts `signal`.
       const isAllowed =
         (await this.sender.ensureCanSend()) && (await ensurePermission(this.services, 'audio'));
       if (!isAllowed || signal.aborted) return;
@@ -61,7 +64,8 @@ export class VoiceInput {
       if (signal.aborted) discardShort(recording);
       else this.begin(recording);
     } catch (error) {
-      // A DOMException comes from the microphone. Offline, the encoder's code may be missing instead.
+      // A DOMException means that the microphone can't be used. Other errors occur, for example, if the
+      // encoder can't be loaded offline.
       const text = error instanceof DOMException ? 'enableMicrophone' : 'errorOccurred';
       showAndReportError(error, this.services.reportError, text);
     } finally {
@@ -85,7 +89,8 @@ export class VoiceInput {
   }
 
   /**
-   * Stops a recording that the user didn't end, such as when the app is hidden, and asks whether to send it.
+   * Stops a recording that the user didn't end themselves, for example because the app was hidden. Asks the
+   * user whether to send it.
    */
   async interrupt(): Promise<void> {
     const recording = this.end();
@@ -95,7 +100,7 @@ export class VoiceInput {
     if (voice) await this.voices.askToSend(voice);
   }
 
-  /** Asks again about an interrupted recording if the app was closed before the user answered. */
+  /** Asks again whether to send an interrupted recording, if the app was closed before the user answered. */
   resume(): Promise<void> {
     return this.voices.resume();
   }

@@ -29,7 +29,7 @@ export class VoiceSender {
     private readonly unsentKey: UnsentKey,
   ) {}
 
-  /** Sends a recording. If that fails, for example because the storage is full, the user is asked again. */
+  /** Sends a recording. If that fails, asks the user whether to send it again. */
   async send(voice: Voice): Promise<void> {
     const saved = await this.save(voice);
     const isSent = saved.localPath !== undefined && (await this.sendSaved(saved.seconds, saved.localPath));
@@ -49,14 +49,14 @@ export class VoiceSender {
     const title = `${t('voice')} ${seconds}''`;
     // Not dismissible: tapping a notification must not discard the recording.
     const wantsToSend = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
-    // A logout has closed the dialog. The recording stays stored until the user logs in again.
+    // If the user has logged out, the recording stays stored until they log in again.
     if (signal.aborted) return;
     if (wantsToSend) await this.send(saved);
     else if (localPath) await device.files.remove(localPath);
     await store.remove(this.unsentKey);
   }
 
-  /** Asks again about a stored recording if the app was closed before the user answered. */
+  /** Asks again whether to send a stored recording, if the app was closed before the user answered. */
   async resume(): Promise<void> {
     const { store, device } = this.services;
     const stored = store.readJson<StoredVoice | undefined>(this.unsentKey, undefined);

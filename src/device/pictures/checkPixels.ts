@@ -1,13 +1,13 @@
 import { createMediaUrl } from '../mediaFile';
 
 /**
- * Pictures that the app requests from the server have fewer pixels, because each request specifies a width.
+ * Pictures from the app's own server are smaller than this, because the app requests them in a limited width.
  */
 const MAX_PIXELS = 50_000_000;
 
 /**
- * Rejects a picture that would freeze the phone: a file of a few kilobytes can decode to a gigabyte. Browsers
- * know the size of a picture before they decode it.
+ * Rejects pictures that are large enough to freeze the phone. Even a small file can contain a gigabyte of
+ * pixels. The check itself doesn't decode the picture.
  */
 export async function checkPixels(file: Blob): Promise<void> {
   const { url, type } = await createMediaUrl(file);

@@ -1,15 +1,15 @@
 /** The picture is scaled down to a square with this side, because its details don't matter. */
 const SIDE = 48;
-/** Each colour channel is divided into ranges of this size. Colours in the same ranges count as similar. */
+/** Each color channel is divided into ranges of this size. Colors in the same ranges count as similar. */
 const CHANNEL_RANGE = 32;
 
-/** Pictures whose dominant colour is lighter than this get no tint. */
+/** Pictures whose dominant color is lighter than this get no tint. */
 const MAX_LUMINANCE = 0.3373;
-/** Darkens the colour, so that white text is readable even on the lightest part of the picture. */
+/** Darkens the color, so that white text is readable even on the lightest part of the picture. */
 const DARKENING = 0.6;
 
 /**
- * Returns a dark shade of a picture's dominant colour. Undefined if the picture can't be decoded, or if it is
+ * Returns a dark shade of a picture's dominant color. Undefined if the picture can't be decoded, or if it is
  * light, because its dark shade would look dirty.
  */
 export async function darkTint(file: Blob): Promise<string | undefined> {
@@ -26,7 +26,7 @@ export async function darkTint(file: Blob): Promise<string | undefined> {
 
 type Colour = [red: number, green: number, blue: number];
 
-/** Groups similar colours, and returns the average of the largest group. `pixels` contains RGBA values. */
+/** Groups similar colors, and returns the average of the largest group. `pixels` contains RGBA values. */
 function dominantColour(pixels: ArrayLike<number>): Colour {
   const groups = new Map<string, { count: number; red: number; green: number; blue: number }>();
   for (let index = 0; index < pixels.length; index += 4) {

@@ -15,8 +15,8 @@ export async function inspectVideo(file: Blob) {
   video.src = (await createMediaUrl(file)).url;
   try {
     await waitFor(video, 'loadeddata');
-    // Videos that were recorded by a browser don't contain their duration. Seek to the end, where the player
-    // finds it.
+    // Videos recorded in a browser don't contain their duration. Seek to the end, so that the player can
+    // determine it.
     if (video.duration === Number.POSITIVE_INFINITY) await seek(video, Number.MAX_SAFE_INTEGER);
     await seek(video, Math.min(THUMBNAIL_SECONDS, video.duration / 2));
     const { videoWidth: width, videoHeight: height, duration } = video;

@@ -15,7 +15,7 @@ export const tasks = {
   /** Compresses a picture to a JPEG of less than `target` bytes. */
   async compress({ file, target, bounds }: { file: Blob; target: number; bounds?: Bounds }): Promise<Blob> {
     const picture = await decode(file);
-    // Most passes differ only in quality. They reuse the scaled picture.
+    // Most passes change only the quality, so they can reuse the scaled picture.
     let drawn: { factor: number; canvas: OffscreenCanvas } | undefined;
     const encode = async (quality: number, minSize: Bounds) => {
       const factor = Math.min(1, Math.max(...ratios(minSize, picture)));
@@ -30,7 +30,7 @@ export const tasks = {
    */
   async crop(input: { file: Blob; area: Area; maxSize: Bounds }): Promise<Bounds & { file: Blob }> {
     const { file, area, maxSize } = input;
-    // Don't pass the area to `createImageBitmap`: for a rotated photo, Chromium would return another area.
+    // Don't pass the area to `createImageBitmap`: Chromium crops rotated photos in the wrong place.
     const part = openCanvas(area);
     part.drawImage(await decode(file), -area.x, -area.y);
     const cropped = await closeAfterTask(part.canvas.transferToImageBitmap());
@@ -40,8 +40,8 @@ export const tasks = {
   },
 
   /**
-   * Returns a picture's size and thumbnail. Large pictures also get a smaller preview. So do pictures that
-   * may be transparent: the preview shows them as the JPEG that will be sent.
+   * Returns a picture's size and thumbnail. Large pictures also get a smaller preview. Pictures that may be
+   * transparent get a JPEG preview, because they will be sent as JPEGs.
    */
   async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob; preview?: Blob }> {
     const picture = await decode(file);
@@ -57,7 +57,10 @@ export const tasks = {
     };
   },
 
-  /** Scales a picture down to a share of its pixels, from 0 to 1. Transparent pixels stay transparent. */
+  /**
+   * Scales down a picture. `share` is the fraction of its pixels that remains. Transparent pixels stay
+   * transparent.
+   */
   async shrink({ file, share }: { file: Blob; share: number }): Promise<Blob> {
     const picture = await scale(await decode(file), Math.sqrt(share));
     const context = openCanvas(picture);
@@ -123,8 +126,8 @@ function scale(picture: ImageBitmap, factor: number): ImageBitmap | Promise<Imag
 }
 
 /**
- * Creates a canvas in main memory. On the graphics card, its pixels can get lost while the app is in the
- * background, and the photo would be sent black.
+ * Creates a canvas in main memory. The browser may discard a canvas on the GPU while the app is in the
+ * background, and the photo would turn black.
  */
 const openCanvas = ({ width, height }: Bounds) =>
   new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;

@@ -8,8 +8,8 @@ type Tasks = typeof tasks;
 const MEGABYTE = 1_048_576;
 
 /**
- * Compresses a picture to a JPEG of the given size, if possible. Like all functions in this file, it rejects
- * if the picture can't be decoded.
+ * Compresses a picture to a JPEG of at most `megabytes`, if possible. Rejects if the picture can't be
+ * decoded.
  */
 export const compressImageToSize = (file: Blob, megabytes: number, bounds?: Bounds) =>
   runTask('compress', { file, target: megabytes * MEGABYTE, bounds });
@@ -20,7 +20,7 @@ export const inspectImage = (file: Blob) => runTask('inspect', file);
 
 export const watermarkImage = (input: Parameters<Tasks['watermark']>[0]) => runTask('watermark', input);
 
-/** Scales a picture of more than 1 MB down, so that browsers draw it faster. */
+/** Scales down pictures of more than 1 MB, so that browsers draw them faster. */
 export async function shrinkLargeImage(file: Blob): Promise<Blob> {
   const isStill = /^image\/(jpeg|png|webp)/.test(file.type);
   if (!isStill || file.size <= MEGABYTE) return file;

@@ -2,7 +2,7 @@ import { type Payment, payWithVendor } from './vendorPay';
 import { inPhoneLanguage } from './vendorScreen';
 
 export interface AlipaySdk {
-  /** Opens Alipay. Resolves when the user returns, with the status 9000 for paid or 6001 for cancelled. */
+  /** Opens Alipay. Resolves when the user returns, with the status 9000 for paid or 6001 for canceled. */
   pay(orderInfo: string): Promise<{ resultStatus: number }>;
 }
 

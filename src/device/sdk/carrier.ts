@@ -27,7 +27,8 @@ export interface AuthPageLayout {
 }
 
 /**
- * The SDK for one-tap login: the mobile carrier confirms the phone number, so that the user needn't type it.
+ * The SDK for one-tap login. The mobile carrier confirms the phone number, so that the user doesn't have to
+ * type it.
  */
 export interface CarrierLoginSdk {
   register(keys: { appKey: string; appSecret: string }): Promise<void>;

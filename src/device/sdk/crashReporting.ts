@@ -4,13 +4,12 @@ interface CrashReport {
   crash_type: string;
 }
 
-/** What the SDK monitors, and what it does with the reports. */
 export interface CrashReportingOptions {
   appId: string;
   debugMode: boolean;
   /** In seconds. */
   initDelay: number;
-  /** ANR means that the app has frozen. */
+  /** ANR stands for "application not responding". */
   enableCatchAnrTrace: boolean;
   enableRecordAnrMainStack: boolean;
   uploadLogs: boolean;

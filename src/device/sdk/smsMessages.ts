@@ -2,18 +2,18 @@ import { callSimulatedServer } from './simulation';
 import styles from './smsMessages.module.css';
 import { createElement, getPhoneScreen, inPhoneLanguage } from './vendorScreen';
 
-/** Suggests the verification code from a new SMS, so that the user needn't type it. */
+/** Suggests the verification code from a new SMS, so that the user doesn't have to type it. */
 export interface SmsMessages {
   /** Call this when a code was sent to `phone`. `onPicked` gets the code if the user taps the suggestion. */
   expect(phone: string, onPicked: (code: string) => void): Promise<void>;
-  /** Call this when no code is needed any more. */
+  /** Call this when the code is no longer needed. */
   dismiss(): void;
 }
 
 /** Fetches the code from the simulated back end, because browsers can't receive SMS. */
 export class SimulatedSmsMessages implements SmsMessages {
   private close = () => {};
-  /** The callback of the latest call of `expect`. */
+  /** The callback from the latest call to `expect`. */
   private expectedBy?: (code: string) => void;
 
   async expect(phone: string, onPicked: (code: string) => void): Promise<void> {

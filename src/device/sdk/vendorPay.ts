@@ -10,8 +10,8 @@ interface Bill {
 }
 
 /**
- * Lets the user pay an order with WeChat or Alipay. Two test options simulate rare problems: the vendor's app
- * closes before it has returned a result, or the vendor notifies Quon's server late.
+ * Lets the user pay for an order with WeChat or Alipay. Two test buttons simulate rare problems: the vendor's
+ * app closes without returning a result, or the vendor notifies the back end late.
  */
 export async function payWithVendor(vendor: VendorBrand, order: Record<string, string>): Promise<Payment> {
   const bill = await callSimulatedServer<Bill>('bill', order).catch(() => undefined);

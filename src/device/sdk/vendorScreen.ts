@@ -64,7 +64,7 @@ interface ConsentScreen<Result> extends VendorBrand {
   acceptLabel: string;
   declineLabel: string;
   onAccept: () => Promise<Result>;
-  /** Buttons that simulate problems, which users can't cause on the real screen. */
+  /** Test buttons that simulate rare problems. The vendor's real screen doesn't have them. */
   testOptions?: { label: string; onClick: () => Promise<Result> }[];
 }
 

@@ -12,7 +12,7 @@ export async function shareWithVendor(vendor: VendorBrand, question: string, det
   });
 }
 
-/** Shows a placeholder for a screen of a third-party app. The user can only return from it. */
+/** Shows a placeholder for a screen of a third-party app. Its buttons only lead back to this app. */
 export async function showVendorPlaceholder(
   vendor: VendorBrand,
   question: string,

@@ -45,7 +45,7 @@ export interface WeChatSdk {
   shareWebPage(page: WeChatPage): Promise<void>;
   /** Opens a third-party mini program in WeChat. Resolves to false if WeChat refuses it. */
   launchMiniProgram(program: { userName: string; path: string }): Promise<boolean>;
-  /** Opens WeChat. Resolves when the user returns, with the code 0 for paid or -2 for cancelled. */
+  /** Opens WeChat. Resolves when the user returns, with the code 0 for paid or -2 for canceled. */
   pay(order: WeChatOrder): Promise<{ errCode: number }>;
   /** Calls `listener` when a message in WeChat opens the app. `extMsg` says what to show. */
   onLaunchMessage(listener: (extMsg: string) => void): void;

@@ -15,8 +15,8 @@ const MASTER = 'master';
  */
 export class ProtectedStorage implements TextStorage {
   /**
-   * Each change waits for the previous one. Encryption takes time, so an older value could overwrite a newer
-   * one.
+   * Each change waits for the previous one. Otherwise, an older value could overwrite a newer one, because
+   * encryption takes time.
    */
   private lastChange: Promise<unknown> = Promise.resolve();
 
@@ -72,7 +72,7 @@ export class ProtectedStorage implements TextStorage {
   }
 }
 
-/** Binds the ciphertext to its storage key: if it is copied to another key, it can't be decrypted. */
+/** Ties the encrypted text to its storage key. Under any other key, the text can't be decrypted. */
 const cipher = (key: string, iv: BufferSource): AesGcmParams => ({
   name: 'AES-GCM',
   iv,

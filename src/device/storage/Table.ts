@@ -6,7 +6,7 @@ export interface Table<Value> {
   read(key: string): Promise<Value | undefined>;
   readAll(): Promise<Map<string, Value>>;
   keys(): Promise<string[]>;
-  /** Writes all entries or, if it fails, none. */
+  /** Writes either all entries or none. */
   write(entries: ReadonlyMap<string, Value>): Promise<void>;
   remove(keys: readonly string[]): Promise<void>;
 }

@@ -1,6 +1,5 @@
 import type { Table } from './Table';
 
-/** Stores strings on the phone by key. */
 export interface TextStorage {
   readAll(): Promise<Map<string, string>>;
   write(key: string, text: string): Promise<void>;

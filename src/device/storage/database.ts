@@ -13,7 +13,10 @@ export type TableName = (typeof names)[number];
 
 let database: Promise<IDBDatabase> | undefined;
 
-/** Returns the open connection, or opens one. Don't keep it: the browser may close it at any time. */
+/**
+ * Returns the open connection, or opens one. Don't store the result, because the browser may close the
+ * connection at any time.
+ */
 export function connect(): Promise<IDBDatabase> {
   database ??= openDatabase().catch((error) => {
     database = undefined;
@@ -29,8 +32,8 @@ async function openDatabase(): Promise<IDBDatabase> {
     for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
   };
   const opened = await result(opening).catch((error: DOMException) => {
-    // A newer version of the app has created the database. Open it as it is: it contains all tables of this
-    // version, too.
+    // The database was created by a newer version of the app. It also contains all tables of this version, so
+    // open it without a version number.
     if (error.name === 'VersionError') return result(indexedDB.open('quon'));
     throw error;
   });
@@ -44,9 +47,10 @@ async function openDatabase(): Promise<IDBDatabase> {
     opened.close();
     reset();
   };
-  // A newer version of the app, in another window, can add its tables only when this connection is closed.
+  // A newer version of the app in another window can't add its tables while this connection is open.
   opened.onversionchange = disconnect;
-  // A frozen page can't handle the `versionchange` event, and the other window would wait forever.
+  // Close the connection before the page is frozen. A frozen page can't react to `versionchange`, and another
+  // window would wait for it forever.
   document.addEventListener('freeze', disconnect, { once: true });
   return opened;
 }

@@ -10,10 +10,10 @@ export async function cachedDays(): Promise<number[]> {
 }
 
 /**
- * If the disk is full, browsers may throw one of these errors instead of a `QuotaExceededError`. The errors
- * can have other causes, too, such as a damaged database. `navigator.storage.estimate` can't tell which,
- * because it doesn't return the free disk space. Evicting cached media then doesn't help, but does little
- * harm, because the app can download them again.
+ * If the disk is full, browsers may throw one of these errors instead of a `QuotaExceededError`.
+ *
+ * The errors can also have other causes, such as a damaged database. Deleting cached media doesn't help then,
+ * but does little harm, because the app can download the files again.
  */
 const GENERAL_STORAGE_ERRORS = ['DataError', 'UnknownError'];
 

@@ -1,5 +1,5 @@
 import wasmURL from '@ffmpeg/core/wasm?url';
-// The converter has a different licence than the app, so it must stay a separate file.
+// The converter has a different license than the app, so it must stay in a separate file.
 import coreUrl from '@ffmpeg/core?url';
 import { handleTasks } from '../workers';
 
@@ -11,7 +11,7 @@ interface Core {
   exec(...options: string[]): number;
 }
 
-/** A small size, which makes the conversion fast, and formats that every browser can play. */
+/** The small size keeps the conversion fast. Every browser can play these formats. */
 const OPTIONS = [
   ...['-vf', 'scale=368:-2'],
   ...['-c:v', 'libvpx', '-crf', '25', '-b:v', '600k', '-cpu-used', '5', '-deadline', 'realtime', '-r', '20'],

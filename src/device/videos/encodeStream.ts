@@ -11,7 +11,7 @@ import { sizeFor } from './sizeFor';
 
 registerAacEncoder();
 
-/** With this bitrate, a video of 30 seconds fits into a post without another compression. */
+/** With this bitrate, a video of 30 seconds fits into a post without being compressed again. */
 const PICTURE = { side: 720, bitrate: 2_000_000 };
 const SOUND = { sampleRate: 44_100, numberOfChannels: 1 } as const;
 const SOUND_BITRATE = 64_000;
@@ -33,8 +33,7 @@ export async function encodeStream(stream: MediaStream) {
       sizeChangeBehavior: 'contain',
       onEncoderConfig: (config) => Object.assign(config, sizeFor(config, PICTURE.side)),
     },
-    // Use the camera's frame rate. For another one, the encoder would need a worker that the app's CSP
-    // forbids.
+    // Use the camera's frame rate. Changing it would require a worker that the app's CSP forbids.
     { frameRate: null },
   );
   output.addVideoTrack(video);

@@ -29,24 +29,24 @@ const MAX_VIDEO_BITRATE = 2_500_000;
 const MIN_VIDEO_BITRATE = 128_000;
 const SOUND_BITRATE = 128_000;
 /**
- * The share of the target size to aim for. Encoders often exceed their bitrate, and the container takes some
- * space.
+ * The fraction of the target size to aim for. Encoders often exceed their bitrate, and the container format
+ * takes some space.
  */
 const USABLE_SHARE = 0.92;
 /**
- * A trimmed video can still contain frames from before its start, which players skip. If they are longer than
- * this, the video is re-encoded, so that recipients can't extract the part that the user has cut off.
- * Untrimmed recordings can have a shorter lead.
+ * A trimmed video may still contain the frames before its start, although players skip them. If they last
+ * longer than this, the video is re-encoded, so that recipients can't recover what the user has cut off.
+ * Untrimmed videos can also have a few such frames.
  */
 const MAX_LEAD_SECONDS = 0.1;
 
 export const tasks = {
-  /** Returns the part between two times, in seconds. */
+  /** Cuts out the part between `start` and `end`, in seconds. */
   async trim({ file, start, end }: { file: Blob; start: number; end: number }): Promise<Blob> {
     return copy(file, { start, end });
   },
 
-  /** Decodes the frames at these times, and sends each frame as an update as soon as it is ready. */
+  /** Decodes the frames at `times`, and sends each frame as an update as soon as it is ready. */
   async frames(input: { file: Blob; times: number[]; width: number }, sendUpdate: SendUpdate): Promise<void> {
     const { file, times, width } = input;
     const track = await videoOf(open(file));
@@ -152,7 +152,7 @@ async function encodeFrames(
     // Accept frames that are slightly early.
     if (sample.timestamp >= nextFrameTime - 0.25 / frameRate) {
       nextFrameTime = Math.max(nextFrameTime, sample.timestamp) + 1 / frameRate;
-      // Don't rotate the frames. The file contains the rotation for players.
+      // Don't rotate the frames. The output file tells players how to rotate them.
       sample.setRotation(0);
       await video.add(sample);
       onTime(sample.timestamp);

@@ -20,9 +20,8 @@ export const canCompressVideos = (): boolean => 'VideoEncoder' in globalThis;
 let lastCompression: Promise<unknown> = Promise.resolve();
 
 /**
- * Compresses a video, and removes its metadata, which can contain the place where it was recorded. Videos are
- * compressed one after the other, because two at once would both take twice as long. Like all functions in
- * this file, it rejects if the phone can't decode the video.
+ * Compresses a video and removes its metadata, which can contain the location. Compresses only one video at a
+ * time, because two at once wouldn't be faster. Rejects if the phone can't decode the video.
  */
 export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoWork): Promise<Blob> {
   const compressed = lastCompression.then(() =>
@@ -32,7 +31,7 @@ export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoW
   return compressed;
 }
 
-/** Returns the part between two times, in seconds, without re-encoding it. */
+/** Cuts out the part between `start` and `end`, in seconds, without re-encoding the video. */
 export const trimVideo = (file: Blob, start: number, end: number) => runTask('trim', { file, start, end });
 
 /**
@@ -42,10 +41,7 @@ export const trimVideo = (file: Blob, start: number, end: number) => runTask('tr
 export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
   runInWorker<Blob>(conversionWorkerUrl, file, { signal });
 
-/**
- * Decodes the frames at these times, and calls `onFrame` with each frame. The times are in seconds and
- * ascending.
- */
+/** Decodes the frames at `times`, which are in seconds and ascending. Calls `onFrame` with each frame. */
 export const readVideoFrames = (
   input: { file: Blob; times: number[]; width: number },
   onFrame: (frame: Blob) => void,
