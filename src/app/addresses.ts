@@ -48,10 +48,13 @@ export const mediaHosts = {
 
 export const isSigned = (url: string) => url.includes('x-oss-signature');
 
-/** Whether a moderator hasn't approved the picture yet, or has refused it. Other users must not see it. */
+/** Whether the picture is waiting for a moderator's approval or was refused. Other users must not see it. */
 export const isUnderReview = (url: string) => url.startsWith(mediaHosts.underReview);
 
-/** Whether the user can't see a picture because it is under review. Only its uploader gets a signed URL. */
+/**
+ * Whether the picture is hidden from this user because it is under review. The uploader can see it, because
+ * the server signs the URL for them.
+ */
 export const isUnapproved = (url: string) => isUnderReview(url) && !isSigned(url);
 
 /** Serves the map tiles, in a light and a dark style. */

@@ -32,8 +32,8 @@ export function formatDate(date: Date | undefined, pattern: string): string {
 export const parseDate = (text: string): Date => new Date(text.length > 10 ? text : `${text} 00:00`);
 
 /**
- * Whether the date is at most 7 days ago and its weekday isn't later
- * in the week than today's. Such a date can be shown as a weekday.
+ * Whether the date can be shown as a weekday: it is in the current week, which starts on Monday, or a week
+ * ago today.
  */
 export function isWithinPastWeek(epochMs: number, now = Date.now()): boolean {
   if (epochMs <= 0) return false;

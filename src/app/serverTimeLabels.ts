@@ -18,9 +18,9 @@ export function parseAgeMs(label: string): number | undefined {
 }
 
 /**
- * Converts the server's relative time, such as "3 min ago", to a timestamp, because the label would soon be
- * wrong. Dates stay strings. If the `known` timestamp of an earlier reply has the same label, returns that
- * one, so that the timestamp doesn't change with each reply.
+ * Converts a relative time from the server, such as "3 min ago", to a timestamp, because the label would soon
+ * be wrong. Dates stay strings. Returns `known`, the timestamp from an earlier reply, if its label is still
+ * the same.
  */
 export function parseTimeLabel(label: string, known?: TimeOrLabel): TimeOrLabel {
   const age = label ? parseAgeMs(label) : undefined;
@@ -30,8 +30,8 @@ export function parseTimeLabel(label: string, known?: TimeOrLabel): TimeOrLabel 
 }
 
 /**
- * Whether something with the server's relative time `label`, such
- * as "3 min ago", may have happened after `time`.
+ * Whether an item from the server may be newer than `time`. `label` is the item's relative time, such as "3
+ * min ago".
  */
 export const canBeAfter = (label: string, time: number): boolean =>
   (parseAgeMs(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;

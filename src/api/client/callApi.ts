@@ -40,15 +40,14 @@ export interface ApiCallOptions<Reply> {
    */
   expectedErrors?: Record<string, () => void>;
   /**
-   * Called if the server refuses the request, but not if the server can't be reached. The code distinguishes
-   * invalid input from actions that aren't possible at the moment.
+   * Called with the error code if the server refuses the request. Not called if the server can't be reached.
    */
   onRefused?: (code: Code) => void;
   /**
    * What happens if no reply arrives. By default, broken connections are retried, and then the call fails.
    */
   unanswered?: Unanswered;
-  /** Shows no error to the user if the server refuses. */
+  /** Shows no error to the user if the server refuses the request. */
   silent?: boolean;
   /** Called instead of showing an error if the requested item doesn't exist. */
   onMissing?: () => void;
@@ -56,21 +55,23 @@ export interface ApiCallOptions<Reply> {
 
 /** What to do if no reply arrives. The server may or may not have executed the call. */
 export type Unanswered =
-  /** The call fails after the first attempt. */
   | 'fail without retry'
   /** Also retries after a timeout. Only for idempotent calls, such as those that set a state. */
   | 'retry after timeout'
   /** Throws a ConnectError and shows no message. For callers that retry until the server answers. */
   | 'throw'
   /**
-   * Throws after the first attempt. For calls that must not be repeated: before retrying, the caller checks
-   * whether the first attempt was executed.
+   * Throws after the first attempt. For calls that aren't idempotent, such as publishing a post: before a
+   * retry, the caller checks whether the server has already executed the call.
    */
   | 'throw without retry';
 
 const withdrawnCodes = new Set([Code.NotFound, Code.PermissionDenied]);
 
-/** The timeout of a retry after a timeout. It is shorter, because the user has already waited once. */
+/**
+ * If the first attempt times out, the next one gets this shorter timeout, because the user has already been
+ * waiting.
+ */
 const SECOND_TIMEOUT_MS = 5000;
 
 type ApiResult<Output extends DescMessage> =
@@ -97,7 +98,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   return options.throttle ? throttle(method, call) : call();
 }
 
-/** Resolves with undefined if the call fails. The error has then already been handled. */
+/** Resolves with undefined if the call has failed and its error has been handled. */
 async function performCall<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
   request: RequestOf<Input>,
@@ -114,12 +115,13 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
   } catch (error) {
     if (!(error instanceof ConnectError)) throw error;
     if (!isUnanswered(error)) recordReply();
-    // Lets the caller repeat the call later, if necessary after the account's next login.
+    // Throw the error, so that the caller can retry later, for example after the account's next login.
     if (throwsUnanswered(options) && (isUnanswered(error) || !isSameSession())) {
       if (error.code === Code.Unauthenticated && isSameSession()) reportRpcError(error);
       throw error;
     }
-    // The next user must not see this error, and it must not end their session.
+    // Ignore the error if the user has logged out. Otherwise, the next user would see it, or even be logged
+    // out.
     if (isSameSession()) handleFailure(error, options, hasEmptyReply(method));
     return undefined;
   }
@@ -171,8 +173,8 @@ function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply
 }
 
 /**
- * Whether the user is waiting for the result, because the call saves a change. Calls that only load data
- * don't count, because pages retry them automatically.
+ * Returns true for calls that save a change, because the user waits for their result. Pages automatically
+ * retry calls that only load data.
  */
 function isAwaited(unanswered: Unanswered | undefined, isChange: boolean): boolean {
   if (unanswered === 'throw') return isChange;

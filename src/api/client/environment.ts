@@ -1,7 +1,7 @@
 import type { DescMessage, JsonValue, MessageShape } from '@bufbuild/protobuf';
 import type { Transport } from '@connectrpc/connect';
 
-/** What the API client needs from the app, which sets it once at start-up. */
+/** The parts of the app that the API client needs. The app sets them once at start-up. */
 export interface ApiEnvironment {
   /**
    * Connects to the gateway. All errors are gRPC errors. If
@@ -10,7 +10,10 @@ export interface ApiEnvironment {
   transport: Transport;
   session: ApiSession;
   device: { readonly appVersion: string };
-  /** Whether the user is now using another device. This phone's position is then no longer theirs. */
+  /**
+   * Whether another device now uses the account. If so, this phone doesn't report its own position as the
+   * user's.
+   */
   readonly isUsedOnOtherDevice: boolean;
   store: ApiStore;
   cache: {
@@ -48,8 +51,8 @@ export interface ApiStore {
 
 export interface ApiUi {
   /**
-   * Shows a short message, by default for 3 s. With `modal`, the user
-   * can't touch the page until the message disappears; a tap closes it.
+   * Shows a short message, by default for 3 s. With `modal`, the message blocks the page until it disappears
+   * or the user taps the screen.
    */
   toast(text: string, options?: { durationMs?: number; modal?: boolean }): unknown;
   text(key: string): string;

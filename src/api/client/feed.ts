@@ -8,12 +8,15 @@ import { apiEnvironment } from './environment';
 const post = schema.Post.method;
 const comment = schema.Comment.method;
 
-/** Whether to cache a page of the public feed. Shorter pages wouldn't fill the screen. */
+/**
+ * Whether to cache a page of the public feed. Pages with few posts aren't cached, because they wouldn't fill
+ * the screen.
+ */
 export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
 
 /**
  * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the
- * administrative code of a region. `isHere` means that the user is in this region. The first page is then
+ * administrative code of a region. If the user is in this region, `isHere` is true, and the first page is
  * cached.
  */
 export const FeedPost = {

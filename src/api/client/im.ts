@@ -33,7 +33,7 @@ export const ImMessage = {
       { channelId, channelType, messageId },
       { guard: isMessageId(messageId), unanswered: 'throw' },
     ),
-  /** Opens a burn-after-reading picture, which can be opened only once. */
+  /** Opens a snap, a photo that can be viewed only once. */
   flame: (channelId: string, messageId: string) =>
     callApi(
       message.flame,
@@ -47,9 +47,9 @@ export const ImMessage = {
       { channelId, channelType, messageSeq: BigInt(messageSeq) },
       { unanswered: 'throw' },
     ),
-  /** Returns the server's commands to the app that are newer than this version. */
+  /** Returns the commands that the server has issued since the given version. */
   syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }, { unanswered: 'throw' }),
-  /** Returns what has happened to sent messages since this version, for example that they were recalled. */
+  /** Returns changes to sent messages since the given version, such as recalls. */
   syncExtra: (channelId: string, channelType: schema.ChannelType, version: number) =>
     callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }, { unanswered: 'throw' }),
 };

@@ -18,10 +18,7 @@ export function messageToJsonMap<Desc extends DescMessage>(
   return toJson(schema, message) as JsonObject;
 }
 
-/**
- * Fills a message from a JSON object. Unknown fields are an error unless `ignoreUnknownFields` is set, as for
- * replies that an older version of the app has cached.
- */
+/** Fills a message from a JSON object. Throws on unknown fields unless `ignoreUnknownFields` is set. */
 export function mergeProto3Json<Desc extends DescMessage>(
   schema: Desc,
   message: MessageShape<Desc>,

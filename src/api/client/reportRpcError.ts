@@ -30,8 +30,8 @@ export function recordReply(): void {
 const shownErrors = new Set<string>();
 
 /**
- * Called at the start of each API call. If the user has just tapped something, errors that they have already
- * seen are shown again.
+ * Called at the start of each API call. If the user has just tapped something, an error that they have
+ * already seen may be shown again.
  */
 export function recordCall(): void {
   if (apiEnvironment().ui.hasJustTapped) shownErrors.clear();
@@ -62,8 +62,8 @@ export function reportRpcError(error: ConnectError, { isAwaited = false } = {}):
 }
 
 /**
- * Whether to show an error to a user who isn't waiting for this call. Pages retry automatically, so an outage
- * is reported only to active users, and the same refusal is shown again only after a tap.
+ * Whether to show an error to a user who isn't waiting for this call. Pages retry automatically, so the same
+ * error isn't shown again and again.
  */
 function isWorthReporting(error: ConnectError, text: string): boolean {
   const { hasJustTapped } = apiEnvironment().ui;
@@ -74,7 +74,7 @@ function isWorthReporting(error: ConnectError, text: string): boolean {
 
 function textOf(error: ConnectError): string {
   const { ui } = apiEnvironment();
-  // The server sends this message in Chinese to all users, because clients recognise a ban by it.
+  // The server always sends this message in Chinese, because clients identify a ban by its text.
   if (isBan(error) && ui.language !== 'zh') return ui.text('accountSuspended');
   const key = TEXT_KEYS[isUnreachable(error) ? Code.Unavailable : error.code];
   return key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');

@@ -40,6 +40,6 @@ const unansweredCodes = new Set([
   Code.Unauthenticated,
 ]);
 
-/** Whether the server has banned the account. It has no error code of its own for this. */
+/** Whether the server has banned the account. Bans have no error code of their own, only a message. */
 export const isBan = ({ code, rawMessage }: ConnectError) =>
   code === Code.Unknown && rawMessage.includes('禁止使用');

@@ -24,8 +24,8 @@ export const Search = {
       cacheFirstPage(`nearby_user_list_${query.adminCode}`, !query.cursor),
     ),
   /**
-   * Returns only users who have uploaded an avatar. Set `isHere`
-   * if the user is in this region: the reply is then cached.
+   * Returns only users who have uploaded an avatar. If the signed-in user is in this region, `isHere` is
+   * true, and the reply is cached.
    */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(
@@ -61,7 +61,7 @@ export const Search = {
     callApi(search.queryCoinFlowList, { cursor }, cacheFirstPage(userKey('_coin_flow_list'), !cursor)),
 };
 
-/** Whether the avatar is waiting for approval. Such avatars have a URL of the object store. */
+/** Whether the avatar is still under review. Approved avatars have a different host. */
 export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 
@@ -87,7 +87,7 @@ function clamp(degrees: number, limit: number): number {
   return Math.min(Math.max(degrees, -limit), limit);
 }
 
-/** Five decimals are precise to about 1 m. */
+/** Rounds to five decimals, which is a precision of about 1 m. */
 function roundedBounds({ latMin, latMax, lngMin, lngMax }: MapRegion): MapRegion {
   const round = (degrees: number) => Number(degrees.toFixed(5));
   return { latMin: round(latMin), latMax: round(latMax), lngMin: round(lngMin), lngMax: round(lngMax) };

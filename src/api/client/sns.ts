@@ -74,7 +74,6 @@ export const SnsVisit = {
 
 export const SnsSetting = {
   getUserPrivacySetting: () => callApi(setting.getUserPrivacySetting, {}, { cache: userKey('_sns_setting') }),
-  /** Changes only the given settings. */
   updateUserPrivacySetting: (changes: {
     onlyAcceptVerifiedUserMsg?: boolean;
     disableReadReceiptForStranger?: boolean;

@@ -14,7 +14,7 @@ export const TrackOnline = {
       const { os, manufacturer } = deviceFields();
       return { token, os, manufacturer };
     }),
-  /** Returns the region of a position, by default of the last known one. */
+  /** Returns the region of a position. The default is the last known position. */
   getAdminCodeByGeo: (latitude = storedPosition().lat, longitude = storedPosition().lng) =>
     callApi(
       online.getAdminCodeByGeo,

@@ -169,7 +169,6 @@ export const UserAlbumPermission = {
 
 export const UserSetting = {
   getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: 'user_setting' }),
-  /** Changes only the given settings. */
   updateUserSetting: (changes: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
     callApi(setting.updateUserSetting, changes, { unanswered: 'throw' }),
 };

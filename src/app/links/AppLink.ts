@@ -2,10 +2,7 @@
 export interface AppLink {
   text: string;
   scheme: string;
-  /**
-   * Not converted to lower case, because the app's own links are
-   * case-sensitive, unlike the hosts of websites.
-   */
+  /** The host isn't converted to lower case, because the hosts in the app's own links are case-sensitive. */
   host: string;
   path: string;
   query: URLSearchParams;

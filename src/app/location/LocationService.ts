@@ -56,10 +56,10 @@ export class LocationService {
 
   /**
    * Checks whether the app may locate the phone. With `mayAsk`, the phone shows its permission dialog if the
-   * user hasn't decided yet. Without it, the user must also have accepted the app's own notice, because the
-   * phone's permission may be older than this installation.
+   * user hasn't decided yet. Without `mayAsk`, the user must have accepted the app's own notice, because the
+   * phone's permission may come from an earlier installation.
    *
-   * A one-time permission ends while the app is in the background. `isAllowed` then stays true, and the user
+   * A one-time permission ends while the app is in the background. `isAllowed` stays true, so that the user
    * is asked again when the position is next needed.
    */
   checkPermission({ mayAsk = true } = {}): Promise<boolean> {
@@ -126,5 +126,5 @@ export class LocationService {
   }
 }
 
-/** Six decimals are precise to 10 cm. */
+/** Rounds to six decimals, which is a precision of about 10 cm. */
 const round = (degrees: number) => Number(degrees.toFixed(6));

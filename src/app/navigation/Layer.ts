@@ -14,7 +14,7 @@ export interface PageController {
   ready?(): unknown;
   /**
    * Runs whenever the page becomes visible: when it opens and when the page above it closes. The returned
-   * disposer runs when another page covers this one or it is closed. Cameras and microphones belong here.
+   * disposer runs when the page is covered or closed. Use this for cameras and microphones.
    */
   onVisible?(): Disposer | undefined;
   /**

@@ -11,9 +11,9 @@ export interface PageOptions {
 
 /** Why a page doesn't open. */
 export type OpenFailure =
-  /** Its route isn't registered. */
+  /** The route isn't registered. */
   | 'notFound'
-  /** Its code couldn't be loaded. The user stays on the current page. */
+  /** The page's code couldn't be loaded. The user stays on the current page. */
   | 'loadFailed'
   /** The code of a page that replaces all others couldn't be loaded. The user can only retry. */
   | 'replaceFailed'
@@ -95,7 +95,7 @@ export class Navigator {
    * Opens the layer immediately and loads its view afterwards, so that a double tap can't open two layers.
    */
   async openLazy(options: LayerOptions, load: LoadView): Promise<unknown> {
-    // A view whose code has loaded before renders immediately.
+    // If the view's code has already loaded, the view renders immediately.
     const { layer, result } = this.push({ ...options, view: this.pages.loadedView(load) });
     if (layer.view) return result;
     try {
@@ -131,9 +131,8 @@ export class Navigator {
   }
 
   /**
-   * Replaces all open layers with one page: at start-up, after a login and after a
-   * logout. The results of closed layers are undefined. If it is called again before the
-   * page has loaded, only the latest call takes effect.
+   * Replaces all open layers with one page: at start-up, after a login and after a logout. The results of
+   * closed layers are undefined. If two calls overlap, only the later one takes effect.
    */
   async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
     const page = this.pages.get(name);
@@ -180,8 +179,8 @@ export class Navigator {
   }
 
   /**
-   * Handles the system's back button or gesture. The topmost layer
-   * can override what happens, and the last page stays.
+   * Handles the system's back button or gesture. The topmost layer can override what happens. The last page
+   * is never closed.
    */
   back() {
     const { top } = this;
@@ -207,8 +206,8 @@ export class Navigator {
   /** Returns the open page with the same route and, if the route has an id, the same id. */
   private findOpenPage(name: RouteName, props: Record<string, unknown>): Layer | undefined {
     const idArgument = routeIdArguments[name];
-    // A page that returns a result belongs to its caller, so another caller can't reuse it. It is reused only
-    // while it is on top, so that a double tap doesn't open it twice.
+    // Pages that return a result belong to their caller, so another caller can't reuse them. Only the topmost
+    // page is reused, so that a double tap doesn't open it twice.
     const candidates = perCallerRoutes.includes(name) ? this.openLayers.slice(-1) : this.openLayers;
     return candidates.findLast(
       (layer) => layer.name === name && (!idArgument || layer.props[idArgument] === props[idArgument]),

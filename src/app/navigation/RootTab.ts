@@ -17,7 +17,7 @@ export interface RootTab {
   badge?(services: Services): number;
   /** Runs when the user switches to this tab from another one. */
   onSelected?(services: Services): unknown;
-  /** Runs when the user returns to the app and this tab is selected. Its data may be hours old. */
+  /** Runs when the user returns to the app and this tab is selected. The tab's data may be hours old. */
   onAppResumed?(services: Services): unknown;
   /** Runs when the user double-taps the icon of the selected tab. */
   onDoubleTap?(services: Services): unknown;

@@ -2,8 +2,7 @@ import type { ComponentType } from 'react';
 import { navigator } from './Navigator';
 
 /**
- * Opens a screen that has no route because it only serves other pages, such as the album, the camera or the
- * crop screen. Resolves with the screen's result.
+ * Opens a screen without a route, such as the camera or the crop screen. Resolves with the screen's result.
  */
 export const openScreen = <Options, Result>(
   load: () => Promise<{ default: ComponentType<{ options: Options }> }>,

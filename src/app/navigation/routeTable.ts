@@ -189,14 +189,13 @@ export const perCallerRoutes: readonly RouteName[] = [
   '/other_common_video_edit',
 ];
 
-/** These pages appear without an animation. */
 export const routesWithoutSlide: readonly RouteName[] = ['/', '/other_splash', '/login_login_mobile'];
 
 export type RouteName = keyof RouteTable;
 export type RouteArguments<Name extends RouteName> = RouteTable[Name]['arguments'];
 export type RouteResult<Name extends RouteName> = RouteTable[Name]['result'];
 
-/** The props of a route's page: its arguments, where those with a default value are always defined. */
+/** The props of a route's page. Arguments with a default value are always defined. */
 export type PageProps<Name extends RouteName> = Name extends keyof typeof routeDefaults
   ? RouteArguments<Name> & Required<Pick<RouteArguments<Name>, DefaultedKeys<Name>>>
   : RouteArguments<Name>;

@@ -12,22 +12,24 @@ export function useLayer(): Layer {
 }
 
 /**
- * Returns a function that closes this view's page, sheet or dialog.
- * Its argument becomes the result for the page that opened it.
+ * Returns a function that closes the current page, sheet or dialog. The function's argument becomes the
+ * result of the closed layer.
  */
 export function useClose<Result = unknown>() {
   const layer = useLayer();
   return (result?: Result) => navigator.close(layer, result);
 }
 
-/** Names a part of a layer that has its own controller, such as a tab of the root screen. */
+/** The name of a part of a layer, such as a tab of the root screen. Each part has its own controller. */
 export const PartContext = createContext('');
 
 /**
- * Returns the page's controller, which is created once per page, even if the view fails and is rendered
- * again. Child views get the controller from their parent. The controller starts with `ready` after the first
- * render and ends when the page is closed; the signal is aborted then. React stops effects while another page
- * covers this one, so work that must continue belongs in the controller.
+ * Returns the controller of the current page. It is created once per page, even if the view fails and is
+ * rendered again. The signal is aborted when the page is closed. Child views get the controller from their
+ * parent.
+ *
+ * React stops effects while another page covers this one, so work that must continue belongs in the
+ * controller.
  */
 export function usePageController<C extends object>(
   create: (services: Services, signal: AbortSignal) => C,

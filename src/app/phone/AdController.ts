@@ -10,7 +10,7 @@ const adAppIds = {
   ios: import.meta.env?.VITE_AD_IOS_APP_ID ?? '0000000',
 };
 
-/** The ad network learns nothing about the user. Gender 3 means that it isn't specified. */
+/** The ad network learns nothing about the user. Gender 3 means "not specified". */
 const unknownUser = { userId: '', age: 0, gender: 3, channel: '', subChannel: '', valueGroup: '' };
 
 /** Starts the ad SDK, but only for logged-in users without a membership. */
@@ -32,7 +32,7 @@ export class AdController {
     if (token && !isVip) await this.initAdSdk();
   }
 
-  /** Resolves to false if the SDK can't start. No ads are shown then. */
+  /** Resolves to false if the SDK can't start, in which case no ads are shown. */
   async initAdSdk(): Promise<boolean> {
     if (this.adReady) return true;
     const ready = await this.register().catch(() => false);
@@ -61,7 +61,7 @@ export class AdController {
     });
   }
 
-  /** The SDK may not read anything from the phone by itself, and never receives the user's position. */
+  /** The ad SDK isn't allowed to read data from the phone, and never receives the user's position. */
   private get androidPrivacy(): AdSettings['androidPrivacy'] {
     const guid = this.store.getString('device_guid');
     return {

@@ -42,7 +42,6 @@ export class DeviceInfoService {
   }
 }
 
-/** Rounds the size of the memory to one of the four levels. */
 function memoryLevel(gigabytes: number): 2 | 4 | 6 | 8 {
   if (gigabytes <= 2.5) return 2;
   if (gigabytes <= 4.5) return 4;

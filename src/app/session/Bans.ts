@@ -35,9 +35,8 @@ export class Bans {
   }
 
   /**
-   * Returns the user's ban of this type, or an item whose `isBan` is false. Users without a ban don't wait
-   * for the server. The server doesn't report the end of a ban, so an active one is fetched again; if that
-   * fails, the ban's end time decides.
+   * Returns the user's ban of this type, or an item whose `isBan` is false. The server doesn't report when a
+   * ban ends, so an active ban is fetched again. If the request fails, the ban's end time decides.
    */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
     await this.restore();

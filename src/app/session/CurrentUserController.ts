@@ -48,8 +48,8 @@ export class CurrentUserController implements ApiSession {
   loggingOut = false;
   firstRegister: boolean;
   /**
-   * Set while the server deletes the account. If the server ends the session before it answers, the deletion
-   * has succeeded and only the response was lost. The user is then logged out with these options.
+   * Set while the app waits for the server to delete the account. If the server ends the session first, the
+   * deletion has succeeded, and the user is logged out with these options.
    */
   pendingDeletion?: LogoutOptions = undefined;
   /**
@@ -120,7 +120,7 @@ export class CurrentUserController implements ApiSession {
 
   /** Called during a login. Restores cached data of the account, which is shown until the server answers. */
   async setUserId(userId: number): Promise<void> {
-    // Removes the previous user's data, which remains if they closed the app during a registration.
+    // If the app was closed during a registration, the data of the previous user is still loaded.
     if (userId !== this.userId) this.resetParts();
     this.profile.userId = userId;
     await this.restoreMembership();
@@ -137,8 +137,8 @@ export class CurrentUserController implements ApiSession {
       this.token = token;
       if (token) this.loggingOut = false;
     });
-    // Caches the user id, because drafts are stored under it,
-    // and the profile may not load before the next start.
+    // Cache the profile now, because drafts are stored under its user id. The server's reply may not arrive
+    // before the app is closed.
     if (token && this.userId) await this.changeProfile({});
   }
 
@@ -189,16 +189,16 @@ export class CurrentUserController implements ApiSession {
     const finalOptions = this.withPendingDeletion(options);
     const reason = logoutReason(finalOptions);
     this.loggingOut = true;
-    // If the app is closed in the meantime, the next start completes the logout. If the server has ended the
-    // session, the next start uses the old token once more instead. The server refuses it again, so the user
-    // still sees the message.
+    // If the app is closed in the meantime, the next start completes a requested logout. If the server has
+    // ended the session, the next start tries the old token again instead, so that the user still sees why
+    // they were logged out.
     if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
     if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
     await this.attempt(() => this.session.end(this.reportError));
     for (const callback of this.logoutCallbacks) await this.attempt(callback);
-    // Not awaited, because the server may be unreachable.
+    // Don't wait for the server, because it may be unreachable.
     void this.pendingLogouts.flush();
-    // The login page doesn't show a deleted account, because it can't log in again.
+    // After a deletion, the login page shows no avatar and no name, because the account no longer exists.
     await this.storeLastUser(
       reason === 'accountDeleted' ? { avatar: '', nickname: '' } : { avatar, nickname },
     );
@@ -210,12 +210,12 @@ export class CurrentUserController implements ApiSession {
     setTimeout(() => this.finishLogout(finalOptions.message), LOGOUT_INDICATOR_MS);
   }
 
-  /** If the session ends while the server deletes the account, returns the options of the deletion. */
+  /** Returns the options of the pending account deletion if the session has ended because of it. */
   private withPendingDeletion(options: LogoutOptions): LogoutOptions {
     return logoutReason(options) === 'sessionEnded' ? (this.pendingDeletion ?? options) : options;
   }
 
-  /** The login page shows the user who was logged in last. */
+  /** Stores the avatar and the name of the user who is logging out. The login page shows them. */
   private async storeLastUser({ avatar, nickname }: { avatar: string; nickname: string }): Promise<void> {
     await this.attempt(() => this.store.setString('user_avatar', avatar));
     await this.attempt(() => this.store.setString('user_nickname', nickname));

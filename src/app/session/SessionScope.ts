@@ -4,14 +4,14 @@ export interface SessionScoped {
   end?(): unknown;
 }
 
-/** Holds the objects of one login. */
+/** Holds the session-scoped objects of one login (see `sessionScoped`). */
 export class SessionScope {
   private readonly instances = new Map<unknown, SessionScoped>();
   private readonly abortController = new AbortController();
 
   /**
-   * Aborted at a logout. Code that waits for a response checks it,
-   * because another user may be logged in by then.
+   * Aborted at a logout. Code that waits for a response checks the signal, because another user may be logged
+   * in by then.
    */
   get signal(): AbortSignal {
     return this.abortController.signal;
@@ -32,7 +32,7 @@ export class SessionScope {
   /** Calls `end` on all objects, even if it fails for one of them. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.instances.values()].map(async (instance) => instance.end?.());
-    // Aborted only after all `end` calls have started, because they may send requests.
+    // Abort the signal only after all `end` calls have started, because they may send requests.
     this.abort();
     for (const result of await Promise.allSettled(endings)) {
       if (result.status === 'rejected') reportError(result.reason);

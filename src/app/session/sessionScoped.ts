@@ -16,8 +16,8 @@ export function sessionScoped<Instance extends object>(
 }
 
 /**
- * Creates a React hook that returns the instance of the current login, as in
- * `export const usePostStore = sessionHook(postStoreOf)`.
+ * Creates a React hook that returns a session-scoped object, as in `export const usePostStore =
+ * sessionHook(postStoreOf)`.
  */
 export function sessionHook<Instance>(instanceOf: (services: Services) => Instance) {
   return (): Instance => instanceOf(useServices());

@@ -19,7 +19,8 @@ let testCount = 0;
 /** Call this before each test. Starts fake timers, and opens the root screen. */
 export async function prepareSessionTest(): Promise<void> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
-  // Throttled API calls can start once in 3 s, so each test starts much later than the one before.
+  // API calls are throttled, so advance the clock before each test. Otherwise, the previous test would delay
+  // its calls.
   vi.advanceTimersByTime(++testCount * 60_000);
   navigator.pages.register([
     { name: '/login_login_main', load },

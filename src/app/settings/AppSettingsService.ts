@@ -12,7 +12,7 @@ export interface SystemSettings {
   readonly language: string;
 }
 
-/** How the theme is stored. */
+/** The stored value of each theme mode. */
 const themeCodes: Record<ThemeMode, string> = { system: '0', light: '1', dark: '2' };
 
 function themeModeOf(code: string): ThemeMode {
@@ -65,8 +65,8 @@ export class AppSettingsService {
   /** Pass undefined to follow the phone's language. */
   async setLanguage(language: Language | undefined): Promise<void> {
     this.chosenLanguage = language;
-    // Store the language before its translations load. The user may choose another one in the meantime, and
-    // that one must be stored last.
+    // Store the language before its translations load. If the user chooses another language in the meantime,
+    // the later choice must be stored last.
     const stored = language
       ? this.store.setString('language_code', language)
       : this.store.remove('language_code');

@@ -29,8 +29,8 @@ const persistentUserKeys = [
 const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
 
 /**
- * Caches the server's latest replies, so that pages can show something immediately. Also caches the users of
- * chats, by their IM ids. Entries can get lost: damaged ones count as missing, and write errors are ignored.
+ * Caches the server's latest replies, so that pages can show something immediately. Also caches the people
+ * with whom the user chats, by their IM ids. Damaged entries count as missing, and write errors are ignored.
  */
 export class LocalCacheService {
   private readonly writtenDays: WrittenDays;

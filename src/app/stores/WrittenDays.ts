@@ -1,10 +1,10 @@
 import type { Table } from '@/device/storage/Table';
 import { isJsonObject, readJson } from './readJson';
 
-/** The key of the table's entry in which the days are stored. */
+/** The key of the entry that stores when the other entries were written. */
 export const WRITTEN_DAYS_KEY = 'written';
 
-/** The list of days gets large, so it isn't rewritten for each page that the user opens. */
+/** The days of all entries are saved together, at most once a minute. */
 const SAVE_DELAY_MS = 60_000;
 const MAX_AGE_DAYS = 30;
 

@@ -9,7 +9,7 @@ const AUTOSAVE_DELAY_MS = 500;
 interface Draft {
   /** Returns what to save, or undefined if the input was sent or discarded. */
   read: () => JsonObject | undefined;
-  /** Receives the draft of an earlier visit. */
+  /** Puts a saved draft back into the form. */
   restore: (draft: JsonObject) => unknown;
 }
 

@@ -35,7 +35,10 @@ type Stores = Pick<Services, 'cache' | 'currentUser'>;
 
 const MAX_FOOTPRINTS = 100;
 
-/** Returns the account's footprints, newest first. Damaged records are left out. */
+/**
+ * Returns the profiles, posts or places that the user has opened recently, newest first. Damaged records are
+ * left out.
+ */
 export async function readFootprints<Of extends Kind>(
   { cache, currentUser }: Stores,
   kind: Of,
@@ -43,7 +46,7 @@ export async function readFootprints<Of extends Kind>(
   return readRecords(cache, currentUser.userKey(storageKeys[kind]), kind);
 }
 
-/** Adds a footprint. An older one with the same id is removed. */
+/** Remembers that the user has opened a profile, post or place. Replaces an older record of the same item. */
 export function addFootprint<Of extends Kind>(
   stores: Stores,
   kind: Of,
@@ -54,7 +57,6 @@ export function addFootprint<Of extends Kind>(
   return updateRecords(stores, kind, (records) => [record, ...withoutId(records, kind, id)]);
 }
 
-/** Call this if the user may no longer see the profile, post or place. */
 export function removeFootprint(stores: Stores, kind: Kind, id: number): Promise<void> {
   return updateRecords(stores, kind, (records) => withoutId(records, kind, id));
 }

@@ -27,7 +27,7 @@ interface StoredKeys {
   ended_tokens: 'stringList';
   /**
    * The id of a user whose logout isn't complete. If the app is closed in the meantime, the next start
-   * completes it.
+   * completes the logout.
    */
   leaving_user: 'int';
 
@@ -72,7 +72,7 @@ interface StoredKeys {
   permission_location: 'bool';
   permission_storage: 'bool';
 
-  /** Whether the user has dismissed this guide. */
+  /** Whether the user has dismissed the guide that explains this part of the app. */
   is_show_guid_map: 'bool';
   is_show_guid_near: 'bool';
   is_show_guid_city: 'bool';
@@ -94,7 +94,7 @@ interface StoredKeys {
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
-  /** The changes that the server has confirmed recently, as JSON. */
+  /** The user's changes that the server has confirmed recently, as JSON. */
   [confirmedMutations: `${number}_answered_choices`]: 'string';
   /** Posts that the server hides from this user, as JSON. */
   [withheldPosts: `${number}_withheld_posts`]: 'string';
@@ -112,8 +112,8 @@ interface StoredKeys {
   /** Identifies this phone. The id that the IM server receives is derived from this value and the account. */
   im_phone: 'string';
   /**
-   * Messages that are being written to an IM user's database,
-   * in case the app is closed before they are stored.
+   * Copies of messages that aren't in the IM user's database yet, in case the app is closed before they are
+   * written.
    */
   [imUnstored: `${string}_unstored_messages`]: 'string';
   /** The schema version of an IM user's database. */
