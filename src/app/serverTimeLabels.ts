@@ -29,9 +29,6 @@ export function parseTimeLabel(label: string, known?: TimeOrLabel): TimeOrLabel 
   return isUnchanged ? known : serverNow() - age;
 }
 
-/**
- * Whether an item from the server may be newer than `time`. `label` is the item's relative time, such as "3
- * min ago".
- */
+/** Whether an item may be newer than `time`. The server's `label` is the item's age, such as "3 min ago". */
 export const canBeAfter = (label: string, time: number): boolean =>
   (parseAgeMs(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;

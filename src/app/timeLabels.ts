@@ -3,7 +3,7 @@ import { clockListeners, serverNow } from '@/device/serverClock';
 import { DAY_MS, formatDate, HOUR_MS, isWithinPastWeek, MINUTE_MS } from './dates';
 import { t, texts } from './texts/texts';
 
-/** When the service opened. Conversations without a message have an earlier time. */
+/** When the service went live. An earlier time means that the conversation has no messages. */
 const SERVICE_OPENED_AT = 1_775_692_798_993;
 
 /** Formats the time of a conversation's last message for the conversation list. */
@@ -12,7 +12,7 @@ export function conversationTimeLabel(epochSeconds: number): string {
   return time < SERVICE_OPENED_AT ? '' : dayLabel(time) || clockTime(time);
 }
 
-/** Formats a day and a time of day, for notices and between chat messages. */
+/** Formats a date and time, as shown in notices and between the messages of a chat. */
 export function formatChatTime(epochMs: number): string {
   return `${dayLabel(epochMs)} ${clockTime(epochMs)}`.trim();
 }

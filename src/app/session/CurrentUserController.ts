@@ -198,7 +198,7 @@ export class CurrentUserController implements ApiSession {
     for (const callback of this.logoutCallbacks) await this.attempt(callback);
     // Don't wait for the server, because it may be unreachable.
     void this.pendingLogouts.flush();
-    // After a deletion, the login page shows no avatar and no name, because the account no longer exists.
+    // The login page doesn't show the avatar and the name of a deleted account.
     await this.storeLastUser(
       reason === 'accountDeleted' ? { avatar: '', nickname: '' } : { avatar, nickname },
     );

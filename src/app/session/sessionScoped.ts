@@ -16,8 +16,7 @@ export function sessionScoped<Instance extends object>(
 }
 
 /**
- * Creates a React hook that returns a session-scoped object, as in `export const usePostStore =
- * sessionHook(postStoreOf)`.
+ * Creates a React hook for a session-scoped object, as in `const usePostStore = sessionHook(postStoreOf)`.
  */
 export function sessionHook<Instance>(instanceOf: (services: Services) => Instance) {
   return (): Instance => instanceOf(useServices());

@@ -13,14 +13,14 @@ export type StoredConfirmedMutation = [
   createdAt: number,
 ];
 
-/** After this time, changes from other devices take precedence. */
+/** Changes expire after this time, because other devices may have changed the same values since. */
 export const MUTATION_MAX_AGE_MS = 3 * 24 * 60 * 60 * 1000;
 
 const MAX_ENTRIES = 200;
 
 /**
- * The mutations that the server has confirmed recently, newest
- * last. Cached replies may be older and not contain them.
+ * The mutations that the server has confirmed recently, newest last. Cached replies may still contain the
+ * values from before these mutations.
  */
 export class ConfirmedMutations {
   private entries: readonly ConfirmedMutation[];

@@ -70,7 +70,7 @@ export class EntityStore<Id extends number | string, Entity extends object> {
     this.put(id, requestedAt === FROM_CACHE ? { ...changes, ...current } : { ...current, ...changes });
   }
 
-  /** Applies a change that has just happened, by this user or by another one. */
+  /** Applies a change by this user or another one. Responses to earlier requests can't undo the change. */
   patch(id: Id, changes: Partial<Entity>): void {
     const time = nextTimestamp();
     for (const field of Object.keys(changes)) this.patchedAt.set(`${id} ${field}`, time);

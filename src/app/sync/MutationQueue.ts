@@ -17,7 +17,7 @@ import {
 type Listener = (subject: unknown, value: unknown, isRolledBack?: boolean) => void;
 
 interface Change<Of> {
-  /** What the user saw before. Undefined if the phone doesn't know it. */
+  /** The previous value, undefined if it isn't known. */
   from?: Of;
   to: Of;
   debounceMs?: number;
@@ -37,9 +37,9 @@ const PREVIOUS_RUN = FROM_CACHE + 0.5;
 const noStorage = { initialValue: [], save() {} };
 
 /**
- * Shows the user's changes immediately and sends them to the server (optimistic updates). There is at most
- * one pending change of a kind per subject, the latest. It is stored before it is shown, and retried until
- * the server answers, even after a restart of the app.
+ * Shows the user's changes immediately and sends them to the server (optimistic updates). Pending changes are
+ * stored on the phone and retried until the server answers, even after a restart of the app. If the user
+ * changes a value again, only the latest change stays pending.
  */
 export class MutationQueue {
   private readonly pending = new Map<string, PendingMutation>();
@@ -68,10 +68,11 @@ export class MutationQueue {
   }
 
   /**
-   * Applies a change by the user. With `debounceMs`, several quick taps cause one request, or none if the
-   * last tap restores the first value. Changes that protect the user are always sent immediately. Resolves
-   * with false if the server refuses the change: the user was then told why, and sees the previous value
-   * again.
+   * Shows a change immediately and sends it to the server. With `debounceMs`, quick taps are combined into
+   * one request, but changes that protect the user, such as blocking someone, are always sent immediately.
+   *
+   * If the server refuses the change, the user sees the reason and the previous value, and the promise
+   * resolves with false.
    */
   async mutate<Name extends MutationName>(
     name: Name,
@@ -99,8 +100,8 @@ export class MutationQueue {
   }
 
   /**
-   * Returns the value to show when a response contains `serverValue`: the user's own choice if they have made
-   * it after the request was sent, otherwise the server's value.
+   * Returns the value to show when a response contains `serverValue`: the user's own value if they have
+   * changed it since the request was sent, otherwise the server's value.
    */
   reconcile<Name extends MutationName, ServerValue>(
     name: Name,
@@ -113,15 +114,15 @@ export class MutationQueue {
     return isNewer ? (localValue.value as Value<Name>) : serverValue;
   }
 
-  /** Returns the user's choice until the server has accepted or refused it, then undefined. */
+  /** Returns the value of a pending change, or undefined if no change is pending. */
   pendingValue<Name extends MutationName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
     return this.pending.get(keyOf(name, subject))?.value as Value<Name> | undefined;
   }
 
   /**
-   * Calls the listener with each new choice, and with the previous value if the server
-   * refuses the choice. The listener also receives the changes that are already pending, for
-   * example from an earlier run. Returns a disposer.
+   * Calls the listener when the user changes a value, and again when the server accepts or refuses the
+   * change. After a refusal, the listener receives the previous value. Changes that are already pending are
+   * passed on immediately. Returns a disposer.
    */
   subscribe<Name extends MutationName>(
     name: Name,
@@ -148,7 +149,10 @@ export class MutationQueue {
     });
   }
 
-  /** Calls back when the server has refused a change, and the previous value is back. Returns a disposer. */
+  /**
+   * Calls back after the server has refused a change and the previous value has been restored. Returns a
+   * disposer.
+   */
   onRefused<Name extends MutationName>(
     name: Name,
     callback: (subject: Subject<Name>) => unknown,
@@ -205,7 +209,7 @@ export class MutationQueue {
   private settle(mutation: PendingMutation, outcome: 'confirmed' | 'refused'): void {
     this.pending.delete(keyOf(mutation.name, mutation.subject));
     this.save(mutation);
-    // After a logout, the phone no longer records what the user has done.
+    // After a logout, the change must not be stored, because the account's data is removed from the phone.
     if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(mutation);
     this.notify(mutation, mutation.confirmedValue);
   }
@@ -247,10 +251,7 @@ export class MutationQueue {
     this.localValues.set(key, { value: mutation.value, confirmedAt: Number.POSITIVE_INFINITY });
   }
 
-  /**
-   * Passes the value to the listeners. It differs from the
-   * mutation's own value if the mutation is rolled back.
-   */
+  /** Passes the value to the listeners. If the mutation is rolled back, `value` is the previous one. */
   private notify(mutation: PendingMutation, value: unknown): void {
     const { name, subject } = mutation;
     const key = keyOf(name, subject);
@@ -277,15 +278,16 @@ export class MutationQueue {
 }
 
 /**
- * Keeps the earlier value. Objects such as profiles are merged, because the later one can have additional
- * fields.
+ * Keeps the earlier value. If the values are objects, such as profiles, also keeps the fields that only the
+ * later object has.
  */
 const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
 
 /**
  * Mutations of the same sequence are sent one after the other: a user who was followed and then blocked must
- * not end up followed. All album photos share a sequence, because the server only replaces whole albums.
+ * not end up followed. All album photos share a sequence, because the server can only replace the whole
+ * album.
  */
 const sequenceOf = ({ name, subject }: Mutation) => (name === 'albumPhoto' ? name : subject);
 

@@ -2,24 +2,23 @@ import type { Services } from '../services';
 
 /** How to submit something that must arrive exactly once, such as a post, a comment or a new place. */
 export interface SubmissionKind<Input = unknown, Result = unknown> {
-  /**
-   * Identifies the kind. The name and the input are stored on phones, so that a later run of the app can
-   * complete the submission: their format can't change.
-   */
+  /** Identifies the kind. The name and the input are stored on phones, so their format can't change. */
   readonly name: string;
   /**
-   * Sends the input. Resolves with what the server has created. If the server refuses, tells the user why and
-   * resolves with undefined. Rejects with a ConnectError if no answer arrives.
+   * Sends the input. Resolves with the created item. If the server refuses, tells the user why and resolves
+   * with undefined. Rejects with a ConnectError if no answer arrives.
    */
   send(services: Services, input: Input): Promise<Result | undefined>;
   /**
-   * Searches for what an earlier attempt may have created after the time `since`. Resolves with undefined if
-   * nothing was created, and rejects with a ConnectError if no answer arrives.
+   * Searches for an item that an earlier attempt has created after the time `since`. Resolves with undefined
+   * if there is none. Rejects with a ConnectError if no answer arrives.
    */
   findExisting(services: Services, input: Input, since: number): Promise<Result | undefined>;
-  /** Runs when the server has created the item. Lists can show it, and the phone can delete its own copy. */
+  /**
+   * Runs when the server has created the item, for example to add the item to lists or to remove the draft.
+   */
   onSuccess?(services: Services, input: Input, result: Result): unknown;
-  /** Puts the input back into its form, because the server has refused it or hasn't answered. */
+  /** Puts the user's input back into the form if the server refuses it or doesn't answer. */
   rollback?(services: Services, input: Input): unknown;
   /**
    * Tells the user that no answer came. They have usually left the form by now, so the message should name

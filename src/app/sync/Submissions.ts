@@ -14,8 +14,8 @@ interface PendingSubmission {
   /** Unix time in milliseconds. */
   readonly firstSentAt: number;
   /**
-   * The user was told that the submission failed, and has the input back. The app doesn't send it again
-   * automatically.
+   * Whether the user was told that the submission failed. The input is back in the form, and the app doesn't
+   * send it again automatically.
    */
   readonly needsManualRetry?: true;
 }
@@ -59,8 +59,8 @@ export class Submissions {
   }
 
   /**
-   * Resolves with what the server has created. If the submission
-   * fails, tells the user why and resolves with undefined.
+   * Resolves with the item that the server has created. If the submission fails, tells the user why and
+   * resolves with undefined.
    */
   submit<Input, Result>(kind: SubmissionKind<Input, Result>, input: Input): Promise<Result | undefined> {
     const key = keyOf(kind.name, input);
@@ -170,8 +170,8 @@ export class Submissions {
   }
 
   /**
-   * Checks whether unanswered submissions of this kind have arrived. Called when another submission succeeds:
-   * the server can be reached then, and the user may have corrected and resent an unanswered one.
+   * Checks whether submissions without an answer have reached the server after all. Called when a newer
+   * submission succeeds, because it may be a corrected copy of an unanswered one.
    */
   private async checkUnconfirmed(kind: SubmissionKind): Promise<void> {
     for (const submission of [...this.pending.values()]) {
@@ -197,7 +197,7 @@ export class Submissions {
       if (result === undefined && !needsManualRetry && !this.signal.aborted)
         kind.onAbandoned?.(this.services, input);
     } catch (error) {
-      // The next start of the app checks again.
+      // The submission stays pending, so the next start of the app checks it again.
       this.services.reportError(error);
     }
   }

@@ -46,8 +46,8 @@ type FetchRemoteValue = (subject: unknown, value: unknown) => Promise<unknown>;
 const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, unanswered: 'throw' });
 
 /**
- * Returns the server's value if it must win over this phone's change: another device has set it since, and
- * this phone's change doesn't protect the user more. Otherwise returns undefined.
+ * Returns the value that another device has set in the meantime. Returns undefined if there is none, or if
+ * this phone's change protects the user more, for example by making a post private.
  */
 export async function findConflict(mutation: Mutation, unconfirmed: UnconfirmedWrite): Promise<unknown> {
   const { name, subject, value } = mutation;
@@ -57,7 +57,10 @@ export async function findConflict(mutation: Mutation, unconfirmed: UnconfirmedW
   return isSafetyCritical(mutation, remote) ? undefined : remote;
 }
 
-/** Whether another device has set the server's value: this phone neither knew nor sent it. */
+/**
+ * Whether the server's value comes from another device: it is neither the last known value nor one that this
+ * phone has sent.
+ */
 function isChangedRemotely(
   remote: unknown,
   value: unknown,

@@ -2,8 +2,8 @@ import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Mutation, MutationName, Subject, Value } from './mutations';
 
 /**
- * Tells which changes protect the user. `remoteValue` was
- * set on another device and may protect the user more.
+ * The conditions under which a change protects the user, for example by making a post private. `remoteValue`
+ * is the value that another device has set in the meantime.
  */
 const safetyRules: {
   [Name in MutationName]?: (value: Value<Name>, subject: Subject<Name>, remoteValue?: Value<Name>) => boolean;

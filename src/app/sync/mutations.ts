@@ -57,8 +57,8 @@ export const mutations = {
   },
 
   /**
-   * Saves changed fields of the profile. The server only replaces whole profiles, so the current one is
-   * fetched first, to keep what other devices have saved.
+   * Saves changed fields of the profile. The server can only replace the whole profile, so the current
+   * profile is fetched first. Otherwise, changes from other devices would be lost.
    */
   profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
     const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
@@ -71,7 +71,7 @@ export const mutations = {
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /**
    * Adds the photo with this URL to the private album, or removes the photo if the URL is empty. The server
-   * only replaces whole albums, so the current one is fetched first.
+   * can only replace the whole album, so the current album is fetched first.
    */
   albumPhoto: async (fileName: string, url: string) => {
     const { privateAlbum } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
@@ -85,7 +85,9 @@ export const mutations = {
   albumAccess: (userId: number, isAllowed: boolean) =>
     isAllowed ? UserAlbumPermission.addAllowedUser(userId) : UserAlbumPermission.deleteAllowedUser(userId),
 
-  /** A linked WeChat or QQ account. A separate page links accounts, so only the removal is sent here. */
+  /**
+   * Unlinks a WeChat or QQ account. Accounts are linked on a separate page, so linking sends no request here.
+   */
   linked: async (channel: ConnectChannel, isLinked: boolean) => isLinked || UserConnect.unbind(channel),
 
   /** The account's settings. `name` is the field's name in the API. */
@@ -130,8 +132,8 @@ export const mutations = {
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
   /**
-   * Requests an answer from the support. An answer must not be requested twice, so after a request without a
-   * reply, the app first checks whether the answer has arrived as a message.
+   * Asks customer service for an answer. If an earlier attempt got no reply, the app first checks whether the
+   * answer has arrived as a message, because the question must not be asked twice.
    */
   question: async (
     _clientMsgNo: string,
@@ -166,10 +168,10 @@ export function sendMutation(
   return send(subject, value, unconfirmed);
 }
 
-/** Calls time out after this. If one took longer, the phone was probably asleep. */
+/** Calls time out after this time. If a call took longer, the phone was probably asleep. */
 const MAX_CALL_MS = 10_000;
 
-/** Whether a chat has messages after this one, not counting those of the IM user `exceptFrom`. */
+/** Whether a chat has messages after `messageSeq`, not counting those from the IM user `exceptFrom`. */
 async function hasNewerMessages(
   channelId: string,
   messageSeq: number,
@@ -183,7 +185,7 @@ async function hasNewerMessages(
   return wasAsleep && hasNewerMessages(channelId, messageSeq, options);
 }
 
-/** Returns the IM user ids of the senders of the next messages after this one. */
+/** Returns who has sent the next messages after `messageSeq`, by IM user id. */
 async function fetchSendersAfter(channelId: string, messageSeq: number): Promise<string[]> {
   const range = {
     startMessageSeq: messageSeq + 1,

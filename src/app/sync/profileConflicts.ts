@@ -17,7 +17,7 @@ export function remotelyChangedFields(
     field in (confirmedValue as ProfileChanges) &&
     !known.some((values) => isSameValue(field, values[field], profile[field]));
   const changedFields = Object.entries(profile).filter(([field]) =>
-    // `isFace` describes the avatar, so it counts as changed if the avatar is.
+    // `isFace` tells whether the avatar shows a face, so it changes together with the avatar.
     isChangedRemotely(field === 'isFace' ? 'avatar' : (field as keyof ProfileChanges)),
   );
   return Object.fromEntries(changedFields);

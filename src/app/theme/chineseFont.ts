@@ -18,10 +18,9 @@ const PENDING_FONT_KEY = 'awaits_chinese_font';
 const styleSheet = document.createElement('link');
 
 /**
- * Prepares the Chinese font, which is split into a hundred subsets by how common the
- * characters are. Text stays invisible until its subset has loaded, so that it doesn't visibly
- * change its font. On a slow network, this would block all pages for half a minute, so texts
- * use the phone's own font until the subsets have loaded.
+ * Prepares the Chinese font, which is split into a hundred subsets by how common the characters are. Text
+ * stays invisible until its subset has loaded, so that the font doesn't change visibly. On a slow network,
+ * loading takes up to half a minute, so texts use the phone's own font in the meantime.
  */
 export async function prepareChineseFont(): Promise<void> {
   Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: styleSheetUrl });
@@ -33,8 +32,8 @@ export async function prepareChineseFont(): Promise<void> {
   // Measures only the network, because a busy phone can take long even to load a cached file.
   const { duration = 0 } = performance.getEntriesByName(styleSheet.href).at(-1) ?? {};
   if (duration > SLOW_NETWORK_MS) localStorage.setItem(PENDING_FONT_KEY, 'true');
-  // An earlier start may have set the flag. The style sheet is cached since then, but the network may still
-  // be slow.
+  // The flag may also come from an earlier start. The style sheet is cached now, so its loading time doesn't
+  // show whether the network is still slow.
   if (localStorage.getItem(PENDING_FONT_KEY)) return;
   styleSheet.media = 'all';
   for (const subset of document.fonts) {
@@ -65,8 +64,8 @@ async function showLateText(): Promise<void> {
 }
 
 /**
- * Loads the subsets that the app's own texts need, after those for the visible text. If a subset can't be
- * loaded, the browser requests it again when a text needs it.
+ * Loads the font subsets for the app's own texts, after the subsets for the visible text. If a subset can't
+ * be loaded, the browser requests it again when a text needs it.
  */
 export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;

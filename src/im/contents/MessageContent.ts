@@ -18,7 +18,6 @@ export type MessageContent = AnyKind & {
 export type ContentType = MessageContent['type'];
 export type ContentOfType<Type extends ContentType> = Extract<MessageContent, { type: Type }>;
 
-/** The types of content with an uploaded file. */
 export type MediaContent = Extract<MessageContent, { url: string }>;
 
 export interface MessageReply {

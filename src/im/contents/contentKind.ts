@@ -4,9 +4,8 @@ import { isJsonMap, type JsonMap, readIntFromJson, readNumberFromJson, readStrin
 interface Field<Value> {
   key: string;
   isSearchable?: boolean;
-  /** The field's key in payloads with the flat form, in which all fields are at the top level. */
+  /** The field's key in payloads from old clients, which contain all fields at the top level. */
   flatKey: string;
-  /** The default value. */
   initial: Value;
   read(json: JsonMap, key: string): Value;
 }
@@ -78,7 +77,6 @@ export function contentKind<const Type extends number, F extends Fields>(type: T
       return entries.length === 0 ? { type } : { type, [key]: json };
     },
 
-    /** The text in which the message search finds keywords. */
     searchText: (content: Content): string => searchable.map((name) => content[name]).join(' '),
   };
 }

@@ -77,7 +77,7 @@ export type OperationContent = ContentOf<typeof OperationContent>;
 
 export const SharePostContent = contentKind(23, 'sharePost', {
   id: int('id'),
-  /** The flat form needs another key, because `type` is the type of the content there. */
+  /** In payloads from old clients, `type` is the type of the content, so the post's type has another key. */
   postType: int('type', { flatKey: 'postType', missing: 1 }),
   image: text('image'),
   multi: int('multi'),

@@ -2,7 +2,6 @@ import { isJsonMap, type JsonMap, readIntFromJson, readStringFromJson } from './
 import * as kinds from './kinds';
 import type { MessageContent, MessageEntity, MessageMention, MessageReply } from './MessageContent';
 
-/** The common interface of all kinds of content. */
 interface ContentCodec {
   type: number;
   decode(payload: JsonMap): MessageContent;
@@ -62,10 +61,7 @@ function decodeMention(mention: JsonMap): MessageMention {
 
 const LANGUAGE_SEPARATOR = '\u001f';
 
-/**
- * Returns the text in which the message search finds keywords, including the English translation if there is
- * one.
- */
+/** Returns the searchable text of a message, including the English translation if there is one. */
 export const searchText = (content: MessageContent): string =>
   [content, content.english]
     .flatMap((version) => (version ? codecOf(version.type).searchText(version).trim() : []))
@@ -79,8 +75,8 @@ export const withoutMarkup = (text: string): string =>
   text.replace(MARKUP, (_, label: string | undefined) => label ?? ' ');
 
 /**
- * Picks one language of a `searchText` to show as a search result: the user's language, unless only the other
- * one contains the keyword.
+ * Returns the Chinese or the English part of a searchable text, to show it as a search result. Prefers the
+ * user's language, unless only the other language contains the keyword.
  */
 export function pickSearchResultText(text: string, keyword: string, language: 'zh' | 'en'): string {
   const [chinese = '', english = chinese] = text.split(LANGUAGE_SEPARATOR);
@@ -110,7 +106,7 @@ function payloadOf(content: MessageContent): JsonMap {
   };
 }
 
-/** The payload of the quoted message doesn't include its own quote. */
+/** Encodes the quoted message. If that message is a reply itself, its own quote is left out. */
 function encodeReply(reply: MessageReply): JsonMap {
   return {
     root_mid: reply.rootMid,

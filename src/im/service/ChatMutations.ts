@@ -86,8 +86,8 @@ export class ChatMutations {
   }
 
   /**
-   * Whether the server's notification that a chat was read was caused by this device. Such a notification
-   * must be ignored, because newer messages may have arrived since.
+   * Whether this device has caused the server's notification that a chat was read. Such a notification is
+   * ignored, because newer messages may have arrived since.
    */
   isOwnReadEcho(channelId: string): boolean {
     const confirmedAt = this.readConfirmedAt.get(channelId) ?? Number.NEGATIVE_INFINITY;

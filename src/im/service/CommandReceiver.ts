@@ -10,8 +10,8 @@ import { purchasesOf } from '@/paid/Purchases';
 import { type CommandContext, commands } from './commands';
 
 /**
- * Executes commands from the server. Most commands arrive live. After the command `SyncCmd`, the phone
- * fetches those that were sent while it was offline.
+ * Executes commands from the server. Most commands arrive immediately. `SyncCmd` tells the phone to fetch the
+ * commands that it missed while it was offline.
  */
 export class CommandReceiver {
   /** Fetches run one after the other. In parallel, they would execute the same commands twice. */
@@ -72,7 +72,8 @@ export class CommandReceiver {
   private async executeMissed(missed: readonly CmdMessage[], progress: CommandProgress): Promise<void> {
     const { services, im } = this.context;
     const { signal } = services.currentUser.session;
-    // Loads all new followers with one request, so that they don't delay the other commands.
+    // With one request, load all people whom the commands mention. Otherwise, each command would send its
+    // own.
     await im.users.load(missed.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
     for (const command of missed) {
       if (signal.aborted) return;

@@ -31,7 +31,8 @@ export class GatewayApi implements ImApi {
   ) {}
 
   async syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined> {
-    // First send what the user has deleted or read offline. Otherwise, the server's reply would undo that.
+    // First tell the server which chats the user has deleted or read offline. Otherwise, its reply would undo
+    // these changes.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
     // Also wait for the block list. Without it, a new phone would show the messages of blocked people in

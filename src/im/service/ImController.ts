@@ -170,7 +170,8 @@ export class ImController implements ImSession {
   }
 
   /**
-   * If another device uses the account, offers to take it back. Returns whether the account can be used here.
+   * If another device uses the account, offers to take the account back. Returns whether the account can be
+   * used here.
    */
   async offerToReclaimSession(): Promise<boolean> {
     if (this.isUsedOnOtherDevice) await showReconnectDialog(() => this.login.reclaimSession());

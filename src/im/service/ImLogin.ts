@@ -33,7 +33,8 @@ interface LoginHooks {
 }
 
 /**
- * Connects the account to its IM server, with a token from the gateway or, if that fails, the last known one.
+ * Connects the account to its IM server. Uses a new token from the gateway or, if that request fails, the
+ * last known token.
  */
 export class ImLogin {
   state: LoginState = 'idle';
@@ -56,7 +57,7 @@ export class ImLogin {
     return currentUser.hasSession && !currentUser.loggingOut;
   }
 
-  /** The last known token and address, possibly from an earlier run of the app. */
+  /** The last known token and address of the IM server, possibly from an earlier run of the app. */
   get options(): ImOptions {
     const { store, currentUser } = this.services;
     const token = store.getString(currentUser.userKey('_im_token'));
@@ -69,8 +70,8 @@ export class ImLogin {
   }
 
   /**
-   * Takes the account back from another device. Call this only if the user has confirmed it. Also reloads the
-   * profile, which may have changed there.
+   * Takes the account back from another device. Call this only after the user has agreed. Also reloads the
+   * profile, because it may have changed on the other device.
    */
   async reclaimSession(): Promise<boolean> {
     const { currentUser, device, reportError } = this.services;
@@ -117,7 +118,7 @@ export class ImLogin {
     await this.run();
   }
 
-  /** Forgets the account's token and address at a logout. */
+  /** Removes the token and the address of the IM server from the phone at a logout. */
   async end(): Promise<void> {
     const { store, currentUser } = this.services;
     this.starting.forget();
@@ -163,7 +164,7 @@ export class ImLogin {
     await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
     if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
-    // Forget this retry first, so that `run` can start another one even if it fails immediately.
+    // Forget this retry first. Otherwise, `run` couldn't start another one if it fails immediately.
     this.retrying.forget();
     void this.run();
   }

@@ -33,18 +33,17 @@ interface ImUsersContext {
 }
 
 /**
- * Loads the people with whom the user chats, by their IM uid, which is also the id of their channel. Cached
- * people are available immediately, and refreshed from the server once after each start of the app. Don't
- * call this for groups.
+ * Loads people by their IM uid, which is also the id of the chat with them. Groups can't be loaded. Cached
+ * people are available immediately, and are refreshed from the server once after each start of the app.
  */
 export class ImUsers {
   /** People who were loaded from the cache or the server. Their changes are written to the cache. */
   private readonly loaded = new Set<string>();
-  /** People who are loaded with the next request. */
+  /** People to load with the next request. */
   private readonly batch = new Set<string>();
   /** Resolves the promises of the callers who wait for the batch. */
   private resolveCallers: (() => void)[] = [];
-  /** Changed people who aren't in the cache yet. */
+  /** People whose changes haven't been written to the cache yet. */
   private readonly unsaved = new Map<string, Person>();
   private timer?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
@@ -62,7 +61,7 @@ export class ImUsers {
 
   /**
    * Loads people from the cache or, if they aren't cached, from the server. If the request fails, the promise
-   * resolves as well, and the people are loaded later.
+   * still resolves, and the request is retried later.
    */
   async load(uids: readonly string[]): Promise<void> {
     const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
@@ -84,7 +83,10 @@ export class ImUsers {
     await this.flushUserRecordBatch();
   }
 
-  /** Call this after loading a person in another way. */
+  /**
+   * Call this after another request has loaded a person, so that the cache is updated when the person
+   * changes.
+   */
   markLoaded(uid: string): void {
     this.batch.delete(uid);
     if (this.loaded.has(uid)) return;

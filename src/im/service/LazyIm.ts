@@ -50,8 +50,8 @@ export class LazyIm implements ImSession {
   }
 
   /**
-   * If the session has ended while the app was closed, this loads the IM client, which must save drafts and
-   * unsent messages before the database is deleted.
+   * Loads the IM client if necessary. Only the client can save drafts and unsent messages before the database
+   * is deleted.
    */
   async end(): Promise<void> {
     await (await this.loadIfUsed())?.end();

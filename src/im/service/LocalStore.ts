@@ -51,7 +51,8 @@ export class LocalStore {
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {
-      // Leaves out token and address, so that resending unsent messages doesn't connect before the login.
+      // Pass neither the token nor the address. Otherwise, resending unsent messages would connect the client
+      // before the login.
       const isOpen = await this.backup.restore(new ImOptions(options.uid));
       if (isOpen) this.onOpened();
       return isOpen;

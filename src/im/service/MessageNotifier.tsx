@@ -58,8 +58,8 @@ export class MessageNotifier {
   }
 
   /**
-   * Removes the announcement of a recalled message. With `isAnnounced`, a notification about the recall
-   * replaces it while the app is in the background.
+   * Removes the banner and the notification of a recalled message. If `isAnnounced` is true and the app is in
+   * the background, a notification about the recall appears instead.
    */
   async onRecalled(message: MessageRecord, isAnnounced: boolean): Promise<void> {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');

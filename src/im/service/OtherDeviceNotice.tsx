@@ -6,7 +6,8 @@ import { useIm } from './imOf';
 import styles from './OtherDeviceNotice.module.css';
 
 /**
- * Shown while another device uses the account, so that no messages arrive here. A tap offers to take it back.
+ * Shown while another device uses the account, so that no messages arrive here. Tapping the notice offers to
+ * take the account back.
  */
 export const OtherDeviceNotice = observer(function OtherDeviceNotice() {
   const im = useIm();

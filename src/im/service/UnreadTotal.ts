@@ -20,7 +20,7 @@ export class UnreadTotal {
     events.channelRefreshed.add('unread', refresh);
   }
 
-  /** Counts again. Calls during a running count are combined into one further count. */
+  /** Recounts the unread messages. Calls during a running count are combined into a single recount. */
   refresh(): Promise<void> {
     this.isOutdated = true;
     return this.counting.run();

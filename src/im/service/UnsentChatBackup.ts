@@ -34,7 +34,7 @@ export class UnsentChatBackup {
     return isOpen;
   }
 
-  /** Saves the backup at a logout. */
+  /** Saves unsent messages and drafts at a logout. */
   async end(options: ImOptions): Promise<void> {
     const read = async () => (options.uid ? this.client.getUnsentChats(options) : undefined);
     await this.save(read).catch(this.services.reportError);
@@ -43,8 +43,8 @@ export class UnsentChatBackup {
   private async save(read: () => Promise<UnsentChats | undefined>): Promise<void> {
     await this.openChats.saveDrafts().catch(this.services.reportError);
     const unsent = await read();
-    // If nothing is unsent any more, the early backup stays. The server ignores its messages, because it
-    // already has messages with the same ids.
+    // If everything has been sent in the meantime, the earlier backup can stay, because the server ignores
+    // messages that it already has.
     if (unsent?.messages.length || unsent?.drafts.length)
       await this.services.store.setString(this.key, JSON.stringify(unsent));
   }

@@ -40,8 +40,8 @@ const syncExtras: ChannelCommandHandler = async ({ im }, channel, param) => {
 };
 
 /**
- * Executes each command of the server. Open chats and lists are updated through the events of the database.
- * `CommandReceiver` handles `SyncCmd` and `Block`, which are only valid at the moment when they arrive.
+ * Handlers for the commands from the server. `CommandReceiver` handles `SyncCmd` and `Block` itself, and
+ * ignores them when it catches up on missed commands.
  */
 export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>, CommandHandler> = {
   CMD_UNSPECIFIED: ignore,
@@ -50,8 +50,8 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
 
   SyncBanInfo: ({ services }) => services.bans.refresh(),
   Avatar: refreshProfile,
-  // This command can be executed again after a reconnect. By then, the user may have a new picture that
-  // wasn't checked, so the profile is also loaded from the server.
+  // When this command arrives late, the user may already have a new picture that isn't verified. So also load
+  // the profile from the server.
   FaceSuccess: (context, param) => {
     refreshProfile(context, param);
     return context.services.currentUser.changeProfile({ isVerified: true });
@@ -100,7 +100,10 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
   }),
 };
 
-/** Also checks for completed purchases, because the payment service may not have reported the payment. */
+/**
+ * Returns a handler that also checks the user's open orders, because the payment service may not have
+ * reported a payment yet.
+ */
 function withPurchaseRefresh(handler: CommandHandler): CommandHandler {
   return (context, param) => Promise.all([handler(context, param), purchasesOf(context.services).refresh()]);
 }

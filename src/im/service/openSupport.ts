@@ -4,8 +4,8 @@ import type { Services } from '@/app/services';
 import { systemAccounts } from '@/im/client/systemAccounts';
 
 /**
- * Opens the chat with the customer service, which then sends a greeting. Does nothing if the signed-in
- * account is the customer service itself.
+ * Opens the chat with customer service, which then sends a greeting. Does nothing if the signed-in account is
+ * customer service itself.
  */
 export async function openSupport({ currentUser, reportError }: Services): Promise<void> {
   if (currentUser.profile.imUid === systemAccounts.support) return;

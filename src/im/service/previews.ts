@@ -4,7 +4,9 @@ import { isOpened } from '../client/store/records';
 import * as contents from '../contents';
 import { localizeContent } from './localizeContent';
 
-/** The last message in a row of the chat list: a coloured label, text, or both. Missing parts are empty. */
+/**
+ * A chat's last message, as shown in the chat list: a colored label, text, or both. Missing parts are empty.
+ */
 export interface Preview {
   label: string;
   text: string;
@@ -108,7 +110,6 @@ function previewTextsOf(
 /** Returns the text for notifications and banners. */
 export const previewText = (content: contents.MessageContent): string => previewTextsOf(content).notice;
 
-/** Returns the text of a quoted message. */
 export const quotePreview = (content: contents.MessageContent): string => previewTextsOf(content).quote;
 
 interface PreviewedMessage {
@@ -116,7 +117,7 @@ interface PreviewedMessage {
   extra: { revoke: boolean; revoker: string };
 }
 
-/** Returns what the chat list shows of a conversation's last message. */
+/** Returns the preview of a conversation's last message for the chat list. */
 export function listPreview(message: PreviewedMessage, isOwn: boolean): Preview {
   const { body, extra } = message;
   const state = { isOwn, isSwapped: isOpened(message) };

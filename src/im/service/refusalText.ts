@@ -16,8 +16,8 @@ export function refusalText(
 ): TextKey | undefined {
   switch (status) {
     case MessageStatus.againstRules:
-      // The server refuses a shared item only if the item no longer exists, because the sender can add no
-      // text to it.
+      // Shared items contain no text from the sender, so the server refuses them only if the item no longer
+      // exists.
       return sharedItemTypes.includes(body.type) ? 'sharedGone' : 'messageAgainstRules';
     case MessageStatus.refusedByReceiver:
       if (receiver?.isDeleted) return 'userUnavailable';

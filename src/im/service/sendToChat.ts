@@ -6,7 +6,8 @@ import type { ImController } from './ImController';
 const MAX_WAIT_MS = 5000;
 
 /**
- * Sends a message from a page other than its chat. Returns its `MessageStatus`, which may still be `sending`.
+ * Sends a message without opening its chat. Returns the message's `MessageStatus`, which is still `sending`
+ * if no answer arrives in time.
  */
 export async function sendToChat(
   im: Pick<ImController, 'events' | 'messages' | 'untilStoreOpen'>,

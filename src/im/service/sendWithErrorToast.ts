@@ -10,7 +10,7 @@ import { imOf } from './imOf';
 import { refusalText } from './refusalText';
 import { sendToChat } from './sendToChat';
 
-/** Sends a message from a page other than its chat. If that fails, shows the reason and returns false. */
+/** Sends a message without opening its chat. If sending fails, shows the reason and returns false. */
 export async function sendWithErrorToast(
   services: Services,
   { userId, imUid }: Pick<Person, 'userId' | 'imUid'>,

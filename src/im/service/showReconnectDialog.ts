@@ -4,8 +4,8 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 
 /**
- * Says that another device uses the account, and offers to take it back. If that fails, the dialog stays
- * open, so that the user can try again.
+ * Tells the user that another device uses the account, and offers to take the account back. If that fails,
+ * the dialog stays open, so that the user can try again.
  */
 export async function showReconnectDialog(reconnect: () => Promise<boolean>): Promise<void> {
   const onConfirm = async () => {

@@ -7,7 +7,9 @@ import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 
 const MEDIA_URLS = new RegExp(`${mediaHosts.chat}/[\\w./@-]+`, 'g');
 
-/** Deletes the cached files of recalled messages and opened snaps. */
+/**
+ * Deletes the cached files of recalled messages and of opened snaps (photos that can be viewed only once).
+ */
 export function startRecalledMediaEviction({ device, reportError }: Services, events: ImEvents): void {
   events.messageRefreshed.add('recalled media', (message) => {
     if (!shouldEvict(message)) return;

@@ -4,13 +4,12 @@ import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import { isSystemAccount, type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
 interface SystemChannel {
-  /** The page that shows the messages instead of a chat. */
+  /** The page that shows the account's messages. */
   route: Extract<RouteName, `/convo_message_${string}`>;
   avatar: string;
   title: TextKey;
 }
 
-/** The conversations with system accounts. */
 const systemChannels: Record<SystemAccount, SystemChannel> = {
   [systemAccounts.support]: {
     route: '/convo_message_service',

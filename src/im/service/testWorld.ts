@@ -18,7 +18,7 @@ import { ImController } from './ImController';
 import { imOf } from './imOf';
 import { phonePorts } from './phonePorts';
 
-/** Real sockets can be slow on a busy machine. */
+/** Waits up to 15 s until the check passes, because real sockets can be slow on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
 /** Gives unwanted effects time to happen, before the test checks that they haven't. */
@@ -61,7 +61,7 @@ export class AppWorld {
     return person;
   }
 
-  /** Lets a person send a text message to another person, or to a group with this `uid`. */
+  /** Sends a text message from one person to another person or to a group. */
   say(from: Person, to: Pick<Person, 'uid'>, text: string) {
     return this.backend.messenger.sendAs(from.uid, to.uid, {
       type: TextContent.type,

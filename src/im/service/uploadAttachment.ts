@@ -25,8 +25,8 @@ import {
 type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
 
 /**
- * The maximum length of a photo's shorter side, in pixels. More detail isn't visible, but needs a slower
- * upload or a stronger compression.
+ * The maximum length of a photo's shorter side, in pixels. More detail wouldn't be visible, but would need a
+ * slower upload or a stronger compression.
  */
 const MAX_SHORTER_SIDE = 3000;
 /**
@@ -42,7 +42,10 @@ const COMPRESSION_SHARE = 0.5;
 /** After this many accepted pictures, the user's pictures aren't checked any more. */
 const ACCEPTED_PICTURES_UNTIL_TRUSTED = 5;
 
-/** Uploads the files of a message. Returns its content with their URLs. Rejects if an upload fails. */
+/**
+ * Uploads the files of a message. Returns the message's content with the URLs of the files. Rejects if an
+ * upload fails.
+ */
 export async function uploadAttachment(
   services: UploadServices,
   message: MessageRecord,
@@ -65,7 +68,7 @@ export async function uploadAttachment(
     case ImageContent.type: {
       const image = await compressImageToSize(await read(body.localPath), MAX_PICTURE_MB, photoBounds(body));
       const url = await uploadChatFile.image(image, options);
-      // Pictures for the customer service aren't checked.
+      // Pictures that are sent to customer service aren't checked.
       if (message.channelId !== systemAccounts.support) checkImage(services, message, url);
       return { content: { ...body, url } };
     }
@@ -109,7 +112,7 @@ async function uploadVideo(
   });
 }
 
-/** Returns the maximum size of a photo in pixels. */
+/** Returns the size in pixels that the compressed photo must cover. One of its sides can be longer. */
 function photoBounds({ width, height }: { width: number; height: number }) {
   const heightAtMaxWidth = Math.round((height * MAX_WIDTH) / width);
   return {
@@ -132,8 +135,8 @@ async function prepareExchange(channelId: string): Promise<string> {
 }
 
 /**
- * Asks the server to check a picture, while the message is being sent. The result only decides whether later
- * pictures are checked, too.
+ * Asks the server to check a picture. The message is sent without waiting for the result. After enough
+ * accepted pictures, the user's pictures are no longer checked.
  */
 async function checkImage(services: UploadServices, message: MessageRecord, imageUrl: string): Promise<void> {
   const { store, currentUser, reportError } = services;
