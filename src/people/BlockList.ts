@@ -11,9 +11,8 @@ import { type People, peopleOf } from './People';
 const PAGE_SIZE = 100;
 
 /**
- * The people whom the user blocks. They can still write in the user's groups, so the app must know them
- * before it shows any message. The list is stored on the phone and used at the next start until the server
- * answers.
+ * The people whom the user blocks. Blocked people can still write in groups, so the app needs this list
+ * before it shows any group message. Until the server answers, the app uses the list from the last run.
  */
 export class BlockList {
   /** The IM uids from the stored list. Empty once the server has answered. */

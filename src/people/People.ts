@@ -57,7 +57,7 @@ export class People {
   readonly followChanges = observable.box(0);
   /** Increases whenever somebody follows or unfollows the user. */
   readonly followerChanges = observable.box(0);
-  /** People whom the user blocks or whose account is unavailable. Lists leave them out. */
+  /** People whom the user blocks or whose account is unavailable. Lists don't show these people. */
   readonly hidden = observable.set<Key>();
   private readonly entities: EntityStore<Key, PersonEntity>;
   private readonly persons = observable.map<Key, Person>([], { deep: false });
@@ -112,15 +112,15 @@ export class People {
     return reply;
   }
 
-  /** Returns whether lists leave out any of these people. */
+  /** Returns whether any of these people is hidden from lists. */
   isHidden(...userIds: number[]): boolean {
     return this.hidden.size > 0 && userIds.some((userId) => this.hidden.has(userId));
   }
 
   /**
    * Merges a person from any reply that contains a user id or an IM uid. `requestedAt` is the timestamp from
-   * before the request. A cached reply (`FROM_CACHE`) only fills missing fields, and never says that a person
-   * is deleted, blocked or online.
+   * before the request. A cached reply (`FROM_CACHE`) only fills missing fields, and can't mark a person as
+   * deleted, blocked or online.
    */
   merge(reply: PersonReply, requestedAt = nextTimestamp()): void {
     let entity = toPersonEntity(reply);
@@ -182,7 +182,7 @@ export class People {
     return this.mutate('removeFollower', userId, { isFollower: false });
   }
 
-  /** Blocking also ends following in both directions. */
+  /** The user and the blocked person no longer follow each other. */
   block(userId: number): Promise<boolean> {
     return this.mutate('block', userId, { isBlocking: true, isFollowing: false, isFollower: false });
   }
@@ -213,8 +213,8 @@ export class People {
   }
 
   /**
-   * Links a person's IM uid to their user id. If the person was stored under the IM uid, merges that record
-   * into the one under the user id.
+   * Links a person's IM uid to their user id. If there is a record under the IM uid, merges it into the
+   * record under the user id.
    */
   private linkIds({ userId = 0, imUid = '' }: PersonEntity): void {
     const isKnown = this.userIds.has(imUid);

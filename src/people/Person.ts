@@ -19,7 +19,7 @@ export interface Person {
   readonly isMember: boolean;
   readonly isVerified: boolean;
   readonly isDeleted: boolean;
-  /** The account is deleted, or suspended for a while. */
+  /** The account is deleted or temporarily suspended. */
   readonly isUnavailable: boolean;
   readonly age: number;
   readonly height: number;
@@ -79,7 +79,7 @@ type DerivedField = 'isSelf' | 'isMember';
 
 type PersonFields = Partial<Omit<Person, DerivedField>>;
 
-/** A person in any reply of the server. Some replies use other names for the same fields. */
+/** A person in a reply from the server. Some replies use other names for the same fields. */
 export type PersonReply = PersonFields & {
   readonly uid?: string;
   readonly remark?: string;

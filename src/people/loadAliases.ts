@@ -3,7 +3,7 @@ import type { People } from './People';
 
 /**
  * Loads the aliases that the user has given to these people. Profiles and the people picker's lists don't
- * contain them.
+ * contain aliases.
  */
 export async function loadAliases(people: People, users: readonly { imUid: string }[]): Promise<void> {
   const uids = users.flatMap(({ imUid }) => imUid || []);

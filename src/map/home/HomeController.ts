@@ -77,8 +77,8 @@ export class HomeController implements PageController {
           if (this.view === 'near') this.showGuide();
         },
       ),
-      // Reload the user's pins (extra positions on the map) after a purchase, and after the phone was
-      // disconnected: the user may have changed them on another device.
+      // Reload the user's pins (extra positions on the map) after a purchase or a reconnect. The user may
+      // have changed them on another device in the meantime.
       reaction(
         () => [this.pinCount, this.services.im.syncCount],
         () => this.pins.load(),

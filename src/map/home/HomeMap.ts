@@ -29,7 +29,7 @@ export class HomeMap {
   readonly markers: MapMarkers;
   /** Whether the user is touching the map. */
   isGestureActive = false;
-  /** Whether the phone is determining the user's position, or the map is moving there. */
+  /** Whether the phone is determining the user's position, or the map is moving to that position. */
   isLocating = false;
   /** Whether the map's center is away from the user's position. */
   isAway = false;
@@ -119,7 +119,6 @@ export class HomeMap {
     if (isActive) this.loader.cancel();
   }
 
-  /** Called when the user has moved the map and it has come to rest. */
   onMoveEnd(): void {
     this.loader.loadDebounced();
   }

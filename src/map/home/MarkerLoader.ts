@@ -7,7 +7,7 @@ import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
 const DEBOUNCE_MS = 1000;
 
 interface LoadOptions {
-  /** Caches the result. It is shown at the next start of the app until newer data arrives. */
+  /** Caches the result. The app shows it after the next start until newer data arrives. */
   savesToCache?: boolean;
   /** Zooms out if nobody is in view, so that the user sees the people who are nearest. */
   mayZoomOut?: boolean;
@@ -43,7 +43,7 @@ export class MarkerLoader {
     this.end(load);
   }
 
-  /** Loads once the user has stopped moving the map. */
+  /** Loads the markers in view once the user has stopped moving the map. */
   loadDebounced(): void {
     const load = this.begin();
     clearTimeout(this.loadTimer);

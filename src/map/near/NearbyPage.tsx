@@ -10,7 +10,7 @@ import { makeNearbyList } from './makeNearbyList';
 import styles from './NearbyPage.module.css';
 import { openNearbyAccessSheet } from './openNearbyAccessSheet';
 
-/** The nearby list as a page, which is opened from the Me tab. */
+/** Shows the nearby list as a separate page, which opens from the Me tab. */
 export default observer(function NearbyPage() {
   const page = usePageController(
     (services) => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),

@@ -140,7 +140,7 @@ export class MapChooserController implements PageController {
     this.selection = { by: 'list', point: place.position ?? this.selectedPosition, place };
   }
 
-  /** Called when the user has moved the map and it has come to rest. */
+  /** Called when the map stops moving after a gesture. */
   onMoveEnd(): void {
     const hasPlace = this.selection.place !== undefined;
     if (!hasPlace) void this.searchPlaces({ isDebounced: true });

@@ -81,7 +81,7 @@ export class PeoplePickerController {
     return isLoaded && this.users.length === 0;
   }
 
-  /** Searches for the text after a delay, or shows the suggestions again if it is empty. */
+  /** Searches for the text after a delay. If the text is empty, shows the suggestions again. */
   search(text: string): void {
     const previousQuery = this.query;
     this.searchText = text;

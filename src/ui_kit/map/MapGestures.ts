@@ -12,11 +12,14 @@ const TAP_DRAG_PER_ZOOM = 120;
 /** The `deltaY` that zooms by one level. A pinch on a trackpad reports smaller values than a mouse wheel. */
 const WHEEL_PER_ZOOM = 300;
 const TRACKPAD_PER_ZOOM = 100;
-/** Browsers don't report the end of a wheel gesture. It counts as ended after this long without an event. */
+/**
+ * Browsers don't report the end of a wheel gesture. The gesture counts as ended after this time without an
+ * event.
+ */
 const WHEEL_END_MS = 200;
 /** After a fast drag, the map continues to glide. Within this time, it loses two thirds of its speed. */
 const GLIDE_SECONDS = 0.3;
-/** In pixels per second. */
+/** The map stops gliding below this speed, in pixels per second. */
 const MIN_GLIDE_SPEED = 15;
 const ZOOM_IN_SECONDS = 0.25;
 /** The browser sends a click within this time after the finger is lifted. */
@@ -41,7 +44,7 @@ interface Grip {
 export interface GestureEvents {
   /** Called with true when the user starts to drag or zoom the map, and with false when they let go. */
   onGestureChange?(isActive: boolean): void;
-  /** Called when the user has moved the map and it has come to rest. */
+  /** Called when the map stops moving after a gesture. */
   onMoveEnd?(): void;
   /** Called for a tap on the map or a marker. */
   onTap?(): void;

@@ -1,6 +1,6 @@
 import { type MapCamera, TILE_SIZE } from './MapCamera';
 
-/** Browsers position tiles inaccurately if they are further than this from the origin. */
+/** Browsers position tiles inaccurately if they are farther than this from the origin. */
 const MAX_TILE_OFFSET = 4096;
 
 export interface Tile {

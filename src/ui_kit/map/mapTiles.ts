@@ -29,8 +29,8 @@ function createTileLoader(style: string, language: Language): LoadTile {
 const loaders = new Map<string, LoadTile>();
 
 /**
- * Returns the tile loader for a theme and a language. It is the same function each time, because a new one
- * would make the map reload all tiles.
+ * Returns the tile loader for a theme and a language. Returns the same function each time, because the map
+ * reloads all tiles when the function changes.
  */
 export function mapTiles(isDark: boolean, language: Language): LoadTile {
   const style = isDark ? 'shenlan-style' : 'qianlan-style';

@@ -12,9 +12,12 @@ interface SwipeTabsProps {
 export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
   const isShown = useRef(false);
-  /** Whether the strip is scrolling to the selected tab, and the user hasn't touched it since. */
+  /**
+   * Whether the strip is scrolling to the selected tab by itself. Becomes false when the user touches the
+   * strip.
+   */
   const isAutoScrolling = useRef(false);
-  // This is a layout effect, because `data-moving` must be set before the next frame. Otherwise, the old tab
+  // Use a layout effect, because `data-moving` must be set before the next frame. Otherwise, the old tab
   // would disappear before it has scrolled away.
   useLayoutEffect(() => {
     const { clientWidth, scrollLeft } = strip.current!;

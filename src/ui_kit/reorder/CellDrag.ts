@@ -79,7 +79,7 @@ export class CellDrag {
     return this.to;
   }
 
-  /** Scrolls the page while the dragged cell reaches beyond its top or bottom. */
+  /** Scrolls the page while the dragged cell reaches beyond the visible area. */
   private readonly scrollAtEdges = () => {
     this.frame = requestAnimationFrame(this.scrollAtEdges);
     if (!this.scroller) return;

@@ -13,9 +13,11 @@ const STARTS_WITH_PUNCTUATION = /^\p{P}/u;
 const ONE_KEY_PRESS_MS = 80;
 
 /**
- * The text and selection of a `RichInput`. The page's controller owns it and stores or sends the text.
+ * The text and selection of a `RichInput`. The page's controller owns this state, and stores or sends the
+ * text.
  *
- * The text can contain tokens: mentions, topics and stickers. They are deleted as a whole.
+ * The text can contain tokens: mentions, topics and stickers. Deleting a part of a token deletes the whole
+ * token.
  */
 export class RichInputState {
   text = '';

@@ -87,8 +87,8 @@ class FieldBinding {
     if (input.isComposing || !this.hasFocus) return;
     const selection = readSelection(field);
     if (selection) input.select(selection.start, selection.end);
-    // Restore the selection. Quick taps on an empty field can select something outside it, and typed text
-    // would be lost.
+    // Restore the selection. Quick taps on an empty field can move the selection outside the field, and typed
+    // text would be lost.
     else select(field, input.start, input.end);
   };
 

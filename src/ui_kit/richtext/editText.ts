@@ -48,7 +48,9 @@ export function applyChange(
   return { text: text.slice(0, from) + insert + text.slice(to), start: caret, end: caret, isTruncated };
 }
 
-/** The change that the backspace key makes: it deletes the selection, or the character before the caret. */
+/**
+ * Returns the change for the backspace key, which deletes the selection or the character before the caret.
+ */
 export function backspace({ text, start, end }: Snapshot): Change {
   if (start < end) return { from: start, to: end, insert: '' };
   const last = [...graphemes.segment(text.slice(0, start))].at(-1);

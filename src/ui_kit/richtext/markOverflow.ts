@@ -26,8 +26,8 @@ function createObserver(): ResizeObserver {
   return new ResizeObserver((entries) => {
     const overflowing = entries.filter(({ target }) => target.scrollHeight > target.clientHeight + 1);
     for (const { target } of overflowing) {
-      // Stop observing the element first. The attribute can change its size, and the browser would report a
-      // ResizeObserver loop.
+      // Stop observing the element first. Setting the attribute can change the element's size, and the
+      // browser would report a ResizeObserver loop.
       unobserve(target as HTMLElement);
       (target as HTMLElement).dataset.long = '';
     }

@@ -8,7 +8,7 @@ type TopicPage = () => Promise<{ default: ComponentType<{ tag: string }> }>;
 
 let topicPage: TopicPage | undefined;
 
-/** Sets the page that `openTopic` shows. Importing the page here would be a circular import. */
+/** Sets the page that `openTopic` shows. Importing the page here would create a circular import. */
 export function registerTopicPage(page: TopicPage) {
   topicPage = page;
 }

@@ -76,7 +76,10 @@ function mentionRule(mentions: Mentions | 'any'): Rule {
   };
 }
 
-/** Matches the known names, which can contain spaces, and any other name up to the first space. */
+/**
+ * Returns a pattern that matches the known names, which can contain spaces, and any other name up to the
+ * first space.
+ */
 export function namePattern(known: Mentions): string {
   const withSpaces = Object.keys(known).filter((name) => /\s/.test(name));
   const escaped = withSpaces.map((name) => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));

@@ -3,7 +3,10 @@ import { navigator } from '@/app/navigation/Navigator';
 import { useLayer } from '@/app/navigation/useLayer';
 import type { RichInputState } from './RichInputState';
 
-/** Focuses an input when the user types or pastes while its page is on top and no field has the focus. */
+/**
+ * Focuses the input when the user starts to type or paste. The input's page must be on top, and no other
+ * field may have the focus.
+ */
 export function useTypeAnywhere(input: RichInputState): void {
   const layer = useLayer();
   useEffect(() => {

@@ -10,7 +10,7 @@ interface UserNameTextProps {
   vipLevel?: number;
   verified?: boolean;
   badgeHeight: number;
-  /** Reserves the space of the VIP badge for users without one. */
+  /** Reserves space for the VIP badge even if the user has none. */
   vipSlot?: boolean;
   /** The maximum width of the name and the badges together. */
   maxWidth?: number;

@@ -101,7 +101,7 @@ export class Playback {
     this.isAppHidden = isAppHidden;
   }
 
-  /** Moves the progress bar while the user drags it. The video itself jumps there on `finishSeek`. */
+  /** Moves the progress bar while the user drags it. The video jumps to the new position on `finishSeek`. */
   previewSeek(progress: number): void {
     this.isSeeking = true;
     this.progress = progress;
@@ -199,7 +199,7 @@ export class Playback {
     this.stallTimer = setTimeout(this.reloadIfStalled, STALL_TIMEOUT_MS);
   }
 
-  /** Reloads a stalled video if the server can be reached. If not, the browser itself retries. */
+  /** Reloads a stalled video if the server can be reached. Otherwise, the browser retries by itself. */
   private async reloadIfStalled(): Promise<void> {
     const { player } = this;
     const isStalled = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;

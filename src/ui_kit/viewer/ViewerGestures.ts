@@ -6,11 +6,11 @@ import type { ViewerStage } from './ViewerStage';
 /** A longer or faster vertical drag closes the viewer. The speed is in pixels per second. */
 const CLOSE_DISTANCE_PX = 100;
 const CLOSE_SPEED = 900;
-/** Dragging the first slide to the right closes the viewer after this share of the width. */
+/** Dragging the first slide to the right by this share of the width closes the viewer. */
 const SWIPE_BACK_SHARE = 0.4;
 /** A horizontal drag turns to the next slide if it covers this share of the width or is fast enough. */
 const TURN_SHARE = 0.5;
-/** In pixels per second. */
+/** A horizontal drag at this speed turns to the next slide at any distance. In pixels per second. */
 const TURN_SPEED = 400;
 /** During a drag that closes the viewer, the background fades over this share of the height or width. */
 const VERTICAL_FADE_SHARE = 0.5;

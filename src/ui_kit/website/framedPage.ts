@@ -36,7 +36,10 @@ export async function loadFramedPage(url: string, isDark: boolean): Promise<stri
   return `<!doctype html>${base.outerHTML}${redirectNavigation(page.documentElement.outerHTML)}`;
 }
 
-/** Runs inside the frame. Its source is copied there, so it can't use anything from this file. */
+/**
+ * Runs inside the frame. Only this function's source is copied into the frame, so the function can't use
+ * anything else from this file.
+ */
 function interceptLinks(): void {
   const withoutHash = (url: string) => url.split('#')[0];
   const openLink = (link: string) => {
