@@ -12,7 +12,7 @@ export interface AccountFormProps {
   subtitle: string;
   /** Shown at the right end of the title bar. */
   end?: ReactNode;
-  /** If not set, the bar shows the logo instead of a back button. */
+  /** Without a back button, the title bar shows the logo. */
   hasBackButton?: boolean;
   children: ReactNode;
   testId: string;

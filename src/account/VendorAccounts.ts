@@ -11,7 +11,6 @@ import { findVendorApps } from './vendorSdks';
 /** WeChat sends this in place of a code after an internal error. */
 const WECHAT_ERROR_CODE = '500';
 
-/** Called after the user has authorized the app. The page then logs in with the account or links it. */
 interface AuthorizationHandlers {
   onWeChatAuthorized(code: string): Promise<unknown>;
   onQqAuthorized(openId: string): Promise<unknown>;
@@ -23,7 +22,7 @@ export class VendorAccounts {
   qqInstalled = false;
   private lastWeChatCode = '';
   private readonly requestAction: BlockingAction;
-  /** Separate from `requestAction`, because a response can arrive before its request has returned. */
+  /** A response can arrive before its request has returned, and `requestAction` would ignore it. */
   private readonly responseAction: BlockingAction;
 
   constructor(
@@ -61,7 +60,7 @@ export class VendorAccounts {
       showToast(t('cancelled'));
       return;
     }
-    // Ignores a repeated response. WeChat can deliver one twice, but the server accepts each code only once.
+    // WeChat can deliver a response twice, but the server accepts each code only once.
     if (code === WECHAT_ERROR_CODE || code === this.lastWeChatCode) return;
     this.lastWeChatCode = code;
     void this.responseAction.run(() => this.handlers.onWeChatAuthorized(code));

@@ -4,7 +4,7 @@ import type { RouteName } from '@/app/navigation/routeTable';
 import { enterMainScreen, openWithProfile, showLoginPage } from './enterMainScreen';
 import { type LoginServices, routeByUserStatus } from './routeByUserStatus';
 
-/** The next page, by account status, for users who have already set their password on another device. */
+/** The next page for each account status, if the user has already set the password on another device. */
 const pageAfterPassword: { [Status in UserStatus]?: RouteName } = {
   [UserStatus.UnsetRequiredProfile]: '/login_init_profile',
   [UserStatus.NormalUser]: '/',

@@ -50,7 +50,7 @@ const bannedTexts: Record<UserLogin['kind'], TextKey> = {
   initPassword: 'accountSuspended',
 };
 
-/** Completes all kinds of logins: stores the login, and opens the page that fits the account's status. */
+/** Completes a login: stores it on the phone, and opens the page that fits the account's status. */
 export async function routeByUserStatus(services: LoginServices, login: Login): Promise<void> {
   if (login.kind === 'startupRelogin') return continueSession(services, login.reply);
   // After a failed login, the user stays on the page and can try again.
@@ -61,7 +61,9 @@ export async function routeByUserStatus(services: LoginServices, login: Login): 
   await openNextPage(services, login);
 }
 
-/** The login at start only fetches the account's current status. The session keeps its old token. */
+/**
+ * At startup, the app logs in only to fetch the account's current status. The session keeps its old token.
+ */
 async function continueSession(services: LoginServices, reply: LoginReply | undefined): Promise<void> {
   if (!reply) return showLoginPage();
   const { userId, status } = reply;
@@ -73,12 +75,15 @@ async function continueSession(services: LoginServices, reply: LoginReply | unde
 
 const isSuccessful = (login: UserLogin): login is SuccessfulLogin => login.reply !== undefined;
 
-/** The values of a login to store on the phone. Missing ones keep their stored value. */
+/** The values that a login stores on the phone. Undefined fields keep their stored value. */
 interface StoredLogin {
   userId?: number;
   token?: string;
   status?: UserStatus;
-  /** The next start may log in with the phone number and password: both must belong to the same account. */
+  /**
+   * The next start of the app may log in with the phone number and password, so both must belong to the same
+   * account.
+   */
   phone?: string;
   password?: string;
 }

@@ -13,7 +13,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 export type LoginMethods = Partial<ServiceImpl<typeof Login>>;
 
 interface TestAccountOptions {
-  /** Stored values of an earlier run, by key. */
+  /** Preferences that an earlier run of the app has stored, by key. */
   preferences?: Record<string, unknown>;
   /** Cached replies as JSON objects, by key. */
   replies?: Record<string, unknown>;

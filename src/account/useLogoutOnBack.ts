@@ -3,7 +3,7 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-/** For sign-up pages, which have no previous page: the back button offers to log out. */
+/** Sign-up pages have no previous page, so their back button offers to log out. */
 export function useLogoutOnBack(): void {
   const { currentUser } = useServices();
   useLeaveHandler(async () => {

@@ -18,7 +18,7 @@ export async function initShareSdks({ qq, weChat }: Pick<Device, 'qq' | 'weChat'
   await weChat.registerApp({ appId: weChatAppId, universalLink: `${website.home}quon/` });
 }
 
-/** Registers the app with both SDKs, and then checks which of the two apps are installed. */
+/** Registers the app with WeChat and QQ, and returns which of these two apps are installed. */
 export async function findVendorApps(device: Pick<Device, 'qq' | 'weChat'>) {
   await initShareSdks(device);
   const [weChatInstalled, qqInstalled] = await Promise.all([

@@ -16,7 +16,7 @@ export async function pickImages(
   const load = () => import('./album/AlbumPage');
   const chosen = (await openScreen<AlbumOptions, GalleryAsset[]>(load, options)) ?? [];
   const types = await Promise.all(chosen.map(({ file }) => mediaType(file)));
-  // Uploads are converted to JPEG, which has no animation.
+  // Uploads are converted to JPEG, so animated GIFs become still pictures.
   if (types.includes('image/gif')) showToast(t('gifStandsStill'));
   return chosen;
 }

@@ -6,14 +6,14 @@ const screens: Load[] = [
   () => import('./album/AlbumPage'),
   () => import('./preview/ImagePreviewPage'),
   () => import('./camera/CameraPage'),
-  // Loads the worker that processes pictures. It rejects the empty file, which doesn't matter here.
+  // Loads the worker that processes pictures. The worker rejects the empty file, which doesn't matter here.
   () => inspectImage(new Blob()).catch(() => {}),
 ];
 const fetched = new Set<Load>();
 
 /**
- * Loads the code for taking and choosing pictures, and that of `moreScreens`, so that these screens also open
- * without a network.
+ * Loads the code of the screens for taking and choosing pictures, and of `moreScreens`, so that these screens
+ * also open offline.
  */
 export function prefetchScreens(moreScreens: readonly Load[] = []): void {
   const missing = [...screens, ...moreScreens].filter((load) => !fetched.has(load));

@@ -3,7 +3,8 @@ import { mediaType } from '@/device/mediaFile';
 import { saveToAlbum } from './saveToAlbum';
 
 /**
- * Saves a video without a watermark. If it is no longer on the phone, it is downloaded from `webReference`.
+ * Saves a video without a watermark. If the video is no longer on the phone, it is downloaded from
+ * `webReference`.
  */
 export const saveVideo = (
   services: Pick<Services, 'device' | 'openMedia' | 'reportError'>,

@@ -48,8 +48,8 @@ function needsSigning(url: string): boolean {
 }
 
 /**
- * Returns the time from which `x-oss-expires` counts the seconds, as a Unix timestamp in ms. Without
- * `x-oss-date`, such as "20250618T083000Z", they count from 1970.
+ * Returns the Unix time in ms from which `x-oss-expires` counts the seconds. This is the time in
+ * `x-oss-date`, such as "20250618T083000Z", or 0 if the URL has none.
  */
 function signedAt(query: URLSearchParams): number {
   const date = query.get('x-oss-date');

@@ -10,14 +10,14 @@ export function usePastedFiles(onFiles: ((files: readonly File[]) => unknown) | 
     const listeners = new AbortController();
     const { signal } = listeners;
     const handleData = (event: Event, data: DataTransfer | null) => {
-      // Word processors copy text together with a picture of it. Paste only the text then.
+      // Word processors copy text together with a picture of the text. In that case, paste only the text.
       if (navigator.top !== layer || !data?.files.length || data.types.includes('text/plain')) return;
       event.preventDefault();
       onFiles([...data.files]);
     };
     addEventListener('paste', (event) => handleData(event, event.clipboardData), { signal });
     addEventListener('drop', (event) => handleData(event, event.dataTransfer), { signal });
-    // Allow the user to drop files. Otherwise, the browser sends no drop event and opens the file instead.
+    // Accept dragged files. Otherwise, the browser opens a dropped file instead of sending a drop event.
     const allowDrop = (event: DragEvent) => {
       if (navigator.top === layer && event.dataTransfer?.types.includes('Files')) event.preventDefault();
     };

@@ -66,7 +66,7 @@ async function drawWatermark(text: string, pixelsPerUnit: number): Promise<Image
   return canvas.transferToImageBitmap();
 }
 
-/** Browsers report no error for images and fonts whose download stalls. */
+/** Browsers report no error if the download of an image or font stalls. */
 function withTimeout<Result>(loading: Promise<Result>): Promise<Result> {
   const timeout = new Promise<never>((_, reject) =>
     setTimeout(() => reject(new TypeError('The download timed out')), TIMEOUT_MS),

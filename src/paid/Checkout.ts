@@ -9,7 +9,7 @@ import type { PaymentMethod } from './paymentServices';
 /** The state that all pages with a purchase share: the payment methods and the consent to the terms. */
 export class Checkout {
   hasAgreed = false;
-  /** True until the phone has checked whether WeChat is installed. */
+  /** Assumed to be true until the phone has checked whether WeChat is installed. */
   hasWeChat = true;
   /** Each increase shakes the checkbox for the terms, to remind the user to accept them. */
   reminderCount = 0;

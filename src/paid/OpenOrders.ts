@@ -10,15 +10,15 @@ export interface StoredOrder {
   /** When the order was created, in ms. */
   at: number;
   /**
-   * Who has reported that the order is paid. The phone often reports it earlier, but only the server is
-   * reliable.
+   * Who has reported that the order is paid. The phone often reports a payment earlier, but only the server
+   * is reliable.
    */
   paidBy?: 'phone' | 'server';
 }
 
 /**
- * The account's orders that aren't settled yet. A paid order stays stored until the user has seen the
- * confirmation, because the app may be closed before that.
+ * The account's open orders. A paid order stays stored until the user has seen the confirmation, even if the
+ * app is closed in the meantime.
  */
 export class OpenOrders {
   constructor(

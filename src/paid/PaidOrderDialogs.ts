@@ -43,7 +43,9 @@ export class PaidOrderDialogs {
     if (!delivery) this.retryDelivery(product).catch(this.services.reportError);
   }
 
-  /** Tries again immediately and, if the product still isn't delivered, once more after a while. */
+  /**
+   * Checks again immediately whether the product is delivered. If it isn't, checks once more after a while.
+   */
   private async retryDelivery(product: string): Promise<void> {
     if (await this.fetchDelivery(product)) return;
     await new Backoff().wait();

@@ -12,18 +12,20 @@ import { OpenOrders, type StoredOrder } from './OpenOrders';
 import { PaidOrderDialogs } from './PaidOrderDialogs';
 import { type PaymentMethod, paymentServices } from './paymentServices';
 
-/** After this time, payment services no longer report payments. An order that is still unpaid has expired. */
+/**
+ * Payment services report a payment within this time. An order that is still unpaid afterwards has expired.
+ */
 const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
 
 /**
  * Sells products, such as "quon_shadow", which the server delivers after the payment. Orders are stored until
- * the user knows whether they are paid, so that nobody pays twice, even if the app is closed during a
+ * the user knows whether they are paid. This prevents double payments, even if the app is closed during a
  * payment.
  */
 export class Purchases {
   /**
-   * The last order that the server has confirmed as paid. Pages that sell its product close when this
-   * changes.
+   * The last order that the server has confirmed as paid. A page that sells this order's product observes the
+   * value and closes.
    */
   readonly lastPaidOrder = observable.box<StoredOrder>(undefined, { deep: false });
   private readonly orders: OpenOrders;
@@ -48,8 +50,9 @@ export class Purchases {
   }
 
   /**
-   * Lets the user pay for a product, and shows them the result. Creates no order while an earlier one of the
-   * same product is pending, or while the user doesn't know yet that an order has been paid.
+   * Lets the user pay for a product, and shows them the result. To prevent double payments, no order is
+   * created while an earlier order of the same product is pending, or while the user hasn't seen the
+   * confirmation of a paid order.
    */
   async buy(method: PaymentMethod, product: string): Promise<void> {
     const payment = await this.action.run(async () => {
@@ -78,7 +81,8 @@ export class Purchases {
   }
 
   /**
-   * Like `refresh`, for a user who is buying this product. Tells them if their payment isn't confirmed yet.
+   * Refreshes all orders, and returns the pending ones of this product. Tells the user if a payment isn't
+   * confirmed yet.
    */
   private async refreshOrdersOf(product: string): Promise<StoredOrder[]> {
     const pending = (await this.refresh()).filter((order) => order.product === product);
@@ -97,8 +101,7 @@ export class Purchases {
 
   /**
    * Asks the server whether an order is paid, and stores the answer. The order is pending if the server
-   * doesn't answer, or if only the phone has reported a payment so far, even if the server doesn't know the
-   * order.
+   * doesn't answer, or if only the phone has reported the payment so far.
    */
   private async refreshOrder(order: StoredOrder): Promise<'paid' | 'unpaid' | 'pending'> {
     const { way, number, at, paidBy } = order;

@@ -8,7 +8,6 @@ import { PasswordInput } from '../password/PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
 import { offerToUnlink } from './offerToUnlink';
 
-/** Changes the account's password. The user must enter the current one. */
 export class ChangePasswordController {
   readonly currentPassword = new PasswordInput();
   readonly newPassword = new PasswordInput();

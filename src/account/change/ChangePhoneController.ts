@@ -8,7 +8,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { PhoneAndCode } from '../smsCode/PhoneAndCode';
 import { smsCodePurposes } from '../smsCode/SmsCode';
 
-/** Changes the account's phone number. The user must enter the current one first. */
+/** The user must enter their current phone number before the new one. */
 export class ChangePhoneController implements PageController {
   /** The user's current phone number, as they have typed it. */
   phone = '';

@@ -6,8 +6,8 @@ import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
 /**
- * Offers to unlink WeChat, QQ and Apple accounts after a change of password. Linked accounts can log in
- * without the password, so a stranger who has linked theirs would keep access.
+ * After a password change, offers to unlink WeChat, QQ and Apple accounts. Linked accounts can log in without
+ * the password, so an intruder who has linked their own account would keep access.
  */
 export async function offerToUnlink(services: Services): Promise<void> {
   const links = await UserConnect.getConnectInfo();

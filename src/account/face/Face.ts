@@ -1,6 +1,4 @@
-/** What the app needs to know about a face in a picture. */
 export interface Face {
-  /** Both eyes and the nose are visible. */
   hasEyesAndNose: boolean;
   /** The face is completely visible and turned to the camera, and the picture shows nobody else. */
   isComplete: boolean;

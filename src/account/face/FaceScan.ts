@@ -2,9 +2,9 @@ import { camera } from '@/device/camera';
 import { findFace } from './findFace';
 
 /**
- * The minimum change of `Face.nosePosition` that counts as a nod. When a person nods, it changes by about
- * 0.14, because the nose sticks out of the face. In a photo, it changes by 0.05 at most, even if the photo is
- * tilted.
+ * The minimum change of `Face.nosePosition` that counts as a nod. A nod changes the position by about 0.14,
+ * because the nose sticks out of the face. In a photo, the position changes by 0.05 at most, even if the
+ * photo is tilted.
  */
 const MIN_NOD = 0.06;
 /**
@@ -12,10 +12,13 @@ const MIN_NOD = 0.06;
  * ignored.
  */
 const OUTLIERS = 0.05;
-/** Fewer frames can't show a nod. A slow phone continues after `end` until it has processed this many. */
+/**
+ * The minimum number of frames for detecting a nod. On slow phones, `track` continues after `end` until it
+ * has processed this many.
+ */
 const MIN_FRAMES = 6;
 
-/** Tracks the face in front of the camera and checks that it nods, which a photo can't. */
+/** Tracks the face in front of the camera and checks that the face nods, which a photo can't do. */
 export class FaceScan {
   private frameCount = 0;
   private nosePositions: number[] = [];
@@ -28,8 +31,8 @@ export class FaceScan {
       const { value: frame } = await frames.read();
       if (!frame) return;
       const face = await findFace(frame).catch((error) => {
-        // Before the measurement, errors are ignored: if the models couldn't be downloaded, the next frame
-        // tries again.
+        // Ignore errors before the measurement. They can mean that the models couldn't be downloaded, and the
+        // next frame starts another download.
         if (this.isMeasuring) throw error;
       });
       this.frameCount++;
@@ -38,7 +41,7 @@ export class FaceScan {
     await frames.cancel();
   }
 
-  /** Discards all earlier frames. They only served to load the models before the measurement starts. */
+  /** Discards the frames so far, which were only needed to load the models. */
   startMeasuring(): void {
     this.isMeasuring = true;
     this.frameCount = 0;
@@ -50,7 +53,7 @@ export class FaceScan {
   }
 
   get hasNodded(): boolean {
-    // A photo may be held up only briefly. Its face is then missing from most frames.
+    // If the face is missing from most frames, somebody may have held up a photo for a moment.
     if (this.nosePositions.length < this.frameCount / 2) return false;
     const positions = this.nosePositions.toSorted((a, b) => a - b);
     const outliers = Math.floor(positions.length * OUTLIERS);

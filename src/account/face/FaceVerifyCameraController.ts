@@ -24,8 +24,8 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 
 /**
  * Verifies the user's face. After a countdown, the user nods for three seconds, which proves that the camera
- * doesn't see a photo. The phone checks the video itself. If the user agrees, it then submits one picture to
- * the server.
+ * doesn't see a photo. The phone itself checks the video. If the user agrees, one picture is sent to the
+ * server.
  */
 export class FaceVerifyCameraController implements PageController {
   stream?: MediaStream;

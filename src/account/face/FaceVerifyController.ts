@@ -101,7 +101,7 @@ export class FaceVerifyController implements PageController {
   }
 
   private setStatus(status: FaceAuthStatus): void {
-    // The camera page needs the models. Load them while the user reads this page.
+    // Load the face detection models for the camera page while the user reads this page.
     if (status === FaceAuthStatus_UnVerified) fetchFaceModels();
     runInAction(() => {
       this.status = status;

@@ -1,11 +1,11 @@
 import { findFace } from './findFace';
 
-/** Saving a profile doesn't wait longer than this for the face detection. */
+/** The maximum time that saving a profile waits for the face detection. */
 const TIMEOUT_MS = 1500;
 
 /**
- * The face detection in a new avatar. It starts when the user picks the picture, and may still be running
- * when they save it.
+ * Detects whether a new avatar shows a face. The detection starts when the user picks the picture, and may
+ * still be running when they save the profile.
  */
 export interface FaceCheck {
   /**
@@ -19,10 +19,13 @@ export interface FaceCheck {
   wasFoundLate(): Promise<boolean>;
 }
 
-/** The face detection in the picture that was saved last. */
+/** The face detection for the avatar that was saved last. */
 let latestSavedCheck: Promise<boolean> | undefined;
 
-/** Starts to look for a face with both eyes and the nose. Call this as soon as the user picks a picture. */
+/**
+ * Starts to look for a face in a new avatar. Call this as soon as the user picks the picture, because the
+ * detection takes a while.
+ */
 export function checkAvatarFace(file: Blob): FaceCheck {
   const detect = () => createImageBitmap(file).then(findFace);
   // Try twice, because the download of the models can fail.

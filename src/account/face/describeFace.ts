@@ -11,7 +11,8 @@ const CHIN = 152;
 export function describeFace({ mesh, meshRaw }: FaceResult, isAlone: boolean): Face {
   const leftEyeX = mesh[LEFT_EYE]![0];
   const rightEyeX = mesh[RIGHT_EYE]![0];
-  // The model also guesses hidden points. If the face is turned away, the nose isn't between the eyes.
+  // The model also returns positions for eyes and noses that aren't visible. If the face is turned away, the
+  // nose isn't between the eyes.
   const noseBetweenEyes = (mesh[NOSE_TIP]![0] - leftEyeX) / (rightEyeX - leftEyeX);
   const isTurnedToCamera = noseBetweenEyes > 0.1 && noseBetweenEyes < 0.9;
   const isInsidePicture = meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1);

@@ -3,8 +3,8 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { FaceCheck } from './checkAvatarFace';
 
 /**
- * Reports to the server that the avatar shows a face, if this wasn't known yet when the avatar was saved. The
- * face detection can take long, for example because its models load slowly.
+ * Tells the server that the avatar shows a face, if the phone has found the face only after the avatar was
+ * saved. The face detection can take long, for example because its models load slowly.
  */
 export async function submitLateFace(services: Services, faceCheck: FaceCheck | undefined): Promise<void> {
   const mutationQueue = mutationQueueOf(services);

@@ -6,7 +6,7 @@ import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet'
 import { AgreementText } from './AgreementText';
 import styles from './LoginAgreementSheet.module.css';
 
-/** Asks the user to accept the terms. Resolves to whether they did. */
+/** Resolves to true if the user accepts the terms. */
 export async function showLoginAgreementSheet(): Promise<boolean> {
   return (await showRoundedBottomSheet<boolean>(<LoginAgreementSheet />)) === true;
 }

@@ -12,7 +12,7 @@ import { VendorAccounts } from '../VendorAccounts';
 import { showLoginAgreementSheet } from './LoginAgreementSheet';
 import { OneTapLogin } from './OneTapLogin';
 
-/** The login page. The user has to accept the terms before any login, each time the page opens. */
+/** Users must accept the terms each time they open the login page. */
 export class LoginMainController implements PageController {
   hasAgreed = false;
   readonly vendorAccounts: VendorAccounts;
@@ -62,8 +62,8 @@ export class LoginMainController implements PageController {
   }
 
   /**
-   * If the user hasn't accepted the terms yet, this only asks them to. They must then tap the login button
-   * again.
+   * Runs `login` if the user has accepted the terms. Otherwise asks the user to accept the terms first, and
+   * then to tap the login button again.
    */
   private async runIfAgreed(login: () => unknown): Promise<void> {
     if (this.hasAgreed) login();

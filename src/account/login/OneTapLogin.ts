@@ -13,8 +13,8 @@ const PRE_VERIFY_SECONDS = 4;
 const OTHER_NUMBER_TAG = 103;
 
 /**
- * Logs in with the phone number of the SIM card, which the mobile carrier confirms. The page for logging in
- * with an SMS code opens if the carrier can't confirm the number, or if the user wants to use another one.
+ * Logs in with the phone number of the SIM card, which the mobile carrier confirms. If the carrier can't
+ * confirm the number, or the user prefers another one, the page for SMS codes opens.
  */
 export class OneTapLogin {
   private readonly sdk;

@@ -6,7 +6,6 @@ import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { PasswordInput } from './PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from './serverKey';
 
-/** Sets the password of a new account, which the user enters twice. */
 export class InitPasswordController {
   readonly password = new PasswordInput();
   readonly confirmation = new PasswordInput(this.password);

@@ -8,10 +8,13 @@ export const MAX_PASSWORD_LENGTH = 20;
 export class PasswordInput {
   text = '';
   isVisible = false;
-  /** The rejected input. The error disappears when the user edits either field. */
+  /**
+   * The rejected text of this field and of `original`. The error disappears when the user edits one of the
+   * two fields.
+   */
   private rejected?: { text: string; original?: string } = undefined;
 
-  /** If the user has to repeat a password, `original` is the first field, which this one must match. */
+  /** `original` is the first password field, if this is the one for repeating the password. */
   constructor(private readonly original?: PasswordInput) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -40,7 +43,6 @@ export class PasswordInput {
     this.rejected = { text: this.text, original: this.original?.text };
   }
 
-  /** Marks the field as invalid and shows the reason. */
   showInvalid(message: TextKey): void {
     this.markInvalid();
     showToast(t(message));

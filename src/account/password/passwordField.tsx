@@ -10,7 +10,7 @@ const eyeIcon = (isOpen: boolean) => `assets/images/button_eyes_${isOpen ? 'on' 
 preloadIcons(eyeIcon(false), eyeIcon(true));
 
 interface PasswordFieldOptions extends Pick<AppTextFieldProps, 'hint' | 'action' | 'onSubmit'> {
-  /** Only for new passwords. An icon shows whether the typed password is valid. */
+  /** Adds an icon that shows whether the typed password is valid. Set only for new passwords. */
   isValid?: boolean;
 }
 
@@ -46,7 +46,7 @@ function VisibilityButton({ input, hasNextField }: { input: PasswordInput; hasNe
       aria-checked={input.isVisible}
       label={t('enterPassword')}
       keepsFocus
-      // The Tab key moves the focus directly to the next field.
+      // The Tab key skips this button if there is another field.
       tabIndex={hasNextField ? -1 : undefined}
       onClick={() => input.toggleVisibility()}
     >

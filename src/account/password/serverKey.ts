@@ -10,8 +10,8 @@ export async function fetchRsaPublicKey(store: KeyValueStore): Promise<string | 
 }
 
 /**
- * Encrypts a password before it is sent or stored. Fetches the server's key if none is stored or the stored
- * one is invalid. Resolves to undefined if the request fails. The user has then seen an error message.
+ * Encrypts a password before it is sent or stored. Fetches the server's key if the stored key is missing or
+ * invalid. If that request fails, the API client shows an error, and the result is undefined.
  */
 export async function encryptPasswordRsa(
   store: KeyValueStore,
@@ -30,8 +30,8 @@ export async function encryptPasswordRsa(
 }
 
 /**
- * Deletes the stored key, so that the next attempt fetches a new one. Call this when the server rejects a
- * password: it may have changed its key since the last login.
+ * Makes the next attempt fetch a new key. Call this when the server rejects a password, because the server
+ * may have changed its key.
  */
 export const forgetRsaPublicKey = (store: KeyValueStore) => store.remove('rsa_key');
 

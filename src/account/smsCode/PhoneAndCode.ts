@@ -68,9 +68,7 @@ export class PhoneAndCode {
     this.invalidField = field;
   }
 
-  /**
-   * Marks the field that the server has rejected: the phone number, if another account uses it, or the code.
-   */
+  /** Marks the phone number as invalid if another account uses it, and otherwise the code. */
   markRejected(error: Code): void {
     this.markInvalid(error === Code.FailedPrecondition ? 'phone' : 'code');
   }

@@ -42,7 +42,10 @@ export const smsCodePurposes = {
 } satisfies Record<string, SmsCodePurpose>;
 
 interface SentCodes {
-  /** The SMS SDK sends the first code that is requested, and the server all others. */
+  /**
+   * The number of codes that were requested. The SMS SDK sends the first one, and the server sends all
+   * others.
+   */
   requestCount: number;
   /** The phone number that received the last code. */
   lastPhone?: string;
@@ -78,9 +81,9 @@ export class SmsCode {
   }
 
   /**
-   * Whether the last code must be checked with one of the API's `…ByTencent` methods. They check all codes
-   * except the first one since the app started. The answer is stored, because the system may close the app
-   * while the user reads the SMS.
+   * Whether the last code must be checked with one of the API's `…ByTencent` methods. These methods check
+   * every code except the first one after the app's start. The answer is stored, because the system may close
+   * the app while the user reads the SMS.
    */
   get isCheckedByTencent(): boolean {
     const { requestCount } = this.sent;

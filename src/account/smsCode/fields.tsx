@@ -12,7 +12,7 @@ interface PhoneFieldProps {
   onSubmit?: () => void;
 }
 
-/** Focuses the text field after the phone number, which is for the code or the password. */
+/** Focuses the field below the phone number, which is for the code or the password. */
 const focusNextField = () => {
   const next = document.activeElement?.closest('label')?.nextElementSibling as HTMLLabelElement | null;
   next?.control?.focus();

@@ -4,7 +4,7 @@ import { labelWithCount } from './labelWithCount';
 
 interface CountButtonProps extends PressableProps {
   icon: 'share' | 'comment';
-  /** The button's label, which is shown instead of the number if `count` is 0. */
+  /** The button's label. It replaces the number if `count` is 0. */
   name: string;
   count: number;
 }

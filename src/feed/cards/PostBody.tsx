@@ -24,7 +24,7 @@ export function PostBody({ post }: { post: Post }) {
   );
 }
 
-/** The photos or the video cover of a post. While they are under review, only the author sees them. */
+/** The photos or the video cover of a post. While a picture is under review, only the author sees it. */
 export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
   const { images, video } = post;
   const { isSelf } = usePeople().get(post.authorId);

@@ -18,11 +18,14 @@ import { PostHead } from './PostHead';
 import { useLikeBursts } from './useLikeBursts';
 
 export interface PostCardOptions {
-  /** Whether tapping the heart of a liked post removes the like. By default, it opens the post. */
+  /** Whether tapping the heart of a liked post removes the like. By default, the tap opens the post. */
   canUnlike?: boolean;
   /** The user on whose profile the list is shown, if any. */
   profileUserId?: number;
-  /** Whether these are the signed-in user's own posts. They show their date instead of their author. */
+  /**
+   * Whether the list shows the signed-in user's own posts. In this list, the cards show the date instead of
+   * the author.
+   */
   isOwnList?: boolean;
 }
 
@@ -110,7 +113,7 @@ const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps)
   const { forwarderId } = forward;
   const { isSelf: isOwnForward } = usePeople().get(forwarderId);
   const userId = namesAuthor ? post.authorId : forwarderId;
-  // If the forwarded post is hidden, this is the only menu in which users can delete their forward.
+  // Lets users delete their own forward if the forwarded post is hidden.
   const hasMoreButton = isPostHidden && isOwnForward;
   return (
     <div className={styles.forward}>

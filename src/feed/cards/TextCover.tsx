@@ -7,7 +7,7 @@ import { fitFontSize } from './textFit';
 /** The size of `.text` in the style sheet, in design units. */
 const TEXT_BOX = { width: 132, height: 138, maxLines: 5, lineHeight: 1.3 };
 const FONT_SIZES = { largest: 32, smallest: 12 };
-/** Shorter text may not fill a line. */
+/** Text that is shorter than this may not fill a line, so it is centered. */
 const MIN_FULL_LINE_LENGTH = 16;
 
 /** Shows a post's text in place of a picture, in the largest font size that fits. */

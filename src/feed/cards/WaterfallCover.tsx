@@ -11,7 +11,9 @@ import styles from './WaterfallCover.module.css';
 
 interface WaterfallCoverProps {
   post: Post;
-  /** Undefined if the post has no picture that the user may see. The tile shows its text then. */
+  /**
+   * Undefined if the post has no picture that the user may see. In that case, the tile shows the post's text.
+   */
   picture?: Cover;
 }
 

@@ -1,5 +1,5 @@
 /*
- * Calculates how text breaks into lines. Measuring it in the DOM would cause a reflow, which takes longer
+ * Calculates how text breaks into lines. Measuring text in the DOM would cause a reflow, which takes longer
  * than rendering the rest of a tile and makes scrolling stutter. All widths are relative to the font size.
  */
 
@@ -7,10 +7,10 @@
 const UNBREAKABLE_PARTS = /[\u2e80-\uffef][、。，．：；！？”’）》」』…～]*\s*|[^\s\u2e80-\uffef]+\s*/gu;
 const CHINESE = /^[\u2e80-\uffef]/;
 
-/** Tiles show only the beginning of long text. */
+/** Tiles show only the beginning of a long text, so the rest isn't measured. */
 const MAX_MEASURED_CHARS = 120;
 
-/** Returns the width of text on a single line. */
+/** Returns the width of text on a single line, relative to the font size. */
 export function textWidth(text: string): number {
   return measureParts(text).reduce((sum, width) => sum + width, 0);
 }

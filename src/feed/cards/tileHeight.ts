@@ -10,7 +10,7 @@ const ROW_HEIGHT = 16;
 const FOLLOWED_ROW_HEIGHT = 11;
 const CAPTION = { width: 164, fontSize: 11.5, lineHeight: 16 };
 
-/** Calculates the height of a `WaterfallItem` before it is rendered. Hidden posts have the height 0. */
+/** Calculates the height of a `WaterfallItem` before it is rendered. Returns 0 for hidden posts. */
 export function tileHeight(posts: PostStore, postId: number): number {
   const entry = posts.entry(postId);
   if (!entry || posts.visibility(postId) !== 'ok') return 0;

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { LikeBurst } from '@/ui_kit/motion/LikeBurst';
 
-/** The fields of a mouse event that `burst` uses. React's events and the browser's own have them. */
+/** The fields of a mouse event that `burst` uses. Both React's events and native DOM events have them. */
 export interface TapEvent {
   currentTarget: EventTarget | null;
   clientX: number;

@@ -18,8 +18,8 @@ export function openPostMoreSheet(entry: PostEntry): Promise<{ isDelete: true } 
 }
 
 /**
- * Authors can change or delete their post. Users can delete their own forward, and report the posts of
- * others.
+ * Authors can change or delete their post. Other users can report the post, and delete their own forward of
+ * it.
  */
 const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
   const posts = usePostStore();

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useServices } from '@/app/services';
 import styles from './AdSlot.module.css';
 
-/** An ad between two posts. Members see none. */
+/** An ad between two posts. Paying members don't see ads. */
 export const AdSlot = observer(function AdSlot() {
   const { ads, currentUser } = useServices();
   return ads.adReady && !currentUser.isVip && <Ad />;

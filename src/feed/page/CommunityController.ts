@@ -11,7 +11,10 @@ import { PublicFeed } from './PublicFeed';
 export const HOT = 0;
 export const FOLLOW = 1;
 
-/** The Posts tab of the app. Its hot feed has all public posts, its follow feed those of followed users. */
+/**
+ * The Posts tab of the app. The hot feed shows all public posts, and the follow feed shows the posts of
+ * followed users.
+ */
 export class CommunityController implements PageController {
   currentTab = HOT;
   /** Whether the hot feed is shown as a list instead of a waterfall (tiles in two columns). */

@@ -39,8 +39,8 @@ export class FollowFeed {
     return [
       this.mutationQueue.subscribe('follow', this.onRelationChanged),
       this.mutationQueue.subscribe('block', this.onRelationChanged),
-      // Refreshes an empty feed when the server has processed a follow, because the user may have opened the
-      // feed before that.
+      // An empty feed may have been loaded before the server processed the user's latest follow, so load it
+      // again.
       this.mutationQueue.onSettled('follow', () => {
         if (this.list.empty) void this.refreshIfStale();
       }),
@@ -54,14 +54,14 @@ export class FollowFeed {
   }
 
   /**
-   * Call this when the user opens the feed, but not when they follow somebody while reading it: that person's
-   * older posts would push the visible ones away. Does nothing while the feed isn't shown.
+   * Refreshes an outdated feed if the user sees it. Don't call this when the user follows somebody while
+   * reading the feed, because older posts of that person would push the visible posts away.
    */
   async refreshIfStale(): Promise<void> {
     const { list } = this;
     const needsRefresh = this.isStale || list.empty;
     if (!this.isShown() || !list.loaded || !needsRefresh) return;
-    // The server selects the posts by the user's follows, so it must know the latest follows.
+    // The server returns only posts of followed users, so send pending follows and blocks first.
     await this.mutationQueue.flush('follow', 'block');
     this.isStale = false;
     if (!(await list.prependNew())) this.isStale = true;
@@ -74,8 +74,8 @@ export class FollowFeed {
   }
 
   /**
-   * Posts and forwards of unfollowed users are hidden immediately, but stay in the loaded list. If the user
-   * follows the person again, they reappear in the same place.
+   * Posts and forwards of an unfollowed user are hidden immediately, but stay in the loaded list. If the user
+   * follows that person again, the posts reappear in the same place.
    */
   private isFollowed(postId: number): boolean {
     const { forward, post } = this.posts.entry(postId) ?? {};

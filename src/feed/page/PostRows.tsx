@@ -40,8 +40,8 @@ const isAd = (row: Row) => typeof row === 'string';
 const POSTS_PER_AD = 4;
 
 /**
- * Inserts an ad after every fourth post. Posts are counted from the one that was first when the list
- * appeared, so that ads keep their places when new posts are added on top.
+ * Inserts an ad after every fourth post. The count starts at the post that was first when the list appeared,
+ * so that new posts at the top don't move the ads.
  */
 function useRowsWithAds(postIds: readonly number[], hasAds: boolean): readonly Row[] {
   const countedFrom = useRef(postIds[0]);

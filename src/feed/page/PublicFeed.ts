@@ -9,8 +9,8 @@ import { loadNonEmptyPage, type PostPage } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
 
 /**
- * The cursor of the page with the newest posts. The server also sends it with the last page, so that the feed
- * starts over.
+ * The cursor of the page with the newest posts. If the server returns it as the next cursor, the feed has
+ * ended.
  */
 const NEWEST = 0;
 /** A refresh loads pages until there are this many new posts, but at most `MAX_REQUESTS` pages. */
@@ -31,9 +31,9 @@ interface PublicFeedOptions {
 }
 
 /**
- * A feed of public posts, either all of them or those of a region. It has a single cursor: the next page is
- * added below when the user scrolls to the end, and above when they pull down at the top. The cursor is
- * stored, so that the next start of the app continues from there.
+ * A feed of public posts, either all of them or those of a region. Loading more at the end and refreshing at
+ * the top continue from the same cursor. The cursor is stored, so that the next start of the app continues
+ * from there.
  */
 export class PublicFeed implements RefreshableList {
   loaded = false;
@@ -64,7 +64,8 @@ export class PublicFeed implements RefreshableList {
   }
 
   /**
-   * Whether the visible posts stay in place when others are added at the top. Animated posts push them down.
+   * Whether the visible posts stay in place when others are added above them. Animated posts push the visible
+   * ones down.
    */
   get holdsAtTop(): boolean {
     return this.newIds.size === 0;
@@ -74,7 +75,7 @@ export class PublicFeed implements RefreshableList {
     return this.loaded && this.items.length === 0;
   }
 
-  /** Shows the cached page of the last visit, then adds the next posts above it. */
+  /** Shows the cached posts of the last visit, and adds more posts above them. */
   async start(): Promise<void> {
     await this.loadExclusively(async () => {
       await this.restoreLastVisit();
@@ -84,7 +85,7 @@ export class PublicFeed implements RefreshableList {
     });
   }
 
-  /** Adds the next posts at the top. */
+  /** Loads more posts and adds them at the top. */
   refresh(): Promise<void> {
     return this.loadExclusively(() => this.addNextOnTop({ isAnimated: true }));
   }
@@ -114,11 +115,11 @@ export class PublicFeed implements RefreshableList {
   }
 
   /**
-   * Waits for a pending load before it starts the next one. Otherwise
-   * both would continue from the same cursor, or leave a gap in the list.
+   * Runs only one load at a time. Otherwise, two loads would continue from the same cursor, or leave a gap in
+   * the list.
    */
   private async loadExclusively(load: () => Promise<void>): Promise<void> {
-    // Several calls may be waiting. The first one to continue blocks the others again.
+    // Check again after each wait, because another waiting call may have continued first.
     while (this.isLoading) await when(() => !this.isLoading);
     this.setLoading(true);
     await load().finally(() => this.setLoading(false));
@@ -150,7 +151,7 @@ export class PublicFeed implements RefreshableList {
     await this.revalidate(page);
   }
 
-  /** Requests the cached page again, because its posts may have been changed or deleted since. */
+  /** Loads the cached page from the server again, because its posts may have been changed or deleted. */
   private async revalidate(cached: PostPage): Promise<void> {
     const cursors = await this.options.cache?.readMap(CACHED_PAGE_CURSOR_KEY);
     if (cursors?.last !== cached.last) return;
@@ -199,7 +200,7 @@ export class PublicFeed implements RefreshableList {
     return page;
   }
 
-  /** Resolves to undefined on failure. The API client has already shown an error then. */
+  /** Resolves to undefined if the request fails. The API client shows the error. */
   private async loadPage(cursor: number): Promise<PostPage | undefined> {
     try {
       const page = await this.posts.load(this.options.load(cursor));

@@ -5,7 +5,10 @@ import type { SubmissionKind } from '@/app/sync/SubmissionKind';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
-/** How many of the user's latest posts are searched for a forward whose response got lost. */
+/**
+ * If the response to a forward gets lost, the app looks for the forward among this many of the user's latest
+ * posts.
+ */
 const SEARCHED_POSTS = 20;
 
 /** Forwards a post to the user's own profile. Takes the id of the post and returns the id of the forward. */

@@ -33,14 +33,17 @@ export interface Post extends SharedFields {
   readonly type: PostType;
   readonly authorId: number;
   readonly place?: PostPlace;
-  /** Empty while the post is known only from a forward, which doesn't contain the post's own time. */
+  /**
+   * Empty if only a forward of the post is loaded, because forwards don't contain the time of the original
+   * post.
+   */
   readonly releasedAt: TimeOrLabel;
   /** Maps the names of mentioned people to their user ids. Missing until the post's details are loaded. */
   readonly mentions?: Record<string, number>;
   readonly ipRegion?: string;
 }
 
-/** Whether the post is known only from a forward, so that its details must still be loaded. */
+/** Whether only a forward of the post is loaded, so that the post's own details are missing. */
 export const isIncomplete = ({ releasedAt }: Post) => releasedAt === '';
 
 /**

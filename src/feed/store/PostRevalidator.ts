@@ -2,9 +2,8 @@ import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import type { PostStore } from './PostStore';
 
 /**
- * Checks with the server whether posts still exist and the user may still see them. Pages that show copies of
- * posts need this, such as a chat with post cards. Each page has its own instance, which checks each post
- * only once.
+ * Checks with the server whether posts still exist and the user may still see them. Each page that shows
+ * stored copies of posts, such as a chat, has its own instance. An instance checks each post only once.
  */
 export class PostRevalidator {
   private readonly checkedIds = new Set<number>();

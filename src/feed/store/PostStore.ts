@@ -73,7 +73,7 @@ export class PostStore {
     return post && { post, forward };
   }
 
-  /** Increases when a post may have changed its height in a list. Cached heights are invalid then. */
+  /** Increases when the height of a post in a list may have changed, so that cached heights are discarded. */
   get layoutVersion(): number {
     return this.layoutChanges.get() + this.people.followChanges.get() + this.withheld.version.get();
   }
@@ -81,7 +81,7 @@ export class PostStore {
   /** Whether lists leave out a post: the user has deleted it, or its author or forwarder is hidden. */
   isRemovedFromLists(postId: number): boolean {
     const { deleted, people } = this;
-    // Usually nothing is hidden. Returning early then saves lists from observing each of their posts.
+    // Usually nothing is hidden. Return early, so that lists don't have to observe each of their posts.
     if (deleted.size + people.hidden.size === 0) return false;
     const sourceId = this.sourceIdOf(postId);
     if (deleted.has(postId) || deleted.has(sourceId)) return true;
@@ -110,8 +110,9 @@ export class PostStore {
   }
 
   /**
-   * Whether the user should be able to see a post according to its settings and its author. Unlike
-   * `visibility`, this changes as soon as the user follows the author, before the server has confirmed it.
+   * Whether the user should be able to see a post, according to the post's settings and the relation to its
+   * author. Unlike `visibility`, the result changes as soon as the user follows the author, before the server
+   * has confirmed the follow.
    */
   expectedVisibility(postId: number): Visibility {
     const post = this.post(postId);
@@ -120,7 +121,10 @@ export class PostStore {
     return checkPostVisibility(post, this.people.get(post.authorId));
   }
 
-  /** Waits for a page of posts and merges it, as in `posts.load(FeedPost.getListByUser(userId, last))`. */
+  /**
+   * Waits for a request and merges the posts of its response, for example in
+   * `posts.load(FeedPost.getListByUser(userId, last))`.
+   */
   async load<Page extends { list: PostPublicInfo[] }>(
     request: Promise<Page | undefined>,
   ): Promise<Page | undefined> {
@@ -142,7 +146,8 @@ export class PostStore {
     };
     const detail = await FeedPost.getDetail(postId, { onMissing, silent });
     if (detail) this.mergeDetail(detail, requestedAt);
-    // The server may not find the user's own post right after it was published. Don't hide it then.
+    // Right after the user has published a post, the server may not find the post yet. Don't hide it in that
+    // case.
     const isOwn = this.people.get(this.post(postId)?.authorId ?? 0).isSelf;
     if (isMissing && !isOwn) this.withheld.merge(postId, 'postGone', requestedAt);
     return detail !== undefined || isMissing;
@@ -207,7 +212,7 @@ export class PostStore {
   addForward(forward: Forward): void {
     const { postId, sourceId } = forward;
     const source = this.post(sourceId);
-    // If the forwarded post isn't loaded, the forward can't be shown until a list has loaded both of them.
+    // Without the forwarded post, the forward can't be shown. It will appear when a list has loaded both.
     if (!source) return;
     runInAction(() => {
       this.patch(sourceId, { forwardCount: source.forwardCount + 1 });
@@ -240,7 +245,7 @@ export class PostStore {
     void this.loadDetail(postId);
   }
 
-  /** Returns the id of the forwarded post for a forward, and the same id for a post. */
+  /** Returns the id of the forwarded post if `postId` belongs to a forward, and otherwise `postId` itself. */
   private sourceIdOf(postId: number): number {
     return this.forwards.get(postId)?.sourceId ?? postId;
   }
@@ -276,12 +281,14 @@ export class PostStore {
     requestedAt: number,
   ): void {
     const { postId, status, authorId } = received;
-    // For a deleted post the server may send only the status. Keep the rest: forwards still show the author.
+    // The server may send only the status of a deleted post. Keep the other fields, because forwards of the
+    // post still show its author.
     const isDeleted = this.post(postId) && status >= PostStatus.RECYCLED_BY_AUTHOR;
     this.posts.merge(postId, isDeleted ? { status } : received, requestedAt);
     if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);
     const relation = { isSelf: this.people.get(authorId).isSelf, isFollowing, isFollower };
-    // Checks the stored post instead of the received one, because it includes the user's pending changes.
+    // Check the stored post instead of the received one, because only the stored post includes the user's
+    // pending changes.
     const visibility = checkPostVisibility(this.post(postId)!, relation);
     this.withheld.merge(postId, visibility, requestedAt);
   }

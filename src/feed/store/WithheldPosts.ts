@@ -4,8 +4,8 @@ import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { HiddenReason, Visibility } from './permissions';
 
 /**
- * The maximum number of stored entries. Older ones aren't needed, because the cached lists that contained
- * those posts have been replaced since.
+ * The maximum number of stored entries. Older entries aren't needed, because the cached lists with these
+ * posts have been replaced in the meantime.
  */
 const MAX_STORED = 500;
 
@@ -17,17 +17,16 @@ interface WithheldStorage extends PersistedValue<[postId: number, reason: Hidden
 const noStorage: WithheldStorage = { initialValue: [], save() {}, removeCopies() {} };
 
 /**
- * The posts that, according to the server, the user may not see, with the reasons. They are stored, because
- * cached lists and chats still contain copies of these posts, which must stay hidden when the app starts
- * without a network.
+ * The posts that the server has hidden from the user, with the reasons. They are stored, so that copies of
+ * these posts in cached lists and chats stay hidden when the app starts offline.
  */
 export class WithheldPosts {
-  /** Increases whenever a post is withheld or shown again. */
+  /** Increases whenever a post is hidden or shown again, so that lists update their layout. */
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
   /**
-   * Maps each post id to the logical time of the latest request that has determined whether the user may see
-   * the post.
+   * Maps each post id to the logical time of the latest request with an answer about this post. Answers to
+   * older requests are ignored.
    */
   private readonly requestedAt = new Map<number, number>();
 
@@ -40,8 +39,8 @@ export class WithheldPosts {
   }
 
   /**
-   * Merges the server's answer to a request. `requestedAt` is the logical time from before the request. The
-   * answer is ignored if a later request has already been answered.
+   * Merges the server's answer to a request, unless a later request has already been answered. `requestedAt`
+   * is the logical time at which the request was sent.
    */
   merge(postId: number, visibility: Visibility, requestedAt: number): void {
     if (requestedAt <= (this.requestedAt.get(postId) ?? FROM_CACHE)) return;

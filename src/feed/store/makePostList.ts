@@ -10,9 +10,15 @@ export type PostPage = Pick<GetListByPublicReply, 'last' | 'list'>;
 interface PostListOptions {
   /** Loads the page at a cursor. The cursor of the first page is 0. */
   load: (cursor: number) => Promise<PostPage | undefined>;
-  /** Returns whether a loaded post still belongs to the list. The list of liked posts hides unliked ones. */
+  /**
+   * Returns whether a loaded post still belongs to the list. For example, a post leaves the list of liked
+   * posts when the user removes the like.
+   */
   includes?: (postId: number) => boolean;
-  /** Returns whether a post that the user has just published belongs to the list. By default, none does. */
+  /**
+   * Returns whether a post that the user has just published belongs to the list. By default, new posts aren't
+   * added.
+   */
   includesPublished?: (post: Published) => boolean;
 }
 

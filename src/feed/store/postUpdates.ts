@@ -20,7 +20,7 @@ export const optimisticPostUpdates: OptimisticUpdates<Post> = {
   postDeletion: (isDeleted) => (isDeleted ? { status: PostStatus.RECYCLED_BY_AUTHOR } : {}),
 };
 
-/** The fields that affect the height of a post in lists, or whether it is shown at all. */
+/** The fields that affect the height of a post in lists, or whether the post is shown at all. */
 const LAYOUT_FIELDS = ['content', 'images', 'video', 'status', 'visible'] as const;
 
 export const changesLayout = (before: Post, after: Post): boolean =>

@@ -65,7 +65,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: { vie
   );
 });
 
-/** Loads the details of a post that is known only from a forward. */
+/** Loads the details of a post if only a forward of it is loaded. */
 function useCompletePost(postId: number): void {
   const posts = usePostStore();
   const post = posts.post(postId);

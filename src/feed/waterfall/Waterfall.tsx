@@ -13,7 +13,10 @@ export interface PostIdList {
   readonly items: readonly number[];
   /** Posts that a refresh has just added. They appear with an animation. */
   readonly newIds?: ReadonlySet<number>;
-  /** Keeps the visible posts in place when others are added above them, even if the list is at its top. */
+  /**
+   * Keeps the visible posts in place when others are added above them, even if the list is scrolled to the
+   * top.
+   */
   readonly holdsAtTop?: boolean;
 }
 
@@ -79,7 +82,8 @@ function useTileAnchor(options: TileAnchorOptions) {
   const { scroller, layout, visibleTop, updateRange, holdsAtTop } = options;
   const previousLayout = useRef(layout);
   useLayoutEffect(() => {
-    // `visibleTop` changes in steps, so the viewport begins up to one step below it.
+    // `visibleTop` is rounded down to a multiple of `STEP`, so the viewport can start up to one step further
+    // down.
     const [anchor] = previousLayout.current.tilesBetween(visibleTop, visibleTop + STEP + 1);
     previousLayout.current = layout;
     const movedAnchor = anchor && layout.tile(anchor.id);

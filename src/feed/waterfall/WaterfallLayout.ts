@@ -21,7 +21,7 @@ export class WaterfallLayout {
 
   constructor(
     ids: readonly number[],
-    /** Tiles with the height 0 are left out. */
+    /** Tiles with a height of 0 are left out. */
     heightOf: (id: number) => number,
     /** The column of each tile by id. Successive layouts share this map and add new tiles to it. */
     private readonly columnOf: Map<number, number>,
@@ -42,7 +42,7 @@ export class WaterfallLayout {
   }
 
   /**
-   * Returns the tiles that are at least partly between two heights. They are sorted from top to bottom,
+   * Returns the tiles that overlap the range between `top` and `bottom`. They are sorted from top to bottom,
    * because the keyboard focus and screen readers follow the order of the elements.
    */
   tilesBetween(top: number, bottom: number): Tile[] {

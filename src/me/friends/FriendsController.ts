@@ -31,7 +31,8 @@ export class FriendsController implements PageController {
     const { following, followers, services } = this;
     for (const list of [following, followers]) void list.start();
     return [
-      // Adds people whom the user follows in the list of followers, or on a page above this one.
+      // Updates the list of followed people when the user follows somebody in the list of followers, or on a
+      // page above this one.
       mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
         if (isFollowing && !following.items.includes(userId)) void following.prependNew();
       }),

@@ -57,7 +57,7 @@ export class MeController implements PageController {
     this.scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
   }
 
-  /** Updates the numbers and posts when the user returns to this tab. */
+  /** Updates the follower counts and the posts when the user returns to this tab. */
   async refresh(): Promise<void> {
     const { profile, hasFailed } = this.home;
     const isFirstLoadRunning = !profile.details && !hasFailed;

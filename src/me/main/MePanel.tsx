@@ -20,7 +20,6 @@ const menu = [
   { icon: 'near', label: 'nearbyPeople', route: '/me_me_near' },
 ] satisfies { icon: string; label: TextKey; route: RouteName }[];
 
-/** The user's numbers and bio, links to their lists, and their membership. */
 export const MePanel = observer(function MePanel({ me }: { me: MeController }) {
   const { intro } = me.home.profile.person;
   return (

@@ -8,7 +8,6 @@ import { openPartner } from './openPartner';
 import styles from './PartnerBanner.module.css';
 import { TextCarousel } from './TextCarousel';
 
-/** The app contains this icon, so it doesn't need to be downloaded. */
 const BUNDLED_ICON = 'health_biz_partner.png';
 
 export const PartnerBanner = observer(function PartnerBanner({ partner }: { partner: CooperationData }) {

@@ -8,7 +8,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import styles from './VipCard.module.css';
 
-/** Shows members when their membership expires, and offers a membership to others. */
+/** Shows members the expiry date of their membership, and offers a membership to other users. */
 export const VipCard = observer(function VipCard() {
   const { isVip, profile, membership } = useServices().currentUser;
   const { expireTime } = membership;

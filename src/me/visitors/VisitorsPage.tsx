@@ -16,7 +16,7 @@ import { MeVisitorsController } from './MeVisitorsController';
 
 /** Users without a membership see all visits only if there are at most this many. */
 const MAX_FREE_VISITS = 12;
-/** If there are more visits, users without a membership see this many. */
+/** If there are more visits than `MAX_FREE_VISITS`, users without a membership see only this many. */
 const UNLOCKED_VISITS = 6;
 
 export default observer(function VisitorsPage() {

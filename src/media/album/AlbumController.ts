@@ -102,7 +102,8 @@ export class AlbumController {
 
   private async add(files: readonly File[]): Promise<void> {
     this.setAdding(true);
-    // Large photos take a while, so process all of them at the same time, but choose them in their order.
+    // Process all files at the same time, because large photos take a while. Add them to the selection in
+    // their original order.
     const additions = files.map((file) => ({ file, adding: this.gallery.add(file) }));
     // `chooseAdded` handles errors later. Don't report them as unhandled rejections in the meantime.
     for (const { adding } of additions) adding.catch(() => {});

@@ -4,7 +4,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import type { AlbumController } from './AlbumController';
 import styles from './AlbumPage.module.css';
 
-/** Confirms the selection, and shows its size. */
+/** A button that confirms the selection and shows the number of selected entries. */
 export const DoneButton = observer(function DoneButton({ album }: { album: AlbumController }) {
   const { length } = album.selection;
   return (

@@ -11,7 +11,7 @@ interface SelectionMarkProps {
   className?: string;
 }
 
-/** A round checkbox. If the entry is selected, it shows its position in the selection. */
+/** A round checkbox. A selected entry shows its position in the selection. */
 export const SelectionMark = observer(function SelectionMark(props: SelectionMarkProps) {
   const { album, entry, className = '' } = props;
   const position = album.selection.findIndex(({ path }) => path === entry.path) + 1;

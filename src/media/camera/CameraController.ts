@@ -12,7 +12,7 @@ import { Shutter } from './Shutter';
 import { prepareToRecordVideo, VideoRecording } from './VideoRecording';
 
 export interface CameraOptions {
-  /** Holding the shutter records a video. */
+  /** Whether holding the shutter button records a video. */
   allowVideo?: boolean;
 }
 
@@ -45,7 +45,7 @@ export class CameraController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Whether to mirror the picture, as people expect it from a front camera. */
+  /** People expect the picture of a front camera to be mirrored. */
   get isMirrored(): boolean {
     return this.stream !== undefined && camera.facesUser(this.stream);
   }
@@ -98,7 +98,7 @@ export class CameraController implements PageController {
       return;
     }
     const recording = new VideoRecording(stream, () => {
-      // If another recording has started in the meantime, the shutter must stay pressed.
+      // End the press if the recording can't start, unless another recording has started in the meantime.
       if (this.recording === recording) this.shutter.release();
     });
     this.recording = recording;

@@ -93,7 +93,7 @@ export class CameraSettings {
     if (!this.isLocked) this.hideFocusLater();
   }
 
-  /** Locks the current exposure. The focus mark stays visible until it is unlocked. */
+  /** Locks or unlocks the current exposure. The focus mark stays visible while the exposure is locked. */
   toggleLock(): void {
     if (!this.focus) return;
     this.isLocked = !this.isLocked;

@@ -10,8 +10,8 @@ import styles from './CameraView.module.css';
 import { FocusMark } from './FocusMark';
 
 /**
- * The camera's picture. A tap sets the focus, a long press also locks the exposure, a double tap switches the
- * lens.
+ * The camera's live picture. A tap sets the focus, a long press also locks the exposure, and a double tap
+ * switches the lens.
  */
 export const CameraView = observer(function CameraView({ camera }: { camera: CameraController }) {
   const { stream, lens, isMirrored, settings, switchLens } = camera;

@@ -12,7 +12,7 @@ interface FocusMarkProps {
   positionPx: { x: number; y: number };
 }
 
-/** Marks the focus point. Beside it are the exposure slider and its lock. */
+/** Marks the focus point. The exposure slider and the button that locks the exposure are next to the mark. */
 export const FocusMark = observer(function FocusMark({ settings, positionPx }: FocusMarkProps) {
   const { isLocked, exposure, hasExposure, toggleLock } = settings;
   return (
@@ -38,7 +38,7 @@ export const FocusMark = observer(function FocusMark({ settings, positionPx }: F
   );
 });
 
-/** A vertical slider. Dragging the sun up makes the picture brighter. */
+/** A vertical slider with a sun icon as its handle. Dragging the icon up makes the picture brighter. */
 function ExposureSlider({ settings, value }: { settings: CameraSettings; value: number }) {
   const slider = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 
 /** A press that lasts longer than this is no longer a tap. */
 const MAX_TAP_MS = 300;
-/** The time from the end of a possible tap to the start of the recording. */
+/** If the press continues after `MAX_TAP_MS`, the recording starts after this additional time. */
 const RECORDING_DELAY_MS = 200;
 const MAX_VIDEO_MS = 30_000;
 

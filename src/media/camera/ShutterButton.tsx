@@ -45,7 +45,7 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
       {...holdHandlers}
       onContextMenu={(event) => event.preventDefault()}
       onClick={({ detail }) => {
-        // Clicks by keyboard or screen reader have the detail 0. Taps are handled by `useHold`.
+        // Keyboards and screen readers send clicks whose `detail` is 0. Taps are handled by `useHold`.
         if (detail === 0) void takePhoto();
       }}
     >

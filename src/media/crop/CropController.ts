@@ -42,7 +42,7 @@ export class CropController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The aspect ratios that the user may choose. The picture's original one has no name. */
+  /** The aspect ratios that the user may choose. The first one is the picture's own, which has no name. */
   get aspectRatioOptions(): readonly { name?: string; value: number }[] {
     const { picture } = this.options;
     if (!this.isAspectRatioFree) return [];

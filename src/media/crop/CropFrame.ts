@@ -8,7 +8,7 @@ const MAX_ZOOM = 5;
  * frame. All lengths are relative to the frame's width, so that they don't depend on the screen's size.
  */
 export class CropFrame {
-  /** The offset of the picture's centre from the frame's centre. */
+  /** The offset of the picture's center from the frame's center. */
   x = 0;
   y = 0;
   /** At 1, the picture just fills the frame. */

@@ -46,7 +46,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
 });
 
 function trackGestures(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
-  /** The distance that the finger had moved at the last event. */
+  /** How far the finger had moved since the start of the drag, at the previous event. */
   let previous = { x: 0, y: 0 };
   const stopDrags = addDragListener(stage, {
     onStart: () => {

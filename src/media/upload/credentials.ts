@@ -5,10 +5,10 @@ import { serverNow } from '@/device/serverClock';
 /** A temporary credential for uploading files from the phone directly to the object store. */
 export interface ObjectStoreCredential {
   accessKeyId: string;
-  /** Signs requests. The secret itself is never sent. */
+  /** The key for signing requests. The key itself is never sent. */
   accessKeySecret: string;
   securityToken: string;
-  /** ISO 8601. */
+  /** A date in ISO 8601 format. */
   expiration: string;
 }
 

@@ -35,7 +35,7 @@ class FakeUpload {
   onerror = () => {};
   onloadend = () => {};
 
-  /** The app sends uploads through its host. The query contains the URL at the object store. */
+  /** Uploads go through a proxy, whose URL contains the URL at the object store. */
   open(_method: string, proxyUrl: string) {
     this.url = new URLSearchParams(proxyUrl.split('?')[1]).get('url')!;
   }

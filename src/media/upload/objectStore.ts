@@ -27,7 +27,8 @@ export async function putObject(object: StoredObject, options: UploadOptions = {
     await put(object, options);
   } catch (error) {
     if (!(error instanceof UploadRefusal)) throw error;
-    // The store refuses requests with a wrong time. If the phone's clock was wrong, try again.
+    // The object store refuses requests with a wrong time. If the phone's clock was wrong, try again with the
+    // corrected time.
     const wasClockWrong = syncServerClock(error.date);
     if (!wasClockWrong) throw error;
     await put(object, options);

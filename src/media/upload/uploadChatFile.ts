@@ -22,7 +22,7 @@ const voiceExtensions: Record<string, string> = {
   'audio/webm': 'weba',
 };
 
-/** Each function uploads a file of a chat message. Resolves to the file's URL, without a signature. */
+/** Each function uploads a file for a chat message, and resolves to the file's URL without a signature. */
 export const uploadChatFile = {
   image: (file: Blob, options?: UploadOptions) => upload(file, 'media', jpeg, options),
   /** Uploads the picture of a snap, which the receiver can open only once. */

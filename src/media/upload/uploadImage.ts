@@ -6,7 +6,7 @@ import { putObject, type UploadOptions } from './objectStore';
 /** New uploads go to this bucket. They are reviewed before other users can see them. */
 const BUCKET = 'quon-audit-test';
 
-/** The purposes of pictures. Each has a maximum file size, and a letter with which its object paths start. */
+/** The kinds of pictures, each with its maximum file size and the first letter of its object paths. */
 const kinds = {
   post: { letter: 'p', megabytes: 5 },
   cover: { letter: 'p', megabytes: 2 },

@@ -3,8 +3,8 @@ import { isLocalPath } from '@/device/files';
 import { uploadImage } from './uploadImage';
 
 /**
- * Uploads the pictures of an album that are still on the phone, and returns the whole album with web
- * references. Rejects if an upload fails. Leaves out pictures whose local file was deleted.
+ * Uploads the pictures of an album that exist only on the phone, and replaces their local paths with object
+ * paths. Leaves out pictures whose local file was deleted. Rejects if an upload fails.
  */
 export async function uploadLocalImages(
   { device }: Pick<Services, 'device'>,

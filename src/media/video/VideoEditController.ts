@@ -20,7 +20,7 @@ const COVER_WIDTH = 750;
  */
 const COVER_TIMEOUT_MS = 5000;
 
-/** Lets the user cut a video to the maximum length of posts, and choose its cover. */
+/** Lets the user shorten a video that is too long for a post, and choose its cover. */
 export class VideoEditController implements PageController {
   readonly clip: Clip;
   step: 'trim' | 'cover';
@@ -33,7 +33,10 @@ export class VideoEditController implements PageController {
   /** The number of frames in the cover strip, including those that aren't decoded yet. */
   coverFrameCount = 0;
   selectedFrame = 0;
-  /** The part that was cut out of a long video. Short videos are used as a whole. */
+  /**
+   * The part that the user has selected from a long video. Undefined for short videos, which are used as a
+   * whole.
+   */
   private clipFile?: Blob;
   private readonly action: BlockingAction;
 
@@ -54,7 +57,7 @@ export class VideoEditController implements PageController {
     return this.asset.width > this.asset.height;
   }
 
-  /** True until the first cover frame is decoded, or until the phone has failed to decode any. */
+  /** True until the first cover frame is decoded, or until decoding has failed. */
   get isCoverLoading(): boolean {
     return this.coverFrames.length === 0 && this.coverFrameCount > 0;
   }
@@ -88,7 +91,7 @@ export class VideoEditController implements PageController {
     }
   }
 
-  /** Selects the frame at this position on the strip, in design units. */
+  /** Selects the frame at a position on the cover strip. `x` is in design units. */
   selectFrameAt(x: number): void {
     const frame = frameAt(x, this.coverFrameCount, this.selectedFrame);
     if (frame !== undefined && frame < this.coverFrames.length) this.selectedFrame = frame;
@@ -108,9 +111,12 @@ export class VideoEditController implements PageController {
     });
   }
 
-  /** Stores the selected frame. Returns the thumbnail instead if the phone hasn't decoded a frame in time. */
+  /**
+   * Stores the selected frame and returns its path. If the phone hasn't decoded a frame in time, returns the
+   * path of the video's thumbnail.
+   */
   private async storeCover(): Promise<LocalPath> {
-    // A clip has no timeout, because the thumbnail may show a part of the video that was cut off.
+    // Wait without a timeout if the video was shortened: its thumbnail may show a part that was cut off.
     const timeout = this.clipFile ? undefined : COVER_TIMEOUT_MS;
     await when(() => !this.isCoverLoading, { timeout }).catch(() => {});
     const cover = this.coverFrames[this.selectedFrame];

@@ -19,8 +19,8 @@ const durationMinutes: Record<CallDuration, number> = {
 };
 
 /**
- * The state of the user's own Sparkle, with the time until it ends. Shared by all pages that show it. A
- * Sparkle is a paid promotion: while it runs, more people see the user's profile. The API calls it a call.
+ * The user's own Sparkle, with the time until it ends. A Sparkle is a paid promotion: while it runs, more
+ * people see the user's profile. The API calls it a "call".
  */
 export class CallCountdown implements SessionScoped {
   callInfo?: GetCallInfoByUserReply;
@@ -33,7 +33,8 @@ export class CallCountdown implements SessionScoped {
 
   constructor({ device }: Pick<Services, 'device'>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    // Timers pause while the phone sleeps, and the server may have ended the Sparkle early.
+    // Load the remaining time again, because timers pause while the phone sleeps, and the server may have
+    // ended the paid promotion early.
     this.removeLifecycleListener = device.lifecycle.listen((state) => {
       if (state === 'resumed' && this.isRunning) void this.load();
     });
@@ -43,12 +44,11 @@ export class CallCountdown implements SessionScoped {
     return this.remainingSeconds > 0;
   }
 
-  /** False until the server has answered, because a Sparkle may be running. */
+  /** False until the server has answered, because a paid promotion may already be running. */
   get canStart(): boolean {
     return this.callInfo !== undefined && !this.isRunning;
   }
 
-  /** Empty if no Sparkle is running. */
   get countdownText(): string {
     return this.isRunning ? formatCountdown(this.remainingSeconds) : '';
   }
@@ -64,7 +64,9 @@ export class CallCountdown implements SessionScoped {
     return info;
   }
 
-  /** Starts the countdown without waiting for the server. Call this after the user has paid for a Sparkle. */
+  /**
+   * Starts the countdown without waiting for the server. Call this after the user has paid for the promotion.
+   */
   start(duration: CallDuration): void {
     const endTime = timestampFromMs(serverNow() + durationMinutes[duration] * 60_000);
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));

@@ -9,8 +9,8 @@ import { useCallCountdown } from './CallCountdown';
 import styles from './SparkleDialogs.module.css';
 
 /**
- * Shows the results so far of the user's running Sparkle, a paid promotion of their profile. Closes
- * automatically when the Sparkle ends.
+ * Shows the current results of the user's running Sparkle, a paid promotion of their profile. Closes
+ * automatically when the promotion ends.
  */
 export const SparkleStatusDialog = observer(function SparkleStatusDialog() {
   const { callInfo } = useCallCountdown();

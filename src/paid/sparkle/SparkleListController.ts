@@ -34,13 +34,16 @@ export class SparkleListController implements PageController {
   }
 
   ready(): Disposer[] {
-    // Load the status unless the previous page has passed it.
+    // Don't load the status if the previous page has already done so.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
     return [this.services.device.lifecycle.refreshWhenOutdated(this.callingUsers.refetchLoaded)];
   }
 
-  /** Lets the user start a Sparkle. If they do, the list is refreshed to include them. */
+  /**
+   * Offers the user a Sparkle (a paid promotion of their profile). If they start one, the list is refreshed
+   * to include them.
+   */
   async openOwnSparkle(): Promise<void> {
     await openSparkleSheet(this.services);
     if (callCountdownOf(this.services).isRunning) await this.callingUsers.refresh();

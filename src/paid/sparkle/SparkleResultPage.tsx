@@ -31,7 +31,7 @@ class SparkleResultController implements PageController {
   ) {}
 
   ready(): void {
-    // Updates the status of the Sparkle, because other pages may still show it as running.
+    // Updates the status of the user's promotion, because other pages may still show it as running.
     void callCountdownOf(this.services).load();
     void this.query.open();
   }
@@ -99,7 +99,7 @@ const Megaphone = () => (
   </>
 );
 
-/** Returns to the Messages tab, which shows the user's own Sparkle, and offers to start a new one there. */
+/** Returns to the Messages tab, and offers the user a new Sparkle (a paid promotion) there. */
 function continueSparkle(services: Services): void {
   void openNamedRoute('/');
   // A page with unsaved changes stays open and asks the user first. In that case, do nothing else.

@@ -15,7 +15,7 @@ const blockingActionOf = sessionScoped(({ reportError }) => new BlockingAction(r
 
 /**
  * Pays for a Sparkle (a promotion of the user's profile) and starts it. Resolves to false if nothing was
- * charged. The user then sees the reason.
+ * charged, after telling the user why.
  */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {
   const countdown = callCountdownOf(services);
@@ -34,9 +34,9 @@ export async function startSparkle(services: Services, duration: CallDuration): 
   });
   if (hasTooFewSparks) void offerToBuySparks();
   if (!isStarted) return false;
-  // The response may have been lost although the Sparkle has started. Remove the toast about that error.
+  // Remove the error toast. It appears if the response was lost, even though the paid promotion has started.
   overlay.closeToast();
-  // This request also refreshes the displayed balance.
+  // Loads the new balance and updates it on the screen.
   void Product.getCoin();
   return true;
 }

@@ -8,7 +8,9 @@ import type { PaymentMethod } from '../paymentServices';
 
 export interface SparkPackage {
   product: string;
-  /** In yuan. Also the number of Sparks in the package, without the bonus. */
+  /**
+   * The price in yuan. The package contains the same number of Sparks (the app's currency), plus the bonus.
+   */
   price: number;
   bonus: number;
 }
@@ -39,7 +41,7 @@ export class CoinCenterController implements PageController {
     void this.query.load();
   }
 
-  /** The last known balance, in whole Sparks. Undefined if it was never loaded. */
+  /** The last known balance, rounded down. Undefined if it was never loaded. */
   get balance(): number | undefined {
     const { store, currentUser } = this.services;
     const key = currentUser.userKey('_spark_balance');

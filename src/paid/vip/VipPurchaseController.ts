@@ -15,7 +15,10 @@ const SECONDS_PER_DAY = 86_400;
 /** Sells memberships. Shows the plans and the perks of the selected one. */
 export class VipPurchaseController implements PageController {
   readonly checkout: Checkout;
-  /** Empty until the offer for new users is loaded, so that the plans don't move afterwards. */
+  /**
+   * Empty until the offer for new users has loaded. If the offer appeared later, it would move the other
+   * plans on the screen.
+   */
   plans: readonly VipPlan[] = [];
   selectedPlan?: VipPlan;
   selectedPerkGroup = 0;
@@ -57,7 +60,7 @@ export class VipPurchaseController implements PageController {
     this.selectedPerkGroup = group;
   }
 
-  /** Returns the perks of a group that the selected plan includes. */
+  /** Returns those perks of a group that come with the selected plan. */
   perksInGroup(group: number): readonly VipPerk[] {
     const { perks } = perkGroups[group]!;
     const isForNewcomers = this.selectedPlan === newcomerPlan;
@@ -84,13 +87,13 @@ export class VipPurchaseController implements PageController {
     this.plans = isAvailable ? this.plansWithOffer() : plans;
     if (this.selectedPlan && this.plans.includes(this.selectedPlan)) return;
     this.selectedPlan = this.plans[0];
-    // The user must accept the terms again, because they have accepted them for another plan.
+    // The user accepted the terms for another plan, so ask for their consent again.
     this.checkout.setAgreed(false);
   }
 
   /**
    * Adds the offer for new users. If the page already shows the other plans, the offer comes last, so that
-   * they don't move.
+   * the other plans stay in place.
    */
   private plansWithOffer(): readonly VipPlan[] {
     if (this.plans.length === 0) return [newcomerPlan, ...plans];

@@ -6,11 +6,10 @@ export interface VipPerk {
   /** Part of the file name of the picture in `VipIntroPanel`. */
   picture: string;
   title: TextKey;
-  /** The title in `VipIntroPanel`, if it differs. */
+  /** The title in `VipIntroPanel`, if it differs from `title`. */
   slideTitle?: TextKey;
   hint: TextKey;
   badge?: 'hot' | 'new';
-  /** Not included in `newcomerPlan`. */
   isExcludedForNewcomers?: boolean;
 }
 

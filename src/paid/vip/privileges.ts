@@ -1,7 +1,7 @@
 import type { TextKey } from '@/app/texts/texts';
 import type { SwitchName } from '@/settings/switches/switches';
 
-/** A privilege of members, as the VIP centre shows it. */
+/** A privilege of members, as shown in the VIP center. */
 export interface Privilege {
   /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;

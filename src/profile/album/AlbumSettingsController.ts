@@ -33,8 +33,8 @@ export class AlbumSettingsController implements PageController {
   ready(): Disposer[] {
     void this.allowedPeople.start();
     return [
-      // Adds people to whom the user gives access in a chat, which can be opened from a notification on this
-      // page.
+      // Adds people who get access while this page is open, for example in a chat that the user has opened
+      // from a notification.
       this.mutationQueue.onSettled(
         'albumAccess',
         (_, isAllowed) => isAllowed && this.allowedPeople.prependNew(),

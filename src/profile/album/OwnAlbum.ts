@@ -21,13 +21,15 @@ export interface AlbumPhoto {
   hasFailed?: boolean;
 }
 
-/** The value of an `albumPhoto` mutation is the photo's path on the server, or this if it is removed. */
+/**
+ * The value of an `albumPhoto` mutation if the photo is removed. Otherwise, the value is the photo's path on
+ * the server.
+ */
 const REMOVED = '';
 
 /**
  * The private album of the signed-in user. `HomeAlbum` shows any user's album on their page. Each photo is
- * uploaded and saved separately, even after the page has been closed. If one fails, the user can retry it,
- * and the others aren't affected.
+ * uploaded and saved separately, even after the page has been closed. The user can retry each failed photo.
  */
 export class OwnAlbum {
   photos: readonly AlbumPhoto[] = [];
@@ -58,7 +60,7 @@ export class OwnAlbum {
     return this.pendingCount > 0;
   }
 
-  /** Merges a response with the photos that the user has added or removed since its request. */
+  /** Merges the server's list of photos, but keeps the changes that the user has made since the request. */
   merge(serverPaths: readonly string[], requestedAt: number): void {
     const reconcile = (path: string, serverValue: string) =>
       this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt);
@@ -107,7 +109,8 @@ export class OwnAlbum {
   /** Removes a photo. If the server refuses, the photo returns to its place. */
   async remove(picture: string): Promise<void> {
     const { photos } = this;
-    // The photo's URL may have got a new signature while the user was confirming the removal.
+    // Compare photos by key, because a photo's URL may have been signed again while the user was confirming
+    // the removal.
     const removed = photos.find((photo) => photoKey(photo.picture) === photoKey(picture));
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
@@ -128,7 +131,7 @@ export class OwnAlbum {
     return this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
   }
 
-  /** Adds a saved photo if it isn't shown yet. This happens if an earlier run of the app has uploaded it. */
+  /** Adds a saved photo that isn't shown yet, because an earlier run of the app has uploaded it. */
   private onPhotoSaved(key: string, serverPath: string): void {
     if (serverPath === REMOVED) return;
     const isShown = this.photos.some((photo) => photo.serverPath && photoKey(photo.serverPath) === key);
@@ -140,7 +143,7 @@ export class OwnAlbum {
     try {
       await submissionsOf(this.services).submit(albumPhotoSubmission, picture);
     } catch (error) {
-      // Shows a message, because the user may have left the page, where the photo has a retry button.
+      // The photo has a retry button, but the user may have left the page. Show a message as well.
       showAndReportError(error, this.services.reportError, 'albumPhotoNotSaved');
     } finally {
       runInAction(() => this.pendingCount--);

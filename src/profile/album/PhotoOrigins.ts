@@ -1,7 +1,7 @@
 import type { Services } from '@/app/services';
 import { photoKey } from '@/app/sync/photoKey';
 
-/** Higher than the maximum number of photos in an album. */
+/** Must be higher than the maximum number of photos in an album. */
 const MAX_ORIGINS = 30;
 
 /**
@@ -30,8 +30,8 @@ export class PhotoOrigins {
 }
 
 /**
- * Leaves out the prefix of the local path. The app keeps all files whose full path is stored, but this file
- * may be deleted.
+ * Stores the local path without its "local:" prefix. Otherwise, the app would consider the file as still
+ * needed, and never delete it.
  */
 function originOf(serverPath: string, localPath: string): string {
   const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);

@@ -28,7 +28,7 @@ interface ProfilePicturesOptions
   extends Pick<ProfilePicture, 'fullSizeUrl' | 'userId' | 'canSave' | 'isPublic'> {
   pictures: readonly string[];
   start?: number;
-  /** Returns the picture's thumbnail on the page below, from which the viewer zooms in. */
+  /** Returns the picture's thumbnail on the page below the viewer. The opening animation starts there. */
   thumbnailOf?: (index: number) => Element | null | undefined;
   /** The viewer closes when this observable function returns true. */
   isAccessLost?: () => boolean;
@@ -36,7 +36,7 @@ interface ProfilePicturesOptions
 
 /**
  * Shows an avatar or the photos of a private album in full screen. A long press opens a menu to save or
- * report.
+ * report the picture.
  */
 export function openProfilePictures(options: ProfilePicturesOptions): Promise<void> {
   const { pictures, start, thumbnailOf, isAccessLost, ...photoOptions } = options;

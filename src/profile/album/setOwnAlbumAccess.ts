@@ -3,7 +3,6 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
-/** Gives another user access to the signed-in user's private album, or ends it. */
 export async function setOwnAlbumAccess(
   services: Services,
   userId: number,

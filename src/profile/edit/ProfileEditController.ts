@@ -54,7 +54,7 @@ export class ProfileEditController {
     return this.services.currentUser.userId;
   }
 
-  /** The profile with the user's unsaved changes. Undefined until it has loaded. */
+  /** The profile with the user's unsaved changes. Undefined until the profile has loaded. */
   get profile(): GetInfoReply | undefined {
     const { serverProfile, edits } = this;
     if (!serverProfile) return undefined;
@@ -102,7 +102,7 @@ export class ProfileEditController {
     this.services.device.files.remove(...this.pickedPictures).catch(this.services.reportError);
   }
 
-  /** Resolves to false if the request has failed. The user has then seen an error message. */
+  /** Resolves to false if the request fails. The API client shows the error. */
   async load(): Promise<boolean> {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();
@@ -158,8 +158,8 @@ export class ProfileEditController {
   }
 
   /**
-   * Closes the editor if the server accepts the changes or can't be reached. In the second case, the changes
-   * are sent later.
+   * Closes the editor if the server accepts the changes or can't be reached. If it can't be reached, the
+   * changes are sent later.
    */
   private async submitChanges(): Promise<void> {
     if (!(await this.uploadPictures())) return;

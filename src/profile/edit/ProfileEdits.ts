@@ -16,12 +16,15 @@ export const pickFields = (profile: ProfileChanges, fields: readonly ProfileFiel
   Object.fromEntries(fields.map((field) => [field, profile[field]]));
 
 /**
- * The fields that the user has edited but not saved. They take precedence over the server's values. The only
- * exceptions are fields of a restored draft that another device has changed since the draft was written.
+ * The fields that the user has edited but not saved. They take precedence over the server's values, unless
+ * they come from a stored draft and another device has changed the same field since.
  */
 export class ProfileEdits {
   private changes: ProfileChanges = {};
-  /** The `before` of the restored draft, without the fields that the user has edited again. */
+  /**
+   * The server's values from the time when the restored draft was written. Fields that the user edits again
+   * are removed.
+   */
   private draftBase: ProfileChanges = {};
 
   constructor() {
@@ -45,7 +48,10 @@ export class ProfileEdits {
     this.changes = { ...draft, ...this.changes };
   }
 
-  /** Returns the changes that take precedence over this profile, or all changes if it hasn't loaded yet. */
+  /**
+   * Returns the edits that take precedence over the server's profile. If the profile hasn't loaded yet,
+   * returns all edits.
+   */
   changesTo(serverProfile: GetInfoReply | undefined): ProfileChanges {
     const { changes, draftBase } = this;
     const isOutdated = (field: ProfileField) =>

@@ -49,7 +49,7 @@ const joinLabels = (labels: string[]) => labels.filter(Boolean).join(' ');
 const birthdayLabel = (birthday: string) =>
   texts.language === 'zh' || !birthday ? birthday : calendarDay(parseDate(birthday));
 
-/** Returns the change of a field to the picked value, or undefined if the user has cancelled the picker. */
+/** Returns the change to save, or undefined if the user has canceled the picker. */
 const changeOf = <Name extends keyof ProfileChanges>(
   name: Name,
   picked: GetInfoReply[Name] | undefined,
@@ -124,7 +124,7 @@ function measurementField({ name, min, max, unit }: MeasurementOptions): Field {
   };
 }
 
-/** Opens the page with all countries before its data has loaded, so that a second tap can't open it twice. */
+/** Opens the page before the list of countries has loaded, so that a second tap can't open it twice. */
 function pickRegion(title: string): Promise<Area | undefined> {
   const options: RegionPageOptions = { title, areas: [], isWorld: true };
   const load = async () => {

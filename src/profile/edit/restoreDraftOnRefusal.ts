@@ -5,9 +5,8 @@ import type { ProfileChanges } from '@/app/sync/mutations';
 import type { StoredDraft } from './ProfileEdits';
 
 /**
- * Prevents the loss of profile changes that the user saves offline. They are sent after the editor has
- * closed. If the server then refuses them because of one field, all of them are stored as a draft, which the
- * editor restores when it is opened again.
+ * Keeps profile changes that the user saves offline and the server refuses later. If the server refuses one
+ * field, all changes are stored as a draft, which the editor restores when it is opened again.
  */
 export function restoreDraftOnRefusal(services: Services): void {
   const { cache, currentUser } = services;

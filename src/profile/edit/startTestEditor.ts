@@ -50,7 +50,7 @@ export async function startTestEditor(storage: StoredData = {}) {
     if (server.refusesUpdates) throw new ConnectError('不行', Code.FailedPrecondition);
   };
   const { services } = await startTestApp({
-    // Some API calls are throttled per session. A new token starts without a delay.
+    // Use a new session each time, because some API calls are throttled per session.
     preferences: { token: crypto.randomUUID(), ...storage.preferences },
     replies: { profile: { userId: 7, imUid: 'quon-7' }, ...storage.replies },
     backEnd: (router) => {

@@ -12,7 +12,7 @@ interface BackgroundPanelProps {
   onClose: () => void;
 }
 
-/** The buttons below a cover picture that is shown alone. Its owner can save, change or delete it. */
+/** The buttons below a cover picture in full size. Only the owner can save, change or delete the picture. */
 export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClose }: BackgroundPanelProps) {
   const services = useServices();
   const { backgroundImage } = usePeople().get(services.currentUser.userId);

@@ -17,8 +17,8 @@ import { ownAlbumOf } from '../album/OwnAlbum';
 import type { UserProfile } from './UserProfile';
 
 /**
- * The private album on a user's page, which is the visitor's own page or another user's. The owner opens the
- * album to everybody or only to some people. Other visitors see blurred photos and can request access.
+ * The private album on a user's page. The owner opens the album to everybody or only to some people. Other
+ * visitors see blurred photos and can request access.
  */
 export class HomeAlbum {
   /** What covers the user's page now. */
@@ -65,9 +65,10 @@ export class HomeAlbum {
   }
 
   /**
-   * Checks the visitor's access when they return from another page, such as a chat with the owner. Does
-   * nothing if the profile is already being fetched, or if the visitor has only closed a photo, because the
-   * owner sees each check as a visit. The returned function must be called when the page is covered.
+   * Checks the visitor's access when they return from another page, such as a chat with the owner. Closing a
+   * photo causes no check, because the owner sees each check as a visit.
+   *
+   * Call the returned function when another page or a photo covers this page.
    */
   onPageVisible({ isVisiting }: { isVisiting: boolean }): Disposer {
     if (this.coveredBy === 'page' && !isVisiting) this.checkAccess();
@@ -97,7 +98,7 @@ export class HomeAlbum {
     if (details?.privateAlbum.length && !isOwn) void this.profile.visit();
   }
 
-  /** Resolves to whether a request has been sent today, now or earlier. */
+  /** Sends an access request, unless one has already been sent today. Resolves to false if sending fails. */
   private async sendRequestOncePerDay(): Promise<boolean> {
     const { services } = this;
     const { person } = this.profile;

@@ -8,7 +8,7 @@ const DEFAULT_TINT = '#003670';
 
 /** The state of the cover picture on a user's page. */
 export class HomeCover {
-  /** The colour into which the picture fades. For a dark picture, it is derived from the picture. */
+  /** The color into which the picture fades. For a dark picture, the color is derived from the picture. */
   tint = DEFAULT_TINT;
   /** Whether the whole picture is shown instead of the page's content. */
   isOpen = false;

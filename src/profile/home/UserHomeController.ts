@@ -30,7 +30,7 @@ const relationMutations = ['follow', 'removeFollower', 'block'] as const;
  */
 export class UserHomeController implements PageController {
   readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.profile.userId));
-  /** Whether a part of the page failed to load. The page then retries. */
+  /** Whether a part of the page failed to load, so that the page tries again. */
   hasFailed = false;
   readonly profile: UserProfile;
   readonly cover: HomeCover;
@@ -95,11 +95,14 @@ export class UserHomeController implements PageController {
   }
 
   onVisible(): Disposer {
-    // `onReopen` has already started a visit if a link led back to this page.
+    // If a link led back to this page, `onReopen` is already fetching the profile.
     return this.album.onPageVisible({ isVisiting: this.visiting.isRunning });
   }
 
-  /** Runs when a link leads back to this page, such as the user's name in a chat above this page. */
+  /**
+   * Runs when a link leads back to this page. For example, the user may open a chat from here and tap the
+   * person's name there.
+   */
   onReopen(opened: PageProps<'/user_user_home'>): void {
     this.profile.setPage(opened);
     void this.update();
@@ -111,18 +114,18 @@ export class UserHomeController implements PageController {
   }
 
   private refreshWithoutVisit(): void {
-    // The Me tab refreshes the user's own page itself.
+    // The Me tab already refreshes the signed-in user's own profile.
     const { userId, isOwn, isUnavailable } = this.profile;
     if (isOwn || isUnavailable) return;
-    // Removes the online status, because it may be outdated and only another visit would update it.
+    // Hide the online status, because it may be outdated and only another visit would update it.
     this.people.merge({ userId, isOnline: false, onlineTime: '' });
     void this.loadFollowCounts();
     void this.postList.prependNew();
   }
 
   /**
-   * Loads the whole page again. Doesn't reuse a running request, because its response may be in the previous
-   * language, or from before a block ended.
+   * Loads the whole page again. Always starts a new request, because the response of a running one may be in
+   * the previous language, or from before the user unblocked this person.
    */
   load(): Promise<void> {
     this.loading.forget();
@@ -150,7 +153,7 @@ export class UserHomeController implements PageController {
     await Promise.all([this.visiting.run(), this.loadFollowCounts(), this.postList.prependNew()]);
   }
 
-  /** The server returns no posts of blocked users, so it has to confirm the unblocking first. */
+  /** The server returns no posts of blocked users, so the user must be unblocked on the server first. */
   private async loadUnblocked(): Promise<void> {
     await this.mutationQueue.flush('block');
     await this.load();

@@ -29,7 +29,7 @@ export class UserProfile {
     this.mutationQueue = mutationQueueOf(services);
     this.detailsStore = new EntityStore<number, GetHomepageReply>(this.mutationQueue, {
       background: (backgroundImage) => ({ backgroundImage }),
-      // The avatar is stored in `people`.
+      // Leave out the avatar, because it is stored in `people`.
       profile: ({ avatar, ...changes }) => changes,
       albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),
     });
@@ -64,14 +64,16 @@ export class UserProfile {
   }
 
   /**
-   * Prefers the distance that the previous page has shown. If the visitor has tapped one of the user's pins
-   * (extra positions on the map), it is the distance to that pin.
+   * The distance that the previous page has shown, if there is one. If the visitor has tapped a pin (an extra
+   * position on the map) of this user, this is the distance to the pin.
    */
   get distance(): string {
     return this.hidesDistance ? '' : this.page.distance || this.person.distance;
   }
 
-  /** If a list has loaded a newer avatar than this page, returns the small version from that list. */
+  /**
+   * Returns the full-size avatar, or the small version if a list has loaded a newer avatar than this page.
+   */
   get fullSizeAvatar(): string {
     const { avatar } = this.person;
     const fullSize = this.details?.avatar ?? '';
@@ -84,19 +86,22 @@ export class UserProfile {
     return this.details?.preventSaveAvatarAlbum === false;
   }
 
-  /** Call this when the page is opened again, possibly from another pin of the same user. */
+  /**
+   * Call this when the page is opened again. The visitor may have tapped another pin (an extra position on
+   * the map) of the same user.
+   */
   setPage(page: PageProps<'/user_user_home'>): void {
     this.page = page;
   }
 
   /**
-   * Fetches the profile, and resolves to whether that has succeeded. The server counts this as a visit, which
-   * the profile's owner sees unless the visitor is incognito.
+   * Fetches the profile, and resolves to false if that fails. The server counts each request as a visit,
+   * which the profile's owner sees unless the visitor is incognito.
    */
   async visit(): Promise<boolean> {
     const { mutationQueue } = this;
     const { userId, shadowNumber: pinNumber } = this.page;
-    // If the user has just turned on incognito mode, the server must confirm that before the visit.
+    // If the user has just turned on incognito mode, wait until the server has confirmed the change.
     await mutationQueue.flush('privacy');
     const isStillVisible = mutationQueue.pendingValue('privacy', 'StealthMode') === true;
     if (isStillVisible && !this.isOwn) return false;
@@ -145,8 +150,7 @@ export class UserProfile {
       this.detailsStore.merge(this.userId, reply, requestedAt);
       this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
       if (this.isOwn) ownAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
-      // The statuses above `NormalUser` are `FrozenUser`, a temporary suspension, and those of deleted
-      // accounts.
+      // A status above `NormalUser` means that the account is suspended (`FrozenUser`) or deleted.
       const isUnavailable = reply.status > UserStatus.NormalUser;
       const isDeleted = reply.status > UserStatus.FrozenUser;
       this.people.merge({ ...this.details, isUnavailable, isDeleted }, requestedAt);
@@ -155,8 +159,8 @@ export class UserProfile {
 }
 
 /**
- * Replaces the private photos of a cached profile by placeholders, because the visitor's access may have
- * ended since.
+ * Replaces the private photos of a cached profile with placeholders, because the visitor may have lost access
+ * to them.
  */
 const withoutPrivateContent = (profile: GetHomepageReply): GetHomepageReply => ({
   ...profile,

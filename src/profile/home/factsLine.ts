@@ -16,7 +16,6 @@ export function factsLine({ age, height, weight, role, bodyType }: GetHomepageRe
     .join(' / ');
 }
 
-/** Returns the MBTI type, the zodiac sign and the relationship status. */
 export const personalitySummary = ({ mbti, zodiac, relationship }: GetHomepageReply): string =>
   joinFacts([mbtiLabel(mbti), zodiacLabel(zodiac), relationshipLabel(relationship)]);
 

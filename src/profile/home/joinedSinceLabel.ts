@@ -3,7 +3,9 @@ import { t } from '@/app/texts/texts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** Returns a rough label for the time since the registration. Empty for missing or future dates. */
+/**
+ * Returns a rough label for the time since the registration, or an empty string for missing or future dates.
+ */
 export function joinedSinceLabel(registerDate: string): string {
   const days = Math.trunc((Date.now() - parseDate(registerDate).getTime()) / DAY_MS);
   if (!(days >= 0)) return '';

@@ -12,7 +12,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 
-/** Twice the size of the cover in design units. */
+/** Has the same aspect ratio as the cover on the user's page. */
 const MAX_SIZE = { width: 750, height: 898 };
 
 /**

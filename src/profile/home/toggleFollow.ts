@@ -2,11 +2,14 @@ import { t } from '@/app/texts/texts';
 import type { People } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-/** An unfollow within this time after a follow of the same person is ignored: it's probably a double tap. */
+/**
+ * If the user taps again within this time after following somebody, the tap is ignored: it is probably a
+ * double tap.
+ */
 const DOUBLE_TAP_MS = 1000;
 let lastFollow = { userId: 0, at: 0 };
 
-/** Follows a person immediately, but asks before it unfollows them. */
+/** Follows a person immediately, but asks the user before unfollowing. */
 export async function toggleFollow(people: People, userId: number): Promise<void> {
   const { isFollowing, nickname } = people.get(userId);
   if (!isFollowing) {

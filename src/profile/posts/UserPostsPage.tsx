@@ -21,7 +21,7 @@ import styles from './UserPostsPage.module.css';
 export default observer(function UserPostsPage(props: PageProps<'/user_user_post'>) {
   const page = usePageController((services) => new UserPostsController(services, props));
   const { hasLikes, tab, posts, likes } = page;
-  // While the liked posts haven't loaded, their tab is hidden, so its list can't retry by itself.
+  // The tab with the liked posts is hidden until they have loaded, and a hidden tab can't retry by itself.
   useAutoRetry(likes.failed && !likes.loaded, likes.refresh);
   const labels = [t('hisPosts'), ...(hasLikes ? [t('hisLikes')] : [])];
   return (

@@ -6,7 +6,7 @@ import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** The server chooses the page size for the posts of other users. */
+/** The server expects a page size only for the user's own posts. */
 const OWN_POSTS_PAGE_SIZE = 20;
 
 interface Author {
@@ -24,7 +24,7 @@ export function authorPosts(services: Services, author: Author): PagedList<numbe
   });
 }
 
-/** Loads the posts that are visible only to followers when the signed-in user has followed their author. */
+/** After the signed-in user has followed the author, loads the posts that only followers can see. */
 export const updateAfterFollow = (services: Services, author: Author, posts: PagedList<number>): Disposer =>
   mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
     if (userId === author.userId && isFollowing) void posts.prependNew();

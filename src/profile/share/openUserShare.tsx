@@ -17,7 +17,10 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { setOwnAlbumAccess } from '../album/setOwnAlbumAccess';
 
 export interface UserShareOptions {
-  /** Whether the person may see the signed-in user's album. If set, the sheet has a button to change that. */
+  /**
+   * Whether this person may see the signed-in user's album. If set, the sheet has a button to give or end
+   * access.
+   */
   canViewOwnAlbum?: boolean;
 }
 

@@ -43,7 +43,7 @@ export default observer(function BioPage({ options }: { options: { text: string 
   const close = useClose<string>();
   const { input } = usePageController((services) => new BioController(services, options.text));
   const remaining = MAX_LENGTH - input.text.length;
-  // The text isn't trimmed, because a topic at its end includes a space.
+  // Don't trim the text, because the space after a topic belongs to the topic.
   const bio = isBlank(input.text) ? '' : input.text;
   const isUnchanged = bio === options.text;
   const submit = async () => {

@@ -6,7 +6,7 @@ import styles from './ChoicePage.module.css';
 interface DoneButtonProps {
   /** Undefined disables the button. */
   onClick: (() => void) | undefined;
-  /** The button is pale, but still works: `onClick` explains what is missing. */
+  /** The button looks disabled but still works, so that `onClick` can tell the user what is missing. */
   looksDisabled?: boolean;
 }
 

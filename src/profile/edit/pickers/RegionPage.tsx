@@ -19,8 +19,8 @@ export interface RegionPageOptions {
   title: string;
   areas: readonly Area[];
   /**
-   * Whether `areas` are all countries. The page then also has an index of letters and the user's current
-   * location.
+   * Whether `areas` are all countries. In that case, the page also has an alphabetical index and the user's
+   * current location.
    */
   isWorld?: boolean;
 }

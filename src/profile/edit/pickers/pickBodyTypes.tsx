@@ -18,7 +18,7 @@ const bodyTypes = [
   BodyType.Fat,
 ];
 
-/** Resolves to any number of body types, or to undefined if the user cancels. */
+/** Resolves to the selected body types, or to undefined if the user cancels. */
 export const pickBodyTypes = (chosen: readonly BodyType[]): Promise<BodyType[] | undefined> =>
   showRoundedBottomSheet<BodyType[]>(<BodyTypesSheet chosen={chosen} />, { radius: 15 });
 

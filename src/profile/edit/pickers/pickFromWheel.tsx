@@ -8,7 +8,10 @@ import styles from './PickerSheet.module.css';
 interface WheelOptions<Value extends number> {
   title: string;
   values: readonly Value[];
-  /** The wheel starts here, or at its first row if `values` doesn't contain it. */
+  /**
+   * The value that is selected when the wheel appears. If `values` doesn't contain it, the wheel starts at
+   * the first row.
+   */
   value: Value;
   labelOf: (value: Value) => string;
 }

@@ -16,7 +16,10 @@ export function worldRegions(): Promise<Area[]> {
   return worldRegionsRequest;
 }
 
-/** Returns a path from the country to each area with this name. The shortest path comes first. */
+/**
+ * Returns the path to each area with this name, such as China > Guangdong > Shenzhen. The shortest path comes
+ * first.
+ */
 function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
   const paths = areas.flatMap((area) => [
     ...(area.name === name ? [[area]] : []),
@@ -26,21 +29,21 @@ function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
 }
 
 /**
- * Returns the path to the largest area with this name: Luxembourg is the country, not the province of
- * Belgium. The path is empty if there is no such area.
+ * Returns the path to the largest area with this name. For example, "Luxembourg" is the country, not the
+ * province of Belgium. The path is empty if there is no such area.
  */
 export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
   findRegionPaths(areas, name)[0] ?? [];
 
-/** Returns the path to the phone's last known region. */
+/** Returns the path to the phone's last known region, such as China > Guangdong > Shenzhen. */
 export async function cachedRegion(): Promise<Area[]> {
   const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
   return region ? findRegionPath(await worldRegions(), region.name) : [];
 }
 
 /**
- * Returns the path to the phone's current region. Doesn't ask for the location permission, because the user
- * can also pick the region from the list.
+ * Returns the path to the phone's current region, such as China > Guangdong > Shenzhen. Doesn't ask for the
+ * location permission, because the user can also pick the region from the list.
  */
 export async function locateRegion({ location }: Pick<Services, 'location'>): Promise<Area[]> {
   if (!location.position && (await location.checkPermission({ mayAsk: false }))) await location.locate();
@@ -48,19 +51,20 @@ export async function locateRegion({ location }: Pick<Services, 'location'>): Pr
 }
 
 /**
- * Returns the path to the region at a position. The server knows only the names and codes of regions, and
- * neither is unique.
+ * Returns the path to the region at a position, such as China > Guangdong > Shenzhen. The server knows only
+ * the names and codes of regions, and neither is unique.
  */
 async function findRegionAt({ latitude, longitude }: Position): Promise<Area[]> {
   const areas = await worldRegions();
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
-  // The code distinguishes areas with the same name, such as London in England and in Canada.
+  // The district code distinguishes areas with the same name, such as London in England and in Canada.
   const withSameName = findRegionPaths(areas, city?.cityName ?? '');
   const withSameCode = withSameName.filter((path) => path.at(-1)!.code === city?.districtCode);
   const paths = withSameCode.length > 0 ? withSameCode : withSameName;
   if (paths.length === 1) return paths[0]!;
   const region = (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '';
-  // Manchester in Jamaica has the same code as the English one.
+  // Some areas have the same name and the same code, such as Manchester in England and in Jamaica. The
+  // region's name distinguishes them.
   const inRegion = paths.find((path) => path.some(({ name }) => name === region));
   return inRegion ?? paths[0] ?? findRegionPath(areas, region);
 }
