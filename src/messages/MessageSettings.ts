@@ -37,8 +37,8 @@ export class MessageSettings {
 
   setAcceptsOnlyVerified(isOn: boolean): void {
     const { isVerified } = this.services.currentUser.profile;
-    // Only verified users can turn this on. All users can turn it off, because a new avatar can end the
-    // verification.
+    // Only verified users can turn this setting on. All users can turn it off, because a new avatar can end
+    // the verification.
     if (isVerified || !isOn) this.switches.turn('onlyAcceptVerifiedUserMsg', isOn);
     else void showFaceVerifyPopup(t('faceVerifyRequiredHint'));
   }

@@ -23,7 +23,7 @@ export interface ListScroller {
   scrollTo(offset: number): void;
 }
 
-/** Cached, because on a slow phone, even a repeated `import()` takes as long as a tap. */
+/** The promise is cached, because even a repeated `import()` is slow on some phones. */
 let prepareChatModule: Promise<typeof import('@/chat/model/prepareChat') | undefined> | undefined;
 
 /** The Messages tab: refreshes the conversations, scrolls them, and preloads their chats. */
@@ -67,8 +67,8 @@ export class MessagesController {
   }
 
   /**
-   * Whether the last refresh has failed. The conversations come from the database, so only the list of
-   * Sparkles (users with a paid boost) shows whether the server can be reached.
+   * Whether the last refresh has failed. The conversations come from the phone's database, so the request for
+   * the running Sparkles (paid boosts) shows whether the server can be reached.
    */
   get failed(): boolean {
     return sparkleCallersOf(this.services).callers.failed;

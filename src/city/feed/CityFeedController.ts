@@ -29,7 +29,7 @@ export class CityFeedController implements PageController {
     ];
   }
 
-  /** Shows the posts as tiles in two columns instead of a list. */
+  /** Whether the posts are shown as tiles in two columns instead of a list. */
   get isWaterfall(): boolean {
     return this.services.store.getBool('near_feed_grid_style');
   }

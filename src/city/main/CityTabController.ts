@@ -78,8 +78,8 @@ export class CityTabController implements PageController {
   }
 
   /**
-   * Updates the region and the location permission. While the app was in the background, the user may have
-   * travelled, or changed the permission in the phone's settings. Never asks for the permission.
+   * Refreshes the content. If the app already has the location permission, also locates the user again. Never
+   * asks for the permission.
    */
   private async onAppResumed(): Promise<void> {
     if (this.isOtherTabShown) return;
@@ -100,7 +100,10 @@ export class CityTabController implements PageController {
     await this.showRegion(region).restore();
   }
 
-  /** Returns the region that the user selected last while the app didn't know their position. */
+  /**
+   * Returns the region that the user has selected. `selectRegion` stores it only if the user's own region is
+   * unknown.
+   */
   private async readSelectedRegion(): Promise<Region | undefined> {
     const stored = await this.services.cache.readMap(this.selectedRegionKey);
     return stored && { name: String(stored.name), adminCode: String(stored.adminCode) };

@@ -50,7 +50,7 @@ const Body = observer(function Body({ city }: CityProps) {
 });
 
 /**
- * Shown if the app may not locate the phone, or if the phone can't find its position, for example indoors.
+ * Shown if the app has no location permission, or if the phone can't find its position, for example indoors.
  */
 const NoRegionView = observer(function NoRegionView({ city }: CityProps) {
   const { isAllowed } = useServices().location;

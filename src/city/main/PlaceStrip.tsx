@@ -10,7 +10,7 @@ import type { RegionContent } from './RegionContent';
 import styles from './RegionView.module.css';
 import { Strip, StripItems } from './Strip';
 
-/** The places of a region, the nearest first. */
+/** The places of a region, nearest first. */
 export const PlaceStrip = observer(function PlaceStrip({ content }: { content: RegionContent }) {
   const { places, region } = content;
   const { items } = places;

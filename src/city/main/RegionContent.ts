@@ -21,7 +21,7 @@ const FIRST_PAGE = 1;
  */
 export class RegionContent {
   readonly places: PagedList<PlaceSummary>;
-  /** The ids of the people who are active in the region now. */
+  /** The ids of the people who are currently active in the region. */
   readonly users: PagedList<number>;
   readonly posts: PagedList<number>;
   /** A time from `Date.now()`, because `performance.now()` pauses while the phone sleeps. */
@@ -70,8 +70,8 @@ export class RegionContent {
   }
 
   /**
-   * Refreshes people after two minutes, and places once the user has
-   * travelled. Posts are reloaded only if loading them failed before.
+   * Refreshes people after two minutes, and places once the user has traveled. Reloads posts only if loading
+   * them has failed before.
    */
   async refreshOutdated(): Promise<void> {
     if (this.usersRequestedAt === undefined) return this.refresh();

@@ -51,7 +51,7 @@ const Posts = observer(function Posts({ content: { posts, refresh }, scroller }:
   return <WaterfallSkeleton />;
 });
 
-/** Shown while the app finds out in which region the user is. */
+/** Shown while the app determines the user's region. */
 export const RegionSkeleton = observer(function RegionSkeleton() {
   return (
     <div className={styles.skeleton}>

@@ -25,7 +25,7 @@ export class UserRegion {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Restores the region of the last visit. */
+  /** Restores the user's last known region from the cache. */
   async restore(): Promise<void> {
     const cached = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
     runInAction(() => {

@@ -11,7 +11,7 @@ import type { RegionContent } from './RegionContent';
 import styles from './RegionView.module.css';
 import { Strip, StripItems } from './Strip';
 
-/** The people who are active in a region now. */
+/** The people who are currently active in a region. */
 export const UserStrip = observer(function UserStrip({ content }: { content: RegionContent }) {
   const { users, region } = content;
   const { items } = users;

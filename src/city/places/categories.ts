@@ -2,7 +2,7 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
 import type { TextKey } from '@/app/texts/texts';
 
-/** The categories of places, in the order of the form. */
+/** The categories of places, in the order in which the form shows them. */
 export const categoryLabels = new Map<PlaceCategory, TextKey>([
   [PlaceCategory.BAR, 'placeTypeBar'],
   [PlaceCategory.BATH, 'placeTypeBath'],
@@ -14,7 +14,9 @@ export const categoryLabels = new Map<PlaceCategory, TextKey>([
   [PlaceCategory.OTHER, 'others'],
 ]);
 
-/** The categories of the place search. They are more detailed than those above, and have different codes. */
+/**
+ * The categories of the place search. They are more detailed than `categoryLabels`, and have different codes.
+ */
 export const searchCategoryLabels: Record<SearchPlaceCategory, TextKey> = {
   [SearchPlaceCategory.PLACE_CATEGORY_UNSPECIFIED]: 'others',
   [SearchPlaceCategory.PLACE_CATEGORY_BAR]: 'placeTypeBar',

@@ -19,7 +19,7 @@ import styles from './RegionSwitcherPage.module.css';
 /** The first entry of the letter index scrolls to the top. */
 const TOP = '↑';
 
-// In design units.
+// These heights are in design units. The screen is 375 units wide.
 const GROUP_HEADING_HEIGHT = 27;
 const REGION_ROW_HEIGHT = 48;
 

@@ -14,7 +14,7 @@ export const mainland = (): NamedRegion[] => named(domesticCityCodes());
 export const overseas = (): NamedRegion[] => named(internationalCityCodes());
 
 /**
- * Groups regions by their first letter. Chinese names keep the order of the region codes, names in other
+ * Groups regions by their first letter. Chinese names keep the order of the region codes. Names in other
  * languages are sorted alphabetically.
  */
 export function groupRegions(regions: readonly NamedRegion[]): Map<string, NamedRegion[]> {
@@ -41,7 +41,7 @@ export function findRegions(text: string, regions: readonly NamedRegion[]): Name
 
 const pinyinByName: Readonly<Record<string, string>> = pinyin;
 
-/** Some regions have two Chinese names, but only one in other languages. Each name is listed once. */
+/** Adds the names in the app's language. Regions with the same translated name are listed only once. */
 function named(regions: readonly Region[]): NamedRegion[] {
   const byName = new Map<string, NamedRegion>();
   for (const region of regions) {

@@ -51,8 +51,8 @@ export class ImClient {
   }
 
   /**
-   * Opens the account's database. Call this before `connection.connect`. Returns false if the account has
-   * changed in the meantime. `unsentChats` were saved from an earlier database, and are restored in this one.
+   * Opens the account's database, and restores `unsentChats` from an earlier one. Call this before
+   * `connection.connect`. Returns false if the account has changed in the meantime.
    */
   async setup(options: ImOptions, unsentChats?: UnsentChats): Promise<boolean> {
     if (options.uid !== this.options.uid) this.options = options;

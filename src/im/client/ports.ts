@@ -53,7 +53,7 @@ export const systemClock: Clock = {
   clearInterval: (timer) => clearInterval(timer),
 };
 
-/** A storage for small values that survive a restart of the app. */
+/** Storage for small values that survive a restart of the app. */
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
   /** Parses a stored JSON string. Returns `missing` if the string doesn't exist or is damaged. */

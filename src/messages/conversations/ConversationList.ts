@@ -23,11 +23,11 @@ export const conversationsOf = sessionScoped(
 type PrivateObservables = 'hasReadDatabase' | 'keysOfDeletedAccounts';
 
 /**
- * The conversations of the signed-in account from the phone's database. A row re-renders only when its own
- * conversation changes, and the list only when the order changes.
+ * The conversations of the signed-in account. A row re-renders only when its own conversation changes, and
+ * the list re-renders only when the order changes.
  */
 export class ConversationList {
-  /** Whether conversations with deleted accounts were hidden since the last `onCleanupShown`. */
+  /** Whether conversations with deleted accounts have been hidden since the last call to `onCleanupShown`. */
   hasHiddenDeletedAccounts = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly names: ConversationNames;
@@ -159,7 +159,7 @@ export class ConversationList {
   private async readDatabase(): Promise<void> {
     const { im } = this;
     if (!(await im.untilStoreOpen())) return;
-    // Changes that are reported in the meantime are newer than the result, so apply them after it.
+    // Changes that are reported during the query are newer than its result, so apply them afterwards.
     this.changes.pause();
     const items = await im.conversations.getAll().catch(this.services.reportError);
     if (this.signal.aborted) return;
@@ -180,8 +180,8 @@ export class ConversationList {
   }
 
   /**
-   * If a new message has brought back a hidden conversation, removes the stored mark. The conversation then
-   * stays visible even if that message is deleted.
+   * After a new message has made a hidden conversation visible, deletes `extra.hide`. Otherwise the
+   * conversation would disappear again if that message were deleted.
    */
   private forgetOutdatedHiding(item: ConversationItem): void {
     if (item.channel.extra?.hide === undefined || isHidden(item)) return;
@@ -205,14 +205,14 @@ export class ConversationList {
       .map(conversationKey);
   }
 
-  /** Hides the conversations but keeps their messages: only the user deletes those. */
+  /** Hides the conversations but keeps their messages, which only the user may delete. */
   private hideDeletedAccounts(keys: readonly string[]): void {
     if (keys.length === 0) return;
     for (const key of keys) this.hide(this.items.get(key)!).catch(this.services.reportError);
     this.hasHiddenDeletedAccounts = true;
   }
 
-  /** If an account sends a message, it isn't deleted, even if the phone has stored that it is. */
+  /** If the phone has marked the sender of a new message as deleted, removes the mark. */
   private markAuthorsActive(messages: readonly MessageRecord[]): void {
     const people = peopleOf(this.services);
     for (const { fromUid: imUid } of messages) {

@@ -33,8 +33,8 @@ export class ConversationNames {
   }
 
   /**
-   * Loads the group's name. Retries until the server answers, because the next message in the group, which
-   * would load the name again, may arrive much later.
+   * Loads the group's name. Retries until the server answers. Otherwise the name would be missing until the
+   * group's next message.
    */
   private async loadGroup({ channelId, channelType }: ChannelKey): Promise<void> {
     const { im, signal, groupsBeingFetched } = this;

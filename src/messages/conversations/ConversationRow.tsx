@@ -20,7 +20,7 @@ interface ConversationRowProps {
   id: string;
 }
 
-/** Shows the partner, the newest message or the draft, and the number of unread messages. */
+/** Shows the other user or the group, the newest message or the draft, and the number of unread messages. */
 export const ConversationRow = observer(function ConversationRow({ messages, id }: ConversationRowProps) {
   const people = usePeople();
   const conversation = messages.list.get(id);

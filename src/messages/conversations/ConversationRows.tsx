@@ -21,7 +21,7 @@ interface FormerOrder {
   changedAt: number;
 }
 
-/** The list of conversations. Only the visible rows and their neighbours are rendered. */
+/** The list of conversations. Only the rows in or near the viewport are rendered. */
 export const ConversationRows = observer(function ConversationRows(props: ConversationRowsProps) {
   const { messages, scroller } = props;
   const { keys } = messages.list;
@@ -81,8 +81,8 @@ function useOrderChanges(
 }
 
 /**
- * Scrolls down if rows were added above the visible ones, so that these stay in place. Returns false if there
- * was no need to scroll.
+ * Scrolls down if rows were added above the visible rows, so that the visible rows stay in place. Returns
+ * false if there was no need to scroll.
  */
 function keepScrollPosition(
   scroller: HTMLElement,

@@ -14,8 +14,8 @@ type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
 };
 
 /**
- * A list of notices from the server, such as new fans or likes. Each kind of notice also has a conversation,
- * which counts as read as soon as the visible list has loaded.
+ * A list of notices from the server, such as new fans or likes. The chat list also shows a conversation for
+ * each kind of notice. When the user sees the loaded notices, that conversation is marked as read.
  */
 export class NoticeList<Item extends { isUnread: boolean }> implements PageController {
   isPanelOpen = false;

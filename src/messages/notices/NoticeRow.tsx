@@ -18,7 +18,6 @@ interface NoticeRowProps {
   testId: string;
 }
 
-/** A notice about what a person has done. */
 export const NoticeRow = observer(function NoticeRow(props: NoticeRowProps) {
   const { userId, time, isUnread, onClick, children, end, testId } = props;
   const { avatar, alias, nickname, isVerified, vipLevel } = usePeople().get(userId);
@@ -51,7 +50,7 @@ export const NoticeRow = observer(function NoticeRow(props: NoticeRowProps) {
 
 interface NoticeButtonProps {
   children: string;
-  /** `main` is highlighted, `done` is grey. */
+  /** `main` is highlighted, `done` is gray. */
   kind?: 'main' | 'done';
   /** Keeps the width when the label changes. */
   isWide?: boolean;

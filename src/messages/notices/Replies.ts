@@ -15,7 +15,7 @@ import { NoticeList } from './NoticeList';
 /** Replies to the user's posts and comments, and mentions of the user. Each can be liked and answered. */
 export class Replies implements PageController {
   readonly notices: NoticeList<SdReply>;
-  /** The user's changes of likes since the list was loaded. The keys come from `likeTargetOf`. */
+  /** The user's likes and unlikes since the list was loaded. The keys come from `likeTargetOf`. */
   private readonly likes = observable.map<string, boolean>();
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
@@ -84,7 +84,7 @@ export class Replies implements PageController {
   }
 }
 
-/** Identifies what the user likes with the button of a reply: the comment, or the post if there is none. */
+/** Identifies what the like button of a reply refers to: the comment, or the post if there is no comment. */
 const likeTargetOf = ({ postId, commentId }: Partial<SdReply>) =>
   commentId ? `comment ${commentId}` : `post ${postId}`;
 

@@ -14,6 +14,6 @@ export function subscribeToNotices(services: Services, channel: ChannelKey, upda
   });
 }
 
-/** Whether the user can see the list. Only then may loaded notices be marked as read. */
+/** Loaded notices are marked as read only while the user can see the list. */
 export const isListVisible = (services: Services, channel: ChannelKey): boolean =>
   imOf(services).openChats.of(channel).length > 0;

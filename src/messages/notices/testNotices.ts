@@ -11,7 +11,7 @@ export let ann: Person;
 export let app: TestApp;
 const openPages: { end(): void }[] = [];
 
-/** Starts a back end and Ann's app before each test of a file, and ends both afterwards. */
+/** Starts a backend and Ann's app before each test, and stops both afterwards. */
 export function startAppForEachTest(): void {
   vi.setConfig({ testTimeout: 30_000 });
   beforeEach(async () => {
@@ -41,7 +41,7 @@ export async function unreadIn(channelId: string): Promise<number | undefined> {
 export const untilUnreadIs = (channelId: string, count: number) =>
   eventually(async () => expect(await unreadIn(channelId)).toBe(count));
 
-/** Publishes a post of the user, and approves it. */
+/** Publishes and approves a post by Ann. */
 export async function publishPost(content: string): Promise<number> {
   const { postId } = await world.call(Post, ann).publish({ content });
   world.backend.reviews.decide('post', String(postId), true);

@@ -96,7 +96,7 @@ export class MessageSearch implements PageController {
     const im = imOf(this.services);
     if (!(await im.untilStoreOpen())) return undefined;
     const hits = await im.messages.search(keyword, (firstHits) => {
-      // Not shown yet, because an empty list would tell the user that there are no results.
+      // An empty list would tell the user that there are no results, so show nothing yet.
       if (firstHits.length === 0) return;
       this.loadNames(firstHits);
       showFirst(firstHits);

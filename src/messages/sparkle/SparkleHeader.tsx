@@ -51,7 +51,7 @@ export const SparkleHeader = observer(function SparkleHeader() {
   );
 });
 
-/** Starts the user's own Sparkle, or shows how long it still runs. */
+/** Starts a Sparkle (a paid boost of the user's profile), or shows the remaining time of the running one. */
 const OwnSparkle = observer(function OwnSparkle() {
   const services = useServices();
   const { isRunning } = useCallCountdown();

@@ -31,7 +31,7 @@ export class Visitors implements PageController {
     ];
   }
 
-  /** Whether the user's own visits are hidden from the people they visit. */
+  /** Whether the user can visit other profiles without appearing in their lists of visitors. */
   get isIncognito(): boolean | undefined {
     return switchesOf(this.services).isOn('StealthMode');
   }

@@ -9,7 +9,7 @@ import type { PictureField } from './PlacePictures';
 
 const widths = { logoUrl: 90, coverUrl: 245 };
 
-/** The logo or the cover of a place. Tapping it selects another picture. Only new pictures can be removed. */
+/** The logo or the cover of a place. The user can tap the picture to replace it. */
 export const PictureBox = observer(function PictureBox(props: { form: PlaceForm; field: PictureField }) {
   const { form, field } = props;
   const path = form.place[field];

@@ -27,7 +27,7 @@ type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
 interface EditedPlace {
   /** The fields as they were on the server when the form was opened. */
   fields: PlaceFields;
-  /** Whether the category and the name can't be changed any more. */
+  /** Whether the category and the name can no longer be changed. */
   hasFixedName: boolean;
   /** Fetches the fields again, because other users may have edited them since the form was opened. */
   fetchFields: () => Promise<PlaceFields | undefined>;
@@ -44,7 +44,7 @@ export class PlaceForm {
   readonly position: PositionPicker;
   readonly pictures: PlacePictures;
   readonly hasFixedName: boolean;
-  /** The place on the server. Empty for a new place. */
+  /** The place's fields on the server. Empty for a new place. */
   private original: PlaceFields;
   private readonly action: BlockingAction;
 
@@ -82,15 +82,15 @@ export class PlaceForm {
     return autosaveDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
   }
 
-  /** The stored draft. Undefined if there is nothing to store. */
+  /** The draft to store. Undefined if the user hasn't changed anything, or has already sent the form. */
   get draft(): JsonObject | undefined {
     const { isChanged, isSent, json, position, originalJson, pictures } = this;
     if (!isChanged || isSent) return undefined;
     return {
       ...json,
       foundAddress: position.foundAddress,
-      // At the next visit, these values show which fields the user has changed, and which ones others have
-      // changed since.
+      // When the draft is restored, the original values show which fields this user or other users have
+      // changed.
       before: originalJson,
       uploaded: pictures.uploadedPaths,
     };

@@ -16,13 +16,13 @@ const sizesPx = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225,
 type UploadedPaths = Readonly<Record<string, string>>;
 
 /**
- * The logo and the cover in the form of a place. New pictures are files on
- * the phone until the user submits the form. Each one is uploaded only once.
+ * The logo and the cover in the form for a place. New pictures stay on the phone until the user submits the
+ * form. Each picture is uploaded only once.
  */
 export class PlacePictures {
   /**
-   * Maps local paths to paths on the server. Stored with the draft, because the server recognizes a place
-   * that is submitted again only if its pictures are the same.
+   * Maps local paths to the paths of the uploaded pictures. The draft contains this map, so that a repeated
+   * submission refers to the same pictures. Otherwise the server would create the place twice.
    */
   uploadedPaths: UploadedPaths = {};
 
@@ -50,8 +50,8 @@ export class PlacePictures {
   }
 
   /**
-   * Keeps the new pictures of a restored draft if they are still on the phone. The others are replaced by the
-   * published ones, which may have changed since.
+   * Keeps the new pictures of a restored draft if their files still exist. Otherwise shows the published
+   * pictures, which may have changed.
    */
   async restore(uploadedPaths: UploadedPaths): Promise<void> {
     this.uploadedPaths = uploadedPaths;

@@ -8,8 +8,8 @@ import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { PlaceForm } from './PlaceForm';
 
 /**
- * Lets the user select the position of a place on a map. The address of that point replaces the previous one,
- * unless the user has entered it themselves.
+ * Lets the user select the position of a place on a map. The address of the selected point replaces the
+ * previous address, unless the user has typed that address.
  */
 export class PositionPicker {
   /** The last address that came from the map, not from the user. */
@@ -40,7 +40,7 @@ export class PositionPicker {
     this.foundAddress = foundAddress;
   }
 
-  /** `address` is empty if the map doesn't know it. */
+  /** `address` is empty if the map doesn't know the address of the point. */
   private setPosition(lat: number, lng: number, address: string): void {
     const { place } = this.form;
     const isSamePoint = lat === place.lat && lng === place.lng;
@@ -53,8 +53,8 @@ export class PositionPicker {
   }
 
   /**
-   * Whether the map can open. The phone's position may still be unknown. The map then moves to the user once
-   * the position is known.
+   * Whether the map can be opened. The user's position may still be unknown, because the map can move there
+   * later.
    */
   private async canOpenMap(): Promise<boolean> {
     const { location } = this.services;

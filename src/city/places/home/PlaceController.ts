@@ -10,10 +10,10 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { openPlaceShare } from '../share/openPlaceShare';
 import { type CheckIn, makeCheckInList } from './makeCheckInList';
 
-/** The page of a place, with the posts that were published there. The server calls places clubs. */
+/** The page of a place, with the posts that were published there. In the API, places are called "clubs". */
 export class PlaceController implements PageController {
   readonly detailQuery = new CachedQuery((onMissing) => ClubClub.getClubDetail(this.placeId, onMissing));
-  /** Each opening of the page counts as one visit, even if the page reloads. */
+  /** The visit is recorded only once, even if the page reloads. */
   private visit?: Promise<void> = undefined;
   readonly checkIns: PagedList<CheckIn>;
 

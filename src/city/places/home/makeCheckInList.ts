@@ -8,7 +8,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 
-/** The fields of a post that the page of a place shows. */
+/** A post, as shown on the page of a place. */
 export interface CheckIn {
   postId: number;
   type: PostType;
@@ -21,8 +21,8 @@ export interface CheckIn {
 }
 
 /**
- * Creates the list of the posts that were published at a place, the newest first. The user's new posts are at
- * the top until the server lists them.
+ * Creates the list of posts that were published at a place, newest first. The user's new posts are at the top
+ * until the server lists them.
  */
 export function makeCheckInList(services: Services, placeId: number): PagedList<CheckIn> {
   const store = postStoreOf(services);
@@ -38,7 +38,7 @@ export function makeCheckInList(services: Services, placeId: number): PagedList<
     return reply;
   }
 
-  /** The user's new posts at this place that the server doesn't list yet, the newest first. */
+  /** The user's new posts at this place that the server doesn't list yet, newest first. */
   function unlistedPosts(listed: readonly CheckIn[]): CheckIn[] {
     const listedIds = new Set(listed.map(({ postId }) => postId));
     return store.published

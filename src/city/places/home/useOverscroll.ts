@@ -2,9 +2,9 @@ import { type RefObject, useEffect } from 'react';
 import { addPullListener } from '@/ui_kit/gestures/addPullListener';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
-/** In design units. The page approaches this distance but never reaches it, because the resistance grows. */
+/** The limit of the pull distance, in design units. The page approaches this limit but never reaches it. */
 const MAX_OVERSCROLL = 110;
-/** In design units. The larger this is, the less the page moves with the finger. */
+/** The larger this distance (in design units), the less the page moves with the finger. */
 const RESISTANCE = 250;
 
 /** Lets the user pull the page down beyond its top. Sets `--pulled` to the distance in design units. */

@@ -9,7 +9,7 @@ import { CITY_TAB_PLACES } from '../../Region';
 
 const PAGE_SIZE = 10;
 
-/** The page with the places of a region, the nearest first. */
+/** The page with the places of a region, nearest first. */
 export class PlaceListController implements PageController {
   readonly places: PagedList<PlaceSummary>;
 

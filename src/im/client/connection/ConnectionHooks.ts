@@ -1,13 +1,13 @@
 import type { MessageRecord } from '../store/records';
 import type { RecvPacket, SendackPacket } from '../wire/packets';
 
-/** The functions that the connection calls when something happens. The connection logs their errors. */
+/** Callbacks for the events of the connection. If a callback fails, the connection logs the error. */
 export interface ConnectionHooks {
   /**
-   * Stores received messages and notifies the app. The connection waits for the result before it passes the
-   * next batch. If the promise resolves, each message was stored or can never be stored, and the connection
-   * acknowledges them all. If it rejects, none was stored: the connection passes the messages again one by
-   * one, and doesn't acknowledge those that still fail. The server delivers them again later.
+   * Stores a batch of received messages, and notifies the app. If the promise resolves, each message was
+   * stored or can never be stored, and the connection acknowledges the batch. If the promise rejects, no
+   * message was stored, and the connection repeats the call for each single message. The server delivers
+   * unacknowledged messages again.
    */
   onRecv(packets: readonly RecvPacket[]): Promise<void>;
   /**

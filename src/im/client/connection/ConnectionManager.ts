@@ -20,7 +20,9 @@ import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
 import { syncWithRetries } from './syncWithRetries';
 
-/** After a longer time in the background, the server may have silently closed the connection. */
+/**
+ * If the app was in the background for longer than this, the server may have silently closed the connection.
+ */
 const MAX_BACKGROUND_MS = 30_000;
 
 /** While the app is `paused` in the background, the client doesn't reconnect if the connection is lost. */
@@ -39,7 +41,7 @@ export class ConnectionManager implements AttemptListener {
   private attempt?: ConnectionAttempt;
   private appState: AppState = 'foreground';
   private backgroundSince = 0;
-  /** The network check after a return from the background. Undefined if none is running. */
+  /** The network check that runs when the app returns to the foreground. Undefined at other times. */
   private returnCheck?: Promise<readonly NetworkKind[]>;
   private readonly network: Network;
   private readonly sendQueue: SendQueue;
@@ -232,7 +234,7 @@ export class ConnectionManager implements AttemptListener {
     this.sendQueue.onDisconnected();
   }
 
-  /** Disconnects until the next call of `connect`. */
+  /** Disconnects until `connect` is called again. */
   private stop(): void {
     this.network.stopChecks();
     this.reconnect.cancel();
@@ -284,7 +286,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   /**
-   * After a return from the background, keeps the connection only if the phone is still in the same network.
+   * When the app returns to the foreground, keeps the connection if the phone is still on the same network.
    */
   private async checkNetworkAfterReturn(): Promise<void> {
     const check = this.network.query();

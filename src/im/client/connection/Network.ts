@@ -83,8 +83,8 @@ export class Network {
 
   get hasSettled(): boolean {
     if (this.changedAt === undefined) return false;
-    // Use the absolute difference: phones often adjust their clock when they join a network, so it can be
-    // negative.
+    // Phones often adjust their clock when they join a network, so the difference can be negative. Use its
+    // absolute value.
     return Math.abs(this.ports.clock.now() - this.changedAt) >= SETTLE_MS;
   }
 

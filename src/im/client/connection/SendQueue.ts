@@ -30,8 +30,8 @@ const MAX_TICK_MS = 5_000;
 
 const MAX_SEQ = 0xffff_ffff;
 /**
- * The client sequence number of a stored message is its row id. Messages that aren't stored get numbers from
- * `MAX_SEQ` down to this one, which row ids don't reach.
+ * Messages that aren't stored have no row id. They get a client sequence number between this one and
+ * `MAX_SEQ`, because row ids never get that high.
  */
 const MIN_TEMPORARY_SEQ = 0x8000_0000;
 
@@ -48,7 +48,7 @@ interface PendingSend {
 
 /**
  * Sends messages to the server, and writes them again after a reconnect if they weren't acknowledged. A
- * message fails after three writes, or after a minute in the foreground and online.
+ * message fails after three writes or after a minute. Time in the background or offline doesn't count.
  */
 export class SendQueue {
   private readonly pending = new Map<number, PendingSend>();
@@ -119,7 +119,7 @@ export class SendQueue {
     this.areTimeoutsRunning = areRunning;
   }
 
-  /** Call this when the connection was closed. Messages without an ack then wait for the next connection. */
+  /** Call this after the connection was closed. Unacknowledged messages then wait for the next connection. */
   onDisconnected(): void {
     for (const send of this.pending.values()) send.isInFlight = false;
   }

@@ -1,4 +1,4 @@
-/** Normalizes an address from the gateway to `host:port`. Returns '' if it has another protocol than TCP. */
+/** Converts a gateway's address to `host:port`. Returns '' if the protocol isn't TCP. */
 export function validateImTcpAddress(text: string): string {
   const address = text.trim();
   if (!address.includes('://')) return address;

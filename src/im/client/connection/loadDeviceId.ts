@@ -4,9 +4,8 @@ import type { ImPorts } from '../ports';
 import { randomUuid } from '../randomUuid';
 
 /**
- * Returns the id by which the server recognizes this phone. Each account has its own id, which is derived
- * from a random number. That number stays on the phone after a logout, and doesn't reveal which accounts were
- * used.
+ * Returns the id by which the server recognizes this phone. Each account gets a different id, derived from a
+ * random number that stays on the phone after a logout.
  */
 export async function loadDeviceId(uid: string, { preferences, randomBytes }: ImPorts): Promise<string> {
   let installationId = await preferences.get('im_phone');

@@ -4,7 +4,7 @@ class TimeoutError extends Error {
   override name = 'TimeoutError';
 }
 
-/** Rejects with a `TimeoutError` if the work takes longer than `ms`. The work itself isn't cancelled. */
+/** Rejects with a `TimeoutError` if the work takes longer than `ms`. The work itself isn't canceled. */
 export async function withTimeout<T>(
   clock: Clock,
   ms: number,

@@ -10,7 +10,7 @@ export class ChannelManager {
     return this.context.database.call('getChannel', channel);
   }
 
-  /** Creates or updates a channel. Fields that are missing in `change` keep their values. */
+  /** Creates or updates a channel. Fields that are missing from `change` keep their values. */
   async saveChannel(change: ChannelChange): Promise<ChannelRecord | undefined> {
     return (await this.saveChannels([change]))[0];
   }

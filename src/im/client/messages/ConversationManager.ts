@@ -48,9 +48,9 @@ export class ConversationManager {
   }
 
   /**
-   * Fetches and stores what has changed while the phone was offline. A reply is ignored if the account or the
-   * connection has changed since the request, because each connection starts its own sync. Rejects if the
-   * sync must be repeated.
+   * Fetches and stores what has changed while the phone was offline. Ignores the reply if the account or the
+   * connection has changed in the meantime, because each connection starts its own sync. Rejects if the sync
+   * must be repeated.
    */
   async syncConversations(done: () => void): Promise<void> {
     const { database, events, api, ports, connection } = this.context;

@@ -20,7 +20,7 @@ export interface ImApi {
    * doesn't answer.
    */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
-  /** Uploads the message's files. Rejects if an upload fails or is cancelled. */
+  /** Uploads the message's files. Rejects if an upload fails or is canceled. */
   uploadAttachment(message: MessageRecord, signal: AbortSignal): Promise<UploadResult>;
 }
 

@@ -8,7 +8,7 @@ type ArrivalKind =
   /** New messages that the user should be notified about. */
   | 'live'
   /**
-   * New messages that arrive before the first sync of a new phone, which doesn't know yet which chats are
+   * New messages that arrive before the first sync on this phone. The app doesn't know yet which chats are
    * muted.
    */
   | 'early'

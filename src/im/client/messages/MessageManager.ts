@@ -25,7 +25,7 @@ export interface MessagePage {
   messages: MessageRecord[];
   /** False when the chat has no more messages in this direction. */
   hasMore: boolean;
-  /** False if some messages in or next to the page are missing, because the server couldn't be reached. */
+  /** False if some of the page's messages are missing, because the server couldn't be reached. */
   isComplete: boolean;
 }
 
@@ -45,9 +45,9 @@ export class MessageManager {
   }
 
   /**
-   * Stores the message, notifies `messageStored`, and sends the message as soon as possible, if necessary
-   * after a restart of the app. The result is reported by `messageRefreshed`. Rejects if the message can't be
-   * stored. `wasDraft` deletes the chat's draft.
+   * Stores the message and notifies `messageStored`. Then sends the message as soon as possible, even after a
+   * restart of the app, and reports the result with `messageRefreshed`. Rejects if the message can't be
+   * stored. With `wasDraft`, also deletes the chat's draft.
    */
   sendMessage(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     return this.outbox.send(content, channel, wasDraft);
@@ -105,8 +105,8 @@ export class MessageManager {
   }
 
   /**
-   * Stores the chat histories from the first sync, or the rest of them if the app was closed in the meantime.
-   * Other database calls can run between two chats.
+   * Stores the chat histories from the first sync. If the app was closed in the meantime, continues with the
+   * remaining chats. Other database calls can run in between.
    */
   storeHistories(): Promise<void> {
     const { database, ports } = this.context;
@@ -116,9 +116,9 @@ export class MessageManager {
   }
 
   /**
-   * Returns the groups with a matching name, and then at most 100 chats with matching messages, newest first.
-   * Right after the first login on a phone, not all histories are stored yet. Then `showFirst` gets the
-   * results so far, and the search waits for the other histories.
+   * Returns the groups with a matching name, followed by at most 100 chats with matching messages, newest
+   * first. If the histories from the first sync aren't stored yet, calls `showFirst` with the results so far,
+   * and then waits for the histories.
    */
   async search(
     keyword: string,
@@ -134,7 +134,7 @@ export class MessageManager {
     return find();
   }
 
-  /** Changes the content of a stored message, for example when the user has answered a request in it. */
+  /** Changes the content of a stored message, for example to record the user's answer to a request. */
   async updateContent(clientMsgNo: string, content: MessageContent): Promise<void> {
     const message = await this.context.database.call('updateContent', clientMsgNo, content);
     if (message) this.context.events.messageRefreshed.notify(message);
@@ -157,8 +157,8 @@ export class MessageManager {
   }
 
   /**
-   * Lets the user send messages again that were refused because the user had blocked the receiver. Changes
-   * their status to "failed".
+   * Marks refused messages as failed, so that the user can send them again. Call this after the user has
+   * unblocked the receiver.
    */
   async reopenRefused(channel: ChannelKey): Promise<void> {
     this.refresh(await this.context.database.call('reopenRefused', channel));
@@ -183,7 +183,7 @@ export class MessageManager {
     events.refreshConversation(restored.conversation);
   }
 
-  /** Deletes all messages of a chat up to the sequence number `newestSeq`, and those that aren't sent yet. */
+  /** Deletes a chat's messages up to the sequence number `newestSeq`, and all of its unsent messages. */
   async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;
@@ -227,7 +227,7 @@ export class MessageManager {
     return (await this.context.database.call('getHistoryPage', request)) ?? { messages: [] };
   }
 
-  /** Fetches messages that are missing in the page. After a failure, the page stays incomplete. */
+  /** Fetches the page's missing messages. If a request fails, the page stays incomplete. */
   private async fetchMissing(request: HistoryRequest, stored: HistoryPage): Promise<HistoryPage> {
     let page = stored;
     for (let requests = 0; page.missing && requests < MAX_REQUESTS_PER_PAGE; requests++) {
@@ -247,7 +247,8 @@ export class MessageManager {
     try {
       const reply = await api.syncChannelMessages(range);
       if (!reply) return undefined;
-      // The reply may contain messages that the user has cleared since the request, so fetch them again.
+      // If a chat was cleared during the request, the reply may still contain its messages, so repeat the
+      // request.
       if (clearings !== this.clearings) return this.fetch(range);
       const accepted = await database.call('saveHistory', reply);
       for (const message of accepted ?? []) events.notifyAccepted(message);
@@ -265,7 +266,7 @@ export class MessageManager {
   }
 }
 
-/** Returns the messages that come before the first missing one, in reading direction. */
+/** Returns the messages that the user reaches before the missing range when scrolling in `direction`. */
 function messagesBefore({ start, direction }: MessageRange, messages: readonly MessageRecord[]) {
   const gap = orderSeqOf(start);
   return messages.filter(({ orderSeq }) => (direction === 'older' ? orderSeq > gap : orderSeq < gap));

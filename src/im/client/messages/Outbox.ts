@@ -35,7 +35,7 @@ export interface Sending {
   readonly handedOff: Promise<void>;
 }
 
-/** A message that wasn't passed to the connection yet. */
+/** A message that hasn't been handed to the connection yet. */
 interface Delivery {
   readonly message: MessageRecord;
   readonly abortController: AbortController;
@@ -47,9 +47,15 @@ interface Delivery {
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
   private readonly log: WriteAheadLog;
-  /** Set once the database contains all messages from the log. Before that, new ones only go to the log. */
+  /**
+   * Set once the database contains all messages from the log. Until then, new messages are only added to the
+   * log.
+   */
   private readyStore?: StorePort;
-  /** Messages in the log come last in their chat until the database has ordered them. */
+  /**
+   * The `orderSeq` of the last logged message. This value is higher than any in the database, so that logged
+   * messages come last in their chat.
+   */
   private lastLoggedOrderSeq = 2 * MIN_SENDING_ORDER_SEQ + 1;
   private readonly files: FileUploads;
   private readonly deliveries = new Set<Delivery>();
@@ -64,8 +70,8 @@ export class Outbox {
   }
 
   /**
-   * Resolves when the message is stored: in the database or, until the database has opened, in the log. The
-   * outbox then delivers the message, even if the app is closed in between.
+   * Resolves when the message is stored in the database, or in the log if the database isn't open yet. The
+   * outbox then sends the message, even after a restart of the app.
    */
   async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     const { database, options } = this.context;
@@ -96,7 +102,9 @@ export class Outbox {
     for (const message of unsent) this.deliver(message, store).catch(this.logFailure);
   }
 
-  /** Stops sending messages. Returns whether one of them was in the log. */
+  /**
+   * Cancels the messages for which `shouldCancel` returns true. Returns whether any of them was in the log.
+   */
   cancel(shouldCancel: (message: MessageRecord) => boolean): boolean {
     for (const { message, abortController } of this.deliveries) {
       if (shouldCancel(message)) abortController.abort();
@@ -129,7 +137,7 @@ export class Outbox {
 
   /** Keeps a message in the log until the database is open and `resume` sends it. */
   private logUntilOpen(message: MessageRecord): Sending {
-    // The database may contain an older draft, which the user hasn't seen yet and which must stay.
+    // The database may contain an older draft that the user hasn't seen yet. Don't delete that draft.
     const wasDraft = false;
     this.log.add([message, wasDraft]);
     // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a sequence number from the

@@ -1,7 +1,7 @@
 import { isMediaContent } from '@/im/contents';
 import type { MessageRecord } from '../store/records';
 
-/** How far a chat's messages have been sent, up to and including one of them. */
+/** Later messages of the same chat wait for these promises. */
 interface Progress {
   /** Resolves when this message and all earlier ones have been handed to the connection. */
   readonly allHandedOver: Promise<unknown>;
@@ -20,12 +20,12 @@ const START: Progress = { allHandedOver: Promise.resolve(), textsAllowed: Promis
  * video is uploaded.
  */
 export class SendOrder {
-  /** The progress up to the last message of each chat. */
+  /** Maps each chat to the `Progress` of its last message. */
   private readonly chats = new Map<string, Progress>();
 
   /**
-   * Calls `handOver` with a promise that resolves when it is the message's turn. `untilLate` resolves when
-   * text messages no longer have to wait for this message.
+   * Calls `handOver` with a promise that resolves when it is the message's turn. Later text messages wait for
+   * the upload of a file only until `untilLate` resolves.
    */
   add(
     message: MessageRecord,

@@ -15,8 +15,8 @@ export interface CmdRecord {
 }
 
 /**
- * Returns the command in a message, or undefined if there is none or another user has sent it. If the command
- * doesn't name a channel, adds the channel of the message.
+ * Returns the command in a message. Returns undefined if the message contains no command, or if it isn't from
+ * the system account `admin`. If the command doesn't name a channel, adds the message's channel.
  */
 export function readCommand(message: MessageRecord, newestRow: number): CmdRecord | undefined {
   const { fromUid, body, channelId, channelType } = message;

@@ -3,22 +3,21 @@ import type { SqlRow, SqlValue } from './SqlHandle';
 
 interface Column<Row> {
   field: keyof Row & string;
-  /** The name in the table. */
   name: string;
   /** The field's value in an empty record. */
   empty: unknown;
 }
 
 /**
- * Converts between records and rows of a table. The columns are derived from an empty record: `lastMsgSeq: 0`
- * means the integer column `last_msg_seq`. Booleans are stored as 0 or 1, and fields that are null in the
- * empty record as JSON.
+ * Converts records to table rows and back. The columns are derived from an empty record: `lastMsgSeq: 0`
+ * stands for the integer column `last_msg_seq`. Booleans are stored as 0 or 1. Fields that are null in the
+ * empty record are stored as JSON.
  */
 export class Columns<Row extends object> {
   private readonly columns: readonly Column<Row>[];
-  /** For SELECT: all columns, in the order that `read` expects. */
+  /** The columns for a SELECT statement, in the order that `read` expects. */
   readonly list: string;
-  /** For INSERT and REPLACE, with the arguments that `values` returns. */
+  /** The SQL that follows INSERT or REPLACE. `values` returns the arguments. */
   readonly insert: string;
 
   constructor(
@@ -56,7 +55,7 @@ export class Columns<Row extends object> {
     });
   }
 
-  /** For INSERT: leaves out values of the empty record, which are also the table's defaults. */
+  /** Like `insert` and `values`, but leaves out fields that have the table's default values. */
   insertFilled(record: Row): { sql: string; args: SqlValue[] } {
     const filled = this.columns.filter(({ field, empty }) => record[field] !== empty);
     return {

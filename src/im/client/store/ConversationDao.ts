@@ -83,7 +83,7 @@ export class ConversationDao {
     return this.item(channel);
   }
 
-  /** Deletes a conversation. Also marks its messages as read, because the user can't open it any more. */
+  /** Deletes a conversation. Also marks its messages as read, because the user can no longer open it. */
   delete({ channelId, channelType }: ChannelKey): boolean {
     const changedRows = this.db.run(
       `UPDATE conversation SET is_deleted = 1, unread_count = 0, extra = ''
@@ -95,7 +95,10 @@ export class ConversationDao {
 
   // Unread messages
 
-  /** Counts unread messages, except in muted, hidden and deleted conversations and in those in `except`. */
+  /**
+   * Counts the unread messages of all conversations, except those that are muted, hidden, deleted or in
+   * `except`.
+   */
   totalUnread(except: readonly ChannelKey[]): number {
     return this.db.queryNumber(
       `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
@@ -142,7 +145,7 @@ export class ConversationDao {
     return changed.unreadCount < conversation.unreadCount ? this.item(message) : undefined;
   }
 
-  /** Counts unread messages that have arrived live after the server had written its reply to a sync. */
+  /** Counts the unread messages that are newer than the server's reply to a sync. */
   countUnreadAfter({ lastMsgSeq }: ConversationEnd, stored: ConversationRecord): number {
     if (stored.lastMsgSeq <= lastMsgSeq) return 0;
     return Math.min(this.countFromOthers(stored, 'message_seq', lastMsgSeq), stored.unreadCount);

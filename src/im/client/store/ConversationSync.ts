@@ -60,8 +60,8 @@ export class ConversationSync {
     const messages = this.inbox.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
     const newMessages = arrivals.messages.slice(earlierCount);
     const newUnread = newMessages.filter((message) => isUnread(message, this.uid) && !message.extra.revoke);
-    // The number of new unread messages is unknown in two cases: in the first sync, which contains many old
-    // messages, and if the reply leaves out new messages.
+    // The number of new unread messages is unknown in the first sync, and whenever the server's reply leaves
+    // out messages.
     const isUnreadKnown = !isFirstSync && this.progress.hasAllMessagesUpTo(info);
     this.mergeIntoStored(info, messages, isUnreadKnown ? newUnread.length : undefined);
     arrivals.channels.push(...this.saveSettings(info));
@@ -93,8 +93,8 @@ export class ConversationSync {
   }
 
   /**
-   * Returns the `clientMsgNo` of the message that the chat list shows. This can differ from the server's last
-   * message, because the phone may have unsent messages, or may have deleted that message.
+   * Returns the `clientMsgNo` of the message to show in the chat list: the server's last message, unless the
+   * user has deleted that message or has written a newer one that is still unsent.
    */
   private findLastShown(conversation: ConversationRecord): string {
     const { lastClientMsgNo } = conversation;
@@ -103,7 +103,7 @@ export class ConversationSync {
     return newest && (newest.messageSeq === 0 || isHidden()) ? newest.clientMsgNo : lastClientMsgNo;
   }
 
-  /** Stores whether the chat is muted and pinned. Returns the channel if another device has changed that. */
+  /** Stores whether the chat is muted and pinned. Returns the channel if these settings have changed. */
   private saveSettings(info: ConversationInfo): ChannelRecord[] {
     const { channelId, channelType, mute, stick: top } = info;
     const stored = this.channels.get(info);
@@ -112,7 +112,7 @@ export class ConversationSync {
   }
 }
 
-/** `messages` are those that the server has sent with the conversation. */
+/** `messages` contains the conversation's messages from the same reply. */
 function toRecord(info: ConversationInfo, messages: readonly MessageRecord[]): ConversationRecord {
   const last = messages.findLast((message) => !message.isDeleted);
   return {

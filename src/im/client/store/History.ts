@@ -39,9 +39,9 @@ const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
  * a channel consecutive sequence numbers (`messageSeq`), and deleted messages stay in the database. So if a
  * sequence number isn't stored, its message must be loaded from the server.
  *
- * To find gaps, `findMissing` lists the sequence numbers in the page, the one before the page and, if the
- * page isn't full, the last stored one in reading direction. Then it looks for missing sequence numbers
- * between neighbours in this list.
+ * To find gaps, `findMissing` lists the sequence numbers on the page and the one next to the page's start. If
+ * the page isn't full, the list also contains the stored number that is furthest from the start. Then
+ * `findMissing` looks for missing numbers between consecutive entries of the list.
  */
 export class History {
   constructor(
@@ -78,7 +78,7 @@ export class History {
     return { ...range, start: gaps[0]?.start ?? next, end: 0 };
   }
 
-  /** Finds the gaps between neighbours in a list of stored sequence numbers. */
+  /** Finds the gaps between consecutive entries of `storedSeqs`. */
   private findGaps(channel: ChannelKey, storedSeqs: readonly number[]): { start: number; end: number }[] {
     return storedSeqs.slice(1).flatMap((end, index) => {
       const start = this.firstMissingSeq(channel, storedSeqs[index]!, end);
@@ -87,8 +87,9 @@ export class History {
   }
 
   /**
-   * Returns the sequence numbers in the page and the one before the page. If the page isn't full, adds the
-   * furthest stored one in reading direction, so that gaps beyond the page are found, too.
+   * Lists the sequence number next to the page's start, and the sequence numbers on the page. If the page
+   * isn't full, adds the stored number that is furthest from the start, so that gaps beyond the page are
+   * found, too.
    */
   private storedSeqsAround(
     request: HistoryRequest,
@@ -109,7 +110,10 @@ export class History {
     return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
   }
 
-  /** Returns the sequence number just before the page, in reading direction, or 0 if there is none. */
+  /**
+   * Returns the sequence number next to the page's start, or 0 if there is none. A page of older messages
+   * starts with its newest message.
+   */
   private seqBefore(request: HistoryRequest): number {
     const { orderSeq, isInclusive, direction } = request;
     const isNewestPage = orderSeq === 0;
@@ -137,8 +141,8 @@ export class History {
   }
 
   /**
-   * Returns the oldest or newest stored sequence number beyond this one, or 0 if there is none. Includes
-   * deleted messages.
+   * Returns the lowest or highest sequence number that is stored for the chat, depending on `direction`.
+   * Returns 0 if no message is stored beyond `number`. Deleted messages count, too.
    */
   private furthestSeqBeyond(
     number: number | undefined,

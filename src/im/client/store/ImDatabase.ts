@@ -76,7 +76,10 @@ export class ImDatabase {
     }
   }
 
-  /** Call this between the steps of a longer operation. Throws if the account has changed since its start. */
+  /**
+   * Call this between the steps of a longer operation. Throws if the account has changed since the operation
+   * started.
+   */
   assertCurrent(store: StorePort, work: string): void {
     if (this.currentDb !== store) throw new Error(`IM account changed during ${work}`);
   }

@@ -74,8 +74,8 @@ export class ImStore {
   }
 
   /**
-   * Returns the key that tells the server what to sync. The reply also includes messages that have already
-   * arrived live since the last sync, because others between them may be missing.
+   * Returns the key that tells the server where the last sync has ended. The server then also repeats
+   * messages that have arrived live since, because there may be gaps between them.
    */
   getSyncKey(): string {
     return this.syncProgress.syncKey();
@@ -140,8 +140,8 @@ export class ImStore {
   }
 
   /**
-   * Marks unsent messages as failed if they are older than this timestamp, which is in seconds. Returns the
-   * others, which are still to be sent.
+   * Marks unsent messages as failed if their timestamp is lower than `before`. Returns the other unsent
+   * messages.
    */
   failUnsent(before: number): MessageRecord[] {
     return this.outgoing.failUnsent(before);
@@ -217,7 +217,7 @@ export class ImStore {
     return { message, conversation: this.conversations.updateLastMessage(message) };
   }
 
-  /** Hides all messages up to the sequence number `newestSeq`, and unsent messages. */
+  /** Hides all messages up to the sequence number `newestSeq`, and all unsent messages. */
   clearChannelMessages(
     channel: ChannelKey,
     newestSeq = Number.MAX_SAFE_INTEGER,

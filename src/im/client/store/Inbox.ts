@@ -24,7 +24,7 @@ export class Arrivals {
   readonly messages: MessageRecord[] = [];
   /** The user's own messages that the phone had marked as unsent, although the server has them. */
   readonly accepted: MessageRecord[] = [];
-  /** Commands, each with the newest row in the database when it arrived. */
+  /** Commands, each with the row id of the newest stored message when the command arrived. */
   readonly commands: { message: MessageRecord; newestRow: number }[] = [];
   /** Chats that the user has cleared on another device, completely or up to a message. */
   readonly cleared: ChannelKey[] = [];
@@ -71,15 +71,15 @@ export class Inbox {
   }
 
   /**
-   * Moves the chat's history from the first sync to the message table, if that hasn't happened yet. Call this
-   * before reading, counting or clearing the chat's messages.
+   * Unpacks the chat's history from the first sync, unless that has already happened. Call this before
+   * reading, counting or clearing the chat's messages.
    */
   unpackHistory(channel: ChannelKey): void {
     const messages = this.packed.take(channel);
     if (messages.length > 0) this.saveMessages(messages, new Arrivals());
   }
 
-  /** Stores messages from a sync. Returns all of them in order, including those that were stored before. */
+  /** Stores messages from a sync. Returns all of them in order, including those that were already stored. */
   saveMessages(infos: readonly MessageInfo[], arrivals: Arrivals): MessageRecord[] {
     const messages = infos
       .map((info) => messageFromServer(info, this.uid))
@@ -96,7 +96,10 @@ export class Inbox {
     return stored;
   }
 
-  /** Returns the conversations whose unread count has changed, because unread messages were recalled. */
+  /**
+   * Stores changes to messages. Returns the conversations whose unread count has changed, because unread
+   * messages were recalled.
+   */
   saveExtras(changes: readonly ExtraChange[]): ConversationItem[] {
     const recalled = changes.flatMap(({ messageId, revoke }) => (revoke ? messageId : []));
     const newlyRecalled = this.messages
@@ -130,7 +133,7 @@ export class Inbox {
     return clientMsgNo;
   }
 
-  /** Updates the last message and the unread count of the messages' conversations. */
+  /** Updates the last message and the unread count of the conversations to which the messages belong. */
   private updateConversations(messages: readonly MessageRecord[]): ConversationItem[] {
     const channels = new Map<string, { channel: ChannelKey; unread: number }>();
     for (const message of messages) {

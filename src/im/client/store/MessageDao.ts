@@ -17,8 +17,8 @@ import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
 import { extraColumns, IN_LIST, messageColumns } from './tables';
 
 /**
- * Selects messages with the sender's name and picture if they are from a group. The name and picture in the
- * sender's own channel have priority over those in the group.
+ * Selects messages. For group messages, also selects the sender's name and picture. The values in the
+ * sender's own channel take precedence over those in the group's member list.
  */
 const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     coalesce(nullif(person.channel_name, ''), member.member_name, person.channel_name),
@@ -31,7 +31,7 @@ const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     AND member.channel_id = message.channel_id AND member.channel_type = message.channel_type
     AND member.member_uid = message.from_uid`;
 const IN_CHANNEL = 'message.channel_id = ? AND message.channel_type = ?';
-/** The messages that a chat shows. It shows neither commands nor messages without a type. */
+/** Excludes deleted messages, commands and messages without a type, which chats don't show. */
 const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, ${CmdContent.type})
   AND ifnull(message_extra.is_mutual_deleted, 0) = 0`;
 const WITH_ID = `message.message_id ${IN_LIST}`;
@@ -41,9 +41,8 @@ export type SendResult = Pick<
   'clientSeq' | 'clientMsgNo' | 'fromUid' | 'status' | 'messageId' | 'messageSeq' | 'orderSeq' | 'timestamp'
 >;
 
-/** The result of storing a message from the server. */
 interface ReceivedMessage {
-  /** With `accepted`, the message is the user's own, and the phone had marked it as unsent. */
+  /** `accepted` means that the server already has a message that the phone had marked as unsent. */
   kind: 'new' | 'accepted' | 'duplicate';
   message: MessageRecord;
 }
@@ -109,7 +108,6 @@ export class MessageDao {
     );
   }
 
-  /** Returns the user's messages with the status `refusedByReceiver`. */
   refused({ channelId, channelType }: ChannelKey): MessageRecord[] {
     return this.find(
       `${IN_CHANNEL} AND message.status = ${MessageStatus.refusedByReceiver} AND message.is_deleted = 0`,
@@ -128,8 +126,8 @@ export class MessageDao {
   }
 
   /**
-   * Returns the position for a message without a sequence number, such as a failed one. It comes after all
-   * other messages, but before those that are being sent.
+   * Returns the position for a message without a sequence number, such as a failed message. The position is
+   * after all other messages except those that are being sent.
    */
   nextOrderSeq(channel: ChannelKey): number {
     return this.freeOrderSeqAfter(this.lastOrderSeqBelow(MIN_SENDING_ORDER_SEQ, channel));
@@ -199,8 +197,8 @@ export class MessageDao {
   }
 
   /**
-   * Stores whether a message was sent. Returns false and changes nothing if `result` is a failure, but the
-   * message is already marked as sent.
+   * Stores whether a message was sent. If the message is already marked as sent, ignores a failure and
+   * returns false.
    */
   saveResult(result: SendResult): boolean {
     const { clientSeq, clientMsgNo, fromUid, status } = result;
@@ -215,12 +213,12 @@ export class MessageDao {
     return this.db.run(sql, [encodeMessagePayload(content), searchText(content), clientMsgNo]) > 0;
   }
 
-  /** Deletes a message for the user. Returns false if it was deleted before. */
+  /** Hides a message that the user has deleted. Returns false if the message was already hidden. */
   hide(clientMsgNo: string): boolean {
     return this.hideAll('client_msg_no = ?', [clientMsgNo]);
   }
 
-  /** Hides the channel's messages up to this sequence number, but not unsent messages, which have none. */
+  /** Hides the channel's messages up to this sequence number. Unsent messages stay visible. */
   hideUpTo({ channelId, channelType }: ChannelKey, messageSeq: number): boolean {
     return this.hideAll(`${IN_CHANNEL} AND message_seq BETWEEN 1 AND ?`, [
       channelId,
@@ -229,7 +227,7 @@ export class MessageDao {
     ]);
   }
 
-  /** Hides the channel's messages up to this sequence number, and unsent messages, which have none. */
+  /** Hides the channel's messages up to this sequence number, and all unsent messages. */
   clear({ channelId, channelType }: ChannelKey, newestSeq: number): boolean {
     return this.hideAll(`${IN_CHANNEL} AND message_seq <= ?`, [channelId, channelType, newestSeq]);
   }
@@ -294,7 +292,7 @@ function readMessage(row: SqlRow): MessageRecord {
   };
 }
 
-/** A reply can only quote messages of its own chat. */
+/** A reply can only quote messages from its own chat. */
 const isQuotedBy = (quoted: MessageRecord, { body, channelId, channelType }: MessageRecord) =>
   quoted.messageId === body.reply?.messageId &&
   quoted.channelId === channelId &&

@@ -10,13 +10,13 @@ export class MessageExtraDao {
     const stored = this.byMessageId(changes);
     for (const change of changes) {
       const before = stored.get(change.messageId) ?? extraColumns.empty;
-      // An opened picture stays opened, even if an older reply arrives later.
+      // `revoker` marks a picture as opened. An older reply that arrives late must not clear it.
       const extra = { ...before, ...change, revoker: change.revoker || before.revoker };
       this.db.run(`REPLACE ${extraColumns.insert}`, extraColumns.values(extra));
     }
   }
 
-  /** Replaces the `extra` of messages from the server with the stored one, which may be newer. */
+  /** Replaces the `extra` of messages from the server with the stored `extra`, which may be newer. */
   mergeInto(messages: readonly MessageRecord[]): MessageRecord[] {
     const stored = this.byMessageId(messages);
     return messages.map((message) => ({ ...message, extra: stored.get(message.messageId) ?? message.extra }));

@@ -54,8 +54,8 @@ export class OutgoingMessages {
   }
 
   /**
-   * Moves a failed message to the end of its chat, as if it were written now. Returns undefined if the
-   * message no longer exists. The time is in seconds.
+   * Moves a failed message to the end of its chat, and marks it as being sent. `timestamp` is the new time in
+   * seconds. Returns undefined if the message no longer exists.
    */
   startResend(clientMsgNo: string, timestamp: number): MessageChange | undefined {
     const message = this.messages.byClientMsgNo(clientMsgNo);
@@ -68,8 +68,8 @@ export class OutgoingMessages {
   }
 
   /**
-   * Marks unsent messages as failed if they are older than this timestamp, which is in seconds. Returns the
-   * other unsent messages, oldest first.
+   * Marks unsent messages as failed if their timestamp is lower than `before`. Returns the other unsent
+   * messages, oldest first.
    */
   failUnsent(before: number): MessageRecord[] {
     const unsent = this.messages.sending();
@@ -94,7 +94,7 @@ export class OutgoingMessages {
     return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
   }
 
-  /** Restores unsent messages and drafts from a database that was deleted at a logout. */
+  /** Restores the unsent messages and drafts that were saved before a logout deleted the database. */
   addUnsentChats({ messages, drafts }: UnsentChats): void {
     for (const draft of drafts) this.channels.save(draft);
     for (const message of messages) {

@@ -4,8 +4,8 @@ import type { SqlHandle } from './SqlHandle';
 import { IN_CHANNEL } from './tables';
 
 /**
- * The chat histories from the first sync, as JSON. Storing all messages one by one takes many seconds, so
- * this happens in the background. If the app is closed, the next start continues.
+ * Stores the chat histories from the first sync as JSON. Unpacking all messages takes many seconds, so the
+ * app unpacks them in the background, and continues after a restart.
  */
 export class PackedHistories {
   constructor(private readonly db: SqlHandle) {}
@@ -23,7 +23,9 @@ export class PackedHistories {
     return row ? JSON.parse(String(row[0])) : [];
   }
 
-  /** Returns the chat with the newest messages, which is the first row, because the server sends it first. */
+  /**
+   * Returns the chat with the newest messages. The server sends that chat first, so it is in the first row.
+   */
   next(): ChannelKey | undefined {
     const [row] = this.db.all('SELECT channel_id, channel_type FROM packed_history ORDER BY rowid LIMIT 1');
     return row && { channelId: String(row[0]), channelType: Number(row[1]) };

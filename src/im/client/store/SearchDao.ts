@@ -25,10 +25,10 @@ export class SearchDao {
   }
 
   private findMessages(pattern: string): MessageSearchHit[] {
-    // A fast first filter. Other letters than ASCII are replaced by a wildcard, because LIKE ignores the case
-    // of ASCII letters only.
+    // This LIKE pattern is a fast first filter. LIKE ignores case only for ASCII letters, so replace all
+    // other letters with the SQL wildcard `_`.
     const asciiPattern = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
-    // In SQLite, plain columns next to a max() have the values of the row with the maximum.
+    // In SQLite, a query with max() takes its other columns from the row with the maximum.
     const rows = this.db.all(
       `SELECT ${channelColumns.list}, message.channel_id, message.channel_type,
           CASE count(*) WHEN 1 THEN message.searchable_word ELSE '' END, message.client_msg_no,
@@ -45,7 +45,8 @@ export class SearchDao {
     return rows.map((row) => {
       const [channelId, channelType, searchableWord, clientMsgNo] = row.slice(-5);
       return {
-        // The channel isn't stored yet if only messages have arrived.
+        // A chat can have messages before its channel is stored, so take the channel's id and type from the
+        // message.
         channel: {
           ...channelColumns.read(row),
           channelId: String(channelId),

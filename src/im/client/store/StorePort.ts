@@ -16,7 +16,7 @@ export interface StorePort {
 
 export interface OpenedStore {
   store: StorePort;
-  /** Pass this to `OpenStore` when the account's database is opened the next time. */
+  /** Pass this version to `OpenStore` the next time the account's database is opened. */
   schemaVersion: number;
 }
 

@@ -1,12 +1,12 @@
 import type { ChannelKey, ConversationEnd } from './records';
 import type { SqlHandle } from './SqlHandle';
 
-/** This row is stored when the first sync is done, because an account without chats has no other rows. */
+/** This row marks the first sync as done, even if the account has no chats. */
 const FIRST_SYNC_MARKER: ConversationEnd = { channelId: '', channelType: 0, lastMsgSeq: 0 };
 
 /**
- * Stores how far the conversation sync has come: for each chat, the sequence number of its last synced
- * message. Messages that arrive live don't count as synced, because others between them may be missing.
+ * Stores the sequence number of each chat's last synced message. Messages that arrive live don't count as
+ * synced, because there may be gaps between them.
  */
 export class SyncProgress {
   constructor(private readonly db: SqlHandle) {}
@@ -25,10 +25,10 @@ export class SyncProgress {
   }
 
   /**
-   * Returns the key that tells the server which messages the phone has. It contains the last synced message
-   * of each chat. Chats that have started since the last sync are included with a 0, because the server
-   * reports clearings on other devices only for chats in the key. Before the first sync, the key is empty, so
-   * that the server sends everything.
+   * Returns the key that tells the server which messages the phone has: the sequence number of each chat's
+   * last synced message. Chats that haven't been synced yet are included with the number 0, because the
+   * server only reports for chats in the key whether another device has cleared them. Before the first sync,
+   * the key is empty, so that the server sends everything.
    */
   syncKey(): string {
     if (!this.isFirstSyncDone()) return '';

@@ -14,7 +14,7 @@ export function mergeConversation(
   const isOutdated = isOlder(incoming, stored);
   const hasNews =
     !isOutdated && incoming.lastMsgSeq !== stored.lastMsgSeq && incoming.version >= stored.version;
-  // Take the higher sequence number, because an unsent message has 0.
+  // Take the higher sequence number, because unsent messages have the number 0.
   const lastMsgSeq = Math.max(incoming.lastMsgSeq, stored.lastMsgSeq);
   const fallback = lastMsgSeq === stored.lastMsgSeq ? stored.lastClientMsgNo : '';
   return {

@@ -26,7 +26,7 @@ export const emptyMessage: MessageRecord = {
   reactions: [],
 };
 
-/** Converts a message that has arrived live over the IM connection. */
+/** Creates a record for a message that has arrived live over the IM connection. */
 export function messageFromPacket(packet: RecvPacket, uid: string): MessageRecord {
   const { messageTime, expire } = packet;
   return applyPayload(uid, {
@@ -52,7 +52,7 @@ export function hasExtra(info: MessageInfo): info is MessageInfo & { extra: Mess
   return info.extra !== undefined && info.extra.messageId !== '0';
 }
 
-/** Converts a message from a sync reply. */
+/** Creates a record for a message from a sync reply. */
 export function messageFromServer(info: MessageInfo, uid: string): MessageRecord {
   return applyPayload(uid, {
     ...emptyMessage,
@@ -73,9 +73,8 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
 }
 
 /**
- * Converts the changes to a sent message, such as a recall. Leaves out `extra.version`, because a stored
- * version means that the phone knows all changes up to that version. Only the sync of extras receives all
- * changes.
+ * Converts the changes to a sent message, such as a recall. Leaves out `extra.version`: a stored version
+ * tells the next sync to skip all earlier changes, including those that the phone doesn't have yet.
  */
 export function extraFromServer(extra: MessageExtra, { channelId, channelType }: ChannelKey): ExtraChange {
   return {
@@ -107,8 +106,8 @@ function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   const type = readIntFromJson(json, 'type') || UNREADABLE_TYPE;
   const body = readBody(type, json);
   const fromUid = message.fromUid || readStringFromJson(json, 'from_uid');
-  // The channel of a private message is its receiver. If that is this user, the message belongs to the chat
-  // with the sender.
+  // The channel id of a private message is its receiver. A message to this user belongs to the chat with the
+  // sender, so use the sender's id instead.
   const isToUser = message.channelType === ChannelType.person && message.channelId === uid && fromUid !== '';
   return {
     ...message,
@@ -124,14 +123,17 @@ function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   };
 }
 
-/** Whether this user may see the message. If the payload has a list `visibles`, only the users in it may. */
+/**
+ * Whether this user may see the message. If the payload contains a list `visibles`, only the users in that
+ * list can see the message.
+ */
 function isVisibleTo(uid: string, payload: JsonMap): boolean {
   return !Array.isArray(payload.visibles) || payload.visibles.includes(uid);
 }
 
 /**
- * Removes local paths from a payload. Few payloads contain any, so a quick test avoids copying the others.
- * The test also matches Unicode escapes, because they could hide a key.
+ * Removes local paths from a payload. Most payloads contain none, so a regular expression checks that first.
+ * Unicode escapes could hide a local path, so the expression also matches them.
  */
 function withoutLocalPaths(text: string): { text: string; json: JsonMap } {
   const json = parseJsonMap(text) ?? {};

@@ -20,9 +20,9 @@ interface Statement {
 }
 
 /**
- * Updates the schema of a database, and returns its new version. From scripts up to `storedVersion`, which
- * have run before, only missing tables, columns and indexes are created again. Statements that don't change
- * the schema are ignored.
+ * Updates the database to the latest schema, and returns the schema's version. Scripts up to `storedVersion`
+ * have already run, so only their missing tables, columns and indexes are created again. Statements that
+ * don't change the schema are ignored.
  */
 export function migrate(db: SqlHandle, scripts: readonly SchemaScript[], storedVersion: number): number {
   const parsed = scripts.map(({ version, sql }) => ({ version, statements: statementsOf(sql) }));
@@ -70,7 +70,7 @@ function statementsOf(script: string): Statement[] {
     });
 }
 
-/** Deletes an index with the same name and another definition. */
+/** Deletes an index that has the same name but a different definition. */
 function dropOutdatedIndex(db: SqlHandle, { sql, names: [name = ''] }: Statement): void {
   const [row] = db.all("SELECT sql FROM sqlite_master WHERE type = 'index' AND name = ?", [name]);
   if (row && normalise(String(row[0])) !== normalise(sql)) db.exec(`DROP INDEX [${name}]`);
@@ -86,7 +86,9 @@ function isPresent(db: SqlHandle, { adds, names }: Statement): boolean {
   return db.all(sql, adds === 'column' ? [...names] : [adds, ...names]).length > 0;
 }
 
-/** Makes definitions equal that differ only in case, quotes, white space or IF NOT EXISTS. */
+/**
+ * Removes differences in case, quotes, white space and IF NOT EXISTS, so that definitions can be compared.
+ */
 function normalise(definition: string): string {
   return definition
     .toLowerCase()
@@ -95,8 +97,8 @@ function normalise(definition: string): string {
 }
 
 /**
- * Runs a statement. Ignores the error if the table, column or index already exists: `isPresent` misses those
- * whose names differ in case.
+ * Runs a statement. Ignores the error if the table, column or index already exists, because `isPresent`
+ * doesn't find names that differ in case.
  */
 function execute(db: SqlHandle, { sql, adds }: Statement): void {
   try {

@@ -30,8 +30,7 @@ class WorkerStore implements StorePort {
   /** Undefined while the page is frozen. The next call starts a new worker. */
   private worker?: Worker;
   /**
-   * The request that opens the database again in a new worker. Undefined until the database was opened for
-   * the first time.
+   * The request that opens the database again in a new worker. Undefined until the database has been opened.
    */
   private reopenRequest?: Request;
   private isOnDisk = true;
@@ -98,8 +97,8 @@ class WorkerStore implements StorePort {
   }
 
   /**
-   * Browsers freeze pages that stay in the background. Until the page continues, its worker would lock the
-   * database's files, and the app couldn't open them in another window.
+   * Stops the worker when the browser freezes the page in the background. Otherwise the worker would keep the
+   * database's files locked, and the app couldn't open them in another window.
    */
   private readonly onFreeze = (): void => {
     if (this.pending.size > 0 || !this.isOnDisk) return;

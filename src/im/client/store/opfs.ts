@@ -17,14 +17,12 @@ const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<
   string,
   { prototype: SyncAccessHandle }
 >;
-/** True if a write since the start of the operation has failed because the disk is full. */
+/** Whether the disk was full during the current call to `writeToDisk`. */
 let hasDiskFullError = false;
 /** The browser's `write` returns this number instead of a length if the disk is full. */
 const DISK_FULL_RESULT = 2 ** 32 - 8;
 
-/**
- * Call this before SQLite opens its files. Browsers without this file system store the database in memory.
- */
+/** Call this before SQLite opens its files. Browsers without OPFS store the database in memory. */
 export function patchOpfs(): void {
   if (!FileSystemSyncAccessHandle) return;
   preventFolderDeletion();
@@ -44,8 +42,8 @@ export const writeToDisk = <Result>(write: () => Result | Promise<Result>) =>
   });
 
 /**
- * If SQLite can't open its files, it deletes their folder with all messages. Nothing else in this worker
- * deletes folders, so this function disables it.
+ * Prevents SQLite from deleting folders. If SQLite can't open its files, it would otherwise delete their
+ * folder with all messages.
  */
 function preventFolderDeletion(): void {
   const { removeEntry } = FileSystemDirectoryHandle.prototype;
@@ -55,8 +53,8 @@ function preventFolderDeletion(): void {
 }
 
 /**
- * After a page is closed, its files stay locked for a moment. SQLite would fail at the first locked file, but
- * leave the other files open, so that further attempts would fail, too.
+ * Waits for locked files instead of failing. The files of a closed page stay locked for a moment. SQLite
+ * would fail at the first locked file without closing the other files, and further attempts would fail, too.
  */
 function waitForLockedFiles(): void {
   const files = FileSystemFileHandle.prototype as FileHandle;

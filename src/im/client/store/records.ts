@@ -3,7 +3,7 @@ import type { JsonMap } from '@/im/contents/json';
 
 /** A message with data from other tables. Records are immutable: a change creates a new one. */
 export interface MessageRecord extends MessageRow {
-  /** Bits of `MessageFlag`. They are part of the packet and aren't stored. */
+  /** A combination of `MessageFlag` values. The flags aren't stored in the database. */
   flags: number;
   /** The decoded payload. */
   body: MessageContent;
@@ -19,7 +19,7 @@ export interface MessageRecord extends MessageRow {
   quoted?: MessageRecord;
 }
 
-/** The fields have the names of the columns: `clientMsgNo` is stored in `client_msg_no`. */
+/** Each field is named after its column: `clientMsgNo` is stored in `client_msg_no`. */
 export interface MessageRow {
   /** The row id, or 0 if the message isn't stored. */
   clientSeq: number;
@@ -49,7 +49,7 @@ export interface MessageRow {
   voiceStatus: number;
   /** The sender's id for the message. It stays the same when the message is sent again. */
   clientMsgNo: string;
-  /** Bits of `MessageSetting`. */
+  /** A combination of `MessageSetting` values. */
   setting: number;
   /** Whether the message is hidden, because the user has deleted it or it is only for other users. */
   isDeleted: boolean;
@@ -57,7 +57,7 @@ export interface MessageRow {
   viewedAt: number;
   expireTime: number;
   expireTimestamp: number;
-  /** The text in which the message search finds keywords. */
+  /** The searchable text of the message. */
   searchableWord: string;
 }
 
@@ -106,10 +106,13 @@ export interface MessageExtraRecord {
   isPinned: boolean;
 }
 
-/** The `revoker` of an opened snap. */
+/** The `revoker` of an opened snap (a picture that can be viewed only once). */
 export const OPENED_SNAP = '1';
 
-/** True for snaps that the receiver has opened, and for pictures that were swapped for another one. */
+/**
+ * True for opened snaps (pictures that can be viewed only once), and for pictures that were swapped for
+ * another one.
+ */
 export const isOpened = ({ extra }: { extra: Pick<MessageExtraRecord, 'revoker'> }): boolean =>
   extra.revoker !== '';
 
@@ -135,7 +138,7 @@ export interface ConversationRecord {
   lastMsgTimestamp: number;
   lastMsgSeq: number;
   unreadCount: number;
-  /** The community, if the channel is a topic of a community. */
+  /** The community's id, if the channel is a topic of a community. */
   parentChannelId: string;
   parentChannelType: number;
   isDeleted: boolean;
@@ -148,9 +151,8 @@ export interface ConversationRecord {
  * phone was offline. The phone doesn't know yet which messages they are. See `unreadCount.ts`.
  */
 interface UncountedMessages {
-  /** The number of these messages. */
   uncounted: number;
-  /** The highest `messageSeq` that these messages can have. */
+  /** The highest possible `messageSeq` of an uncounted message. */
   uncountedTo: number;
 }
 
@@ -191,7 +193,7 @@ export interface ChannelRecord {
   updatedAt: string;
   /** Additional data from the server. */
   remoteExtra: JsonMap | null;
-  /** Data that only this phone has, such as a draft and whether the conversation is hidden. */
+  /** Data that exists only on this phone, such as the chat's draft. */
   extra: JsonMap | null;
 }
 
@@ -229,7 +231,7 @@ export function parentOf({ channelId, channelType }: ChannelKey) {
 export const isSameChannel = (a: ChannelKey, b: ChannelKey): boolean =>
   a.channelId === b.channelId && a.channelType === b.channelType;
 
-/** A channel, and the sequence number of its last message when the server wrote its reply to a sync. */
+/** A chat, and the sequence number of its last message according to a sync reply. */
 export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
 }
@@ -248,9 +250,7 @@ export interface MessageChanges {
 
 export interface MessageSearchHit {
   channel: ChannelRecord;
-  /**
-   * The text of the matching message. Empty if there are several or, for a group with a matching name, none.
-   */
+  /** The text of the matching message. Empty if several messages match, or only the group's name. */
   searchableWord: string;
   /** The newest matching message. Empty if only the group's name matches. */
   clientMsgNo: string;

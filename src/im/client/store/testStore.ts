@@ -12,7 +12,7 @@ import { ANN, ME } from './testRecords';
 const sqlite = await sqlite3InitModule();
 /** The chat with Ann. */
 export const chat = { channelId: ANN, channelType: ChannelType.person };
-/** The current database. Each call of `openStore` replaces it. */
+/** The current database. Each call to `openStore` replaces it. */
 export let db: SqlHandle;
 export let store: ImStore;
 

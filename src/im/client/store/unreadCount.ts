@@ -1,21 +1,19 @@
 /**
  * Reconciles the unread counts of the phone and the server.
  *
- * When an unread message is recalled, or read on another device, the server reduces its unread count. A phone
- * that was offline first receives the reduced count, and only later learns which messages were recalled. The
- * phone must not subtract these messages a second time. Therefore `extra.uncounted` in the conversation is
+ * When an unread message is recalled, or read on another device, the server reduces the conversation's unread
+ * count. A phone that was offline first receives the reduced count, and only later learns which messages were
+ * recalled. The phone must not subtract these messages a second time. Therefore `extra.uncounted` contains
  * the number of messages that the server has already subtracted.
  */
 import { MessageFlag } from '../wire/packets';
 import type { ConversationRecord, MessageRecord } from './records';
 
-/** New unread messages that either the phone or the server hasn't counted yet. */
+/** Unread messages that only the server or only the phone has counted so far. */
 export interface NewUnread {
-  /**
-   * The number of messages that the phone has received with the server's reply. Undefined if that is unknown.
-   */
+  /** The number of new unread messages in the server's reply. Undefined if that number is unknown. */
   inReply?: number;
-  /** The number of messages that have arrived live after the server had written its reply. */
+  /** The number of unread messages that are newer than the server's reply. */
   afterReply: number;
 }
 
@@ -40,8 +38,8 @@ export function mergeUnreadCount(
 }
 
 /**
- * Subtracts a recalled message, unless the user has read it or the server has already subtracted it.
- * `newerCount` is the number of newer messages from other people in the chat.
+ * Subtracts a recalled message from the unread count, unless the user has read the message or the server has
+ * already subtracted it. `newerCount` is the number of newer messages from other people in the chat.
  */
 export function subtractRecalled(
   conversation: ConversationRecord,

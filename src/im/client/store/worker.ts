@@ -29,7 +29,7 @@ interface Account {
   sqlite: Sqlite3Static;
 }
 
-/** Wait this long for the lock, because a terminated worker may hold it for a moment. */
+/** How long to wait for the database's lock. A terminated worker may still hold the lock for a moment. */
 const LOCK_TIMEOUT_MS = 1500;
 
 /** Requests run one after the other, even if one of them waits until disk space has been freed. */
@@ -50,7 +50,7 @@ async function handle({ id, name, args }: Request): Promise<void> {
     send({ type: 'result', id, result: await run(name, args) });
   } catch (error) {
     send({ type: 'error', id, message: error instanceof Error ? error.message : String(error) });
-    // Tell the page that this worker can't be used any more. The page can try again with a new one.
+    // Tell the page that this worker can no longer be used. The page can try again with a new worker.
     if (name === 'open') send({ type: 'closed' });
   }
 }
@@ -72,8 +72,8 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
 }
 
 /**
- * Opens the account's database, and returns the schema version. Takes the database over from another window,
- * unless `isReopening` is set: then the call fails if another window has opened the database.
+ * Opens the account's database, and returns the schema version. If the database is open in another window,
+ * this worker takes it over. With `isReopening`, the call fails instead.
  */
 async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   const name = `sv_${uid}`;
@@ -82,7 +82,7 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
   account = opening;
   try {
     return await writeToDisk(async () => {
-      // Close the database if an earlier attempt has opened it before the disk was full.
+      // An earlier attempt may have opened the database before the disk was full, so close it first.
       close();
       const options = { directory: `im/${name}`, verbosity: 0, forceReinitIfPreviouslyFailed: true };
       const pool = await opening.sqlite.installOpfsSAHPoolVfs(options);

@@ -50,7 +50,7 @@ function sharedSecret(privateKey: Uint8Array, peerKey: Uint8Array): Uint8Array {
   try {
     return x25519.getSharedSecret(privateKey, peerKey);
   } catch {
-    // X25519 rejects keys of the right length only if the shared secret would be all zeros.
+    // The server's key has the right length, so the shared secret must be all zeros, which X25519 rejects.
     throw new FormatError('Invalid SVProto shared secret');
   }
 }

@@ -3,7 +3,7 @@ import { FormatError } from './FormatError';
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
 const PADDING = 61; // '='
 const DIGIT_CODES = Uint8Array.from(ALPHABET, (digit) => digit.charCodeAt(0));
-/** The value of each character code, or -1, which makes the result of `groupAt` negative. */
+/** The Base64 value of each character code, or -1 for characters that aren't in the alphabet. */
 const DIGIT_VALUES = new Int8Array(256).fill(-1);
 DIGIT_CODES.forEach((code, value) => {
   DIGIT_VALUES[code] = value;
@@ -52,7 +52,7 @@ export function fromBase64(text: string): Uint8Array {
   return out;
 }
 
-/** Decodes four digits to 24 bits. */
+/** Decodes four Base64 characters to 24 bits. */
 function groupAt(text: string, at: number): number {
   const group =
     (digitAt(text, at) << 18) |

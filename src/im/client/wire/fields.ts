@@ -3,7 +3,7 @@ import { FormatError } from './FormatError';
 const MAX_STRING_BYTES = 0xffff;
 /** The type byte and up to four bytes for the length of the body. */
 const MAX_HEADER_BYTES = 5;
-/** If the upper 32 bits of an integer are greater, a JavaScript number can't hold it exactly. */
+/** The upper 32 bits of `Number.MAX_SAFE_INTEGER`. */
 const MAX_SAFE_HIGH_WORD = 0x1fffff;
 
 const utf8 = new TextEncoder();
@@ -81,7 +81,7 @@ function decode(bytes: Uint8Array): string {
   }
 }
 
-/** Reads the fields of one frame. Throws a `FormatError` at the end of the frame. */
+/** Reads the fields of one frame. Throws a `FormatError` if the frame is too short. */
 export class PacketReader {
   private readonly view: DataView;
   private position = 0;

@@ -21,19 +21,22 @@ export const MessageFlag = {
   noPersist: 1,
   /** The message counts as unread. */
   unread: 2,
-  /** Has no meaning in this app, which only returns it to the server in RECVACK. */
+  /** The app ignores this flag, but returns it to the server in RECVACK. */
   third: 4,
 } as const;
 
-/** Bits of the setting byte of SEND and RECV. */
+/** The flags in the setting byte of SEND and RECV. */
 export const MessageSetting = {
   stream: 0x04,
   topic: 0x08,
-  /** Has no meaning in this app, and is stored with the message. */
+  /** The app ignores this flag, but stores it with the message. */
   reserved: 0x80,
 } as const;
 
-/** The reason code of a successful CONNACK or SENDACK. All other codes mean that the server refused. */
+/**
+ * The reason code of a successful CONNACK or SENDACK. All other codes mean that the server has refused the
+ * connection or the message.
+ */
 export const ACCEPTED = 1;
 
 export interface ConnectPacket {
