@@ -1,8 +1,8 @@
 import { HttpError, type HttpRequest, isLoginPage, proxyUrl } from './http';
 
 /**
- * Downloads a file without storing it in the browser's HTTP cache, which a logout can't clear. Rejects if no
- * data arrives for `idleTimeoutMs`.
+ * Downloads a file without storing it in the browser's HTTP cache, because the app can't clear that cache at
+ * a logout. Rejects if no data arrives for `idleTimeoutMs`.
  */
 export const download = (url: string, headers: HttpRequest, idleTimeoutMs: number): Promise<Blob> =>
   receive(proxyUrl(url, headers), idleTimeoutMs, { name: url.split('?', 1)[0]!, isPrivate: true });
@@ -11,7 +11,10 @@ export const download = (url: string, headers: HttpRequest, idleTimeoutMs: numbe
 export const downloadAppFile = (url: string, idleTimeoutMs: number): Promise<Blob> =>
   receive(url, idleTimeoutMs, { name: url, isPrivate: false });
 
-/** Calls `onIdle` unless `restart` is called in time. Connections can die without an error. */
+/**
+ * Calls `onIdle` unless `restart` is called in time. This detects connections that have died without an
+ * error.
+ */
 class IdleTimer {
   private timer?: ReturnType<typeof setTimeout>;
 

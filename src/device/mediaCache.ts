@@ -13,7 +13,7 @@ const BYTES_BETWEEN_SIZE_CHECKS = MAX_CACHED_BYTES / 10;
 
 interface PendingFile {
   file: Promise<Blob>;
-  /** Aborted if the file is removed before it is cached. The file must not be cached then. */
+  /** Aborted if the file is removed while it is still loading, so that the file isn't cached afterwards. */
   removal: AbortController;
 }
 

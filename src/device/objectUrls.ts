@@ -29,7 +29,7 @@ const MAX_UNUSED_PICTURES = 200;
  */
 export class ObjectUrls {
   private readonly entries = new Map<string, Entry>();
-  /** Pictures that no view shows, with their keys. Least recently used first. */
+  /** Unused pictures and their keys, least recently used first. */
   private readonly unusedPictures = new Map<Entry, string>();
 
   /** Returns the object URL of a file that a view shows or has recently shown. */

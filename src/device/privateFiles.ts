@@ -8,7 +8,7 @@ export async function removePrivateFiles(): Promise<void> {
   for await (const name of root.keys()) await remove(root, name);
 }
 
-/** Undefined in browsers without private files, and in private windows of Firefox. */
+/** Returns undefined if the browser has no private file system, as in private windows of Firefox. */
 async function openRoot(): Promise<FileSystemDirectoryHandle | undefined> {
   const storage: Partial<StorageManager> | undefined = navigator.storage;
   try {

@@ -17,7 +17,7 @@ const outlined = {
 } as const;
 const primary = { ...outlined, borderColor: 'var(--primary)', labelColor: 'var(--primary)' } as const;
 
-/** A request for access to the receiver's private album. The receiver can agree or ignore it. */
+/** A request for access to the receiver's private album. The receiver can grant or ignore the request. */
 export const AlbumRequestBubble = observer(function AlbumRequestBubble(
   props: BubbleProps<AlbumApplyContent>,
 ) {

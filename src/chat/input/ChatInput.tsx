@@ -55,7 +55,10 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   );
 });
 
-/** The panel contains many images, so it is mounted when it is first opened. It then stays mounted. */
+/**
+ * The panel contains many images, so it is only mounted when the user first opens it. Afterwards, it stays
+ * mounted.
+ */
 const EmojiPanel = observer(function EmojiPanel({ target }: { target: ChatInputTarget }) {
   const isOpen = target.panels.panel === 'emoji';
   const [isMounted, setMounted] = useState(isOpen);

@@ -42,7 +42,7 @@ export interface ChatInputTarget {
 export interface InputQuote {
   /** The name of the sender. */
   title: string;
-  /** The message as one line of text. Its sticker codes are drawn as images. */
+  /** The quoted message as one line of text. Sticker codes in the text are shown as images. */
   line: string;
 }
 
@@ -52,7 +52,10 @@ export interface ChatFunction {
   title: TextKey;
   icon: string;
   isNew?: boolean;
-  /** `files` were pasted or dropped into the chat. Only the album accepts them. */
+  /**
+   * `files` are files that the user has pasted or dropped into the chat. Only the album function accepts
+   * them.
+   */
   run(files?: readonly File[]): Promise<void>;
 }
 

@@ -8,7 +8,7 @@ import type { ChatInputTarget } from './ChatInputTarget';
 import styles from './FullInput.module.css';
 import { FunctionBar } from './FunctionBar';
 
-/** The text field in chats with a person, with a button for emoji, and `FunctionBar` below. */
+/** The text field of a chat with one person. Below the field is the `FunctionBar`. */
 export const FullInput = observer(function FullInput({ target }: { target: ChatInputTarget }) {
   const { input, panels, voice } = target;
   const isEmojiOpen = panels.panel === 'emoji';

@@ -5,7 +5,7 @@ import { phoneKeyboard } from './PhoneKeyboard';
 type InputPanel = 'emoji' | 'functions';
 
 /**
- * `text` also applies while the keyboard is closed. When the keyboard replaces a panel, the mode is
+ * The mode is `text` even while the keyboard is closed. When the keyboard replaces a panel, the mode is
  * `openingKeyboard` until the keyboard is open.
  */
 type InputMode = InputPanel | 'text' | 'openingKeyboard' | 'voice';
@@ -13,7 +13,10 @@ type InputMode = InputPanel | 'text' | 'openingKeyboard' | 'voice';
 /** If the on-screen keyboard isn't open after this time, the phone has a hardware keyboard. */
 const KEYBOARD_TIMEOUT_MS = 600;
 
-/** Shows the keyboard, the emoji panel or the functions panel below the text field, at most one at a time. */
+/**
+ * Shows the keyboard, the emoji panel or the functions panel below the text field. Only one of them can be
+ * open at a time.
+ */
 export class InputPanels {
   private mode: InputMode = 'text';
   private keyboardTimer?: ReturnType<typeof setTimeout>;

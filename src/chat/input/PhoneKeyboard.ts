@@ -10,7 +10,7 @@ interface WindowState {
   isTouch: boolean;
 }
 
-/** Measures, in pixels, by how much the on-screen keyboard shrinks the window. */
+/** Determines the height of the on-screen keyboard, in pixels, from how much the window shrinks. */
 export class PhoneKeyboard {
   /** Whether the device has an on-screen keyboard. This is assumed for every touch screen. */
   exists = false;

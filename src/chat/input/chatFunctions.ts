@@ -26,13 +26,17 @@ const MAX_FILES_AT_ONCE = 9;
 /** The user has to trim longer recordings. Videos from the album always open in the video editor. */
 const MAX_VIDEO_SECONDS = 29;
 
-/** What can be sent besides text. Group and support chats offer only the camera and the album. */
+/**
+ * Returns the buttons for everything that isn't text. Group and support chats offer only the camera and the
+ * album.
+ */
 export function chatFunctions(
   services: RequiredServices,
   sender: MessageSender,
   isWithPerson: boolean,
 ): ChatFunction[] {
-  // Only one picker opens at a time, but the next one can open while the last choice is still being sent.
+  // Only one picker can be open at a time. The user can open the next one while the last choice is still
+  // being sent.
   const choosing = new SingleFlight(async (choose: () => Promise<MessageContent[]>) => {
     if (!(await sender.ensureCanSend())) return;
     for (const content of await choose()) void sender.sendContent(content);

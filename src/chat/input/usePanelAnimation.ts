@@ -46,7 +46,7 @@ function slide(bar: HTMLElement, rise: number): void {
   move(messages, isScrolledUp ? -messagesRise : 0, -messagesRise);
 }
 
-/** Measures how far the messages have moved up, by giving the list its old height for a moment. */
+/** Measures how far the messages have moved up. To do so, it briefly gives the list its old height. */
 function measureRise(messages: Element, list: HTMLElement, panelRise: number): number {
   const newBottom = messages.getBoundingClientRect().bottom;
   list.style.marginBottom = `${-panelRise}px`;

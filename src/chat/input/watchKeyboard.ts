@@ -1,7 +1,7 @@
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { PhoneKeyboard } from './PhoneKeyboard';
 
-/** Passes the size of the window on to `keyboard`. Returns a disposer. */
+/** Updates `keyboard` when the size of the window changes. Returns a disposer. */
 export function watchKeyboard(keyboard: PhoneKeyboard, input: RichInputState): () => void {
   const isTouch = matchMedia('(pointer: coarse)').matches;
   const update = () =>

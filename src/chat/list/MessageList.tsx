@@ -17,8 +17,8 @@ import { useListScroll } from './useListScroll';
 import { useListTouches } from './useListTouches';
 
 /**
- * The messages of a chat, the newest at the bottom. The list is reversed, so that the visible messages stay
- * in place when older ones are added above, and the newest stay visible when a keyboard opens.
+ * The messages of a chat, with the newest one at the bottom. The list scrolls from the bottom up: adding
+ * older messages at the top doesn't move the others, and the newest ones stay visible when a keyboard opens.
  */
 export const MessageList = observer(function MessageList({ chat }: { chat: ChatModel }) {
   const { settings } = useServices();

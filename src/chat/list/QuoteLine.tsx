@@ -26,8 +26,10 @@ interface QuoteLineProps {
 }
 
 /**
- * Shows the current text of the quoted message below a reply. A tap scrolls to the quoted message.
- * The reply contains a copy of the quoted text, which isn't shown, because its sender could have forged it.
+ * Shows the quoted message below a reply. A tap scrolls to the quoted message.
+ *
+ * The text comes from the quoted message itself, because the sender of the reply could have forged the copy
+ * in the reply.
  */
 export const QuoteLine = observer(function QuoteLine({ chat, message, quotedId }: QuoteLineProps) {
   const quoted = chat.messages.getByMessageId(quotedId) ?? message.quoted;

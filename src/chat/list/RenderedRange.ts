@@ -136,7 +136,7 @@ export class RenderedRange {
     if (this.newest) this.render(this.messages.blocks.length - INITIAL_BLOCKS, this.messages.blocks.length);
   }
 
-  /** Moves the range to a scroll position far away from it. */
+  /** Renders the messages at a scroll position that is far away from the currently rendered ones. */
   private jumpTo(scrolledUp: number): void {
     const { blocks } = this.messages;
     let index = blocks.length - 1;

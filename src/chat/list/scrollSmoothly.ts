@@ -4,10 +4,11 @@ const DURATION_MS = 300;
 const easeOut = (progress: number) => 1 - (1 - progress) ** 3;
 
 /**
- * Scrolls a list until `distance`, in pixels, is 0. `distance` is measured again in each frame, because
- * messages may arrive or grow in the meantime. If the target is more than a screen away, the list jumps close
- * to it and animates only the rest. Resolves at the end of the animation, or when the user touches or scrolls
- * the list.
+ * Scrolls a list until `distance()` is 0 pixels. The distance is measured again in each frame, because
+ * messages may arrive or grow in the meantime.
+ *
+ * If the target is more than a screen away, the list jumps close to it and animates only the rest. Resolves
+ * when the animation ends, or when the user touches or scrolls the list.
  */
 export async function scrollSmoothly(list: HTMLElement, distance: () => number): Promise<void> {
   const total = distance();

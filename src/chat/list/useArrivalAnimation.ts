@@ -56,7 +56,7 @@ function slideIn(content: HTMLElement, last: string, addedHeight: number): void 
 
 function slideFrom(element: Element, offset: number): void {
   if (offset === 0) return;
-  // Adds to an animation that is still running, so that the element doesn't jump.
+  // With `add`, an animation that is still running continues, so that the element doesn't jump.
   const options = { duration: 250, easing: 'ease', composite: 'add' } as const;
   element.animate({ transform: [`translateY(${offset}px)`, 'translateY(0)'] }, options);
 }

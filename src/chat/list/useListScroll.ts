@@ -7,12 +7,12 @@ import type { MessageScroller } from '../model/MessageScrolling';
 import type { RenderedRange } from './RenderedRange';
 import { scrollSmoothly } from './scrollSmoothly';
 
-/** This many blocks are loaded in advance, because reading from the database is slower than a fast scroll. */
+/** How many blocks to load in advance. Reading from the database is slower than a fast scroll. */
 const LOADED_IN_ADVANCE = 60;
 /** How long a message stays highlighted after the list has scrolled to it. */
 const HIGHLIGHT_MS = 1500;
 
-/** Updates the rendered range when the user scrolls, and lets the chat scroll the list. */
+/** Renders other messages when the user scrolls, and lets `chat` scroll the list. */
 export function useListScroll(
   chat: ChatModel,
   range: RenderedRange,

@@ -27,8 +27,8 @@ interface OpenMenuProps {
 
 const OpenMenu = observer(function OpenMenu({ chat, message, bubble }: OpenMenuProps) {
   const { keyboard } = chat.composer.panels;
-  // The actions stay the same while the menu is open. If they changed when the message is sent, the user
-  // could tap the wrong one.
+  // Keep the same actions while the menu is open. If they changed, for example because the message was sent,
+  // the user could tap the wrong one.
   const [actions] = useState(() => menuActions(chat, message));
   const box = useRef<HTMLDivElement>(null);
   const { close } = chat.menu;

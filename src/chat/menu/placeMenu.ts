@@ -16,7 +16,7 @@ const MIN_SPACE_ABOVE = { withoutKeyboard: 300, withKeyboard: 220 };
 const SCREEN_MARGIN = 10;
 const ARROW_HEIGHT = 6;
 
-/** Places the menu above or below a bubble, but not over the input bar. Returns pixels. */
+/** Places the menu above or below a bubble, without covering the input bar. Returns positions in pixels. */
 export function placeMenu(
   bubble: Box,
   { menu, screen, listBottom, pixelsPerUnit, hasKeyboard }: Surroundings,

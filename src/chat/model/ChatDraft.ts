@@ -41,7 +41,9 @@ export class ChatDraft {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Saves the draft while the user types, and when the app is hidden: phones may close hidden apps. */
+  /**
+   * Saves the draft while the user types, and when the app is hidden, because phones may then close the app.
+   */
   ready(): Disposer[] {
     return [
       this.context.services.device.lifecycle.listen(() => void this.save()),
@@ -49,7 +51,7 @@ export class ChatDraft {
     ];
   }
 
-  /** Puts the stored draft before the text that the user has typed in the meantime. */
+  /** Adds the stored draft to the input, before any text that the user has already typed. */
   async restore(channel: ChannelRecord | undefined): Promise<void> {
     if (this.stored) return;
     const draft = storedDraftOf(channel);
@@ -61,7 +63,8 @@ export class ChatDraft {
   private async putBeforeInput(draft: StoredDraft): Promise<void> {
     this.restoring = draft;
     await this.restoreQuote(draft);
-    // Changing the text would interrupt the input method in the middle of a word.
+    // Wait until the user has finished composing a word. Changing the text earlier would interrupt the input
+    // method.
     await when(() => !this.input.isComposing);
     this.restoring = undefined;
     this.input.reset(draft.text + this.input.text);

@@ -249,7 +249,7 @@ export class ChatModel implements OpenChat, PageController {
     this.loadingPartner.run().catch(this.context.services.reportError);
   }
 
-  /** Loads the partner's current data. If the partner is banned, explains that and closes the chat. */
+  /** Loads the partner's current data. If the partner is banned, tells the user and closes the chat. */
   private async loadPartner(): Promise<void> {
     const isLoaded = await this.partner?.refreshUntilAnswered();
     if (this.context.signal.aborted) return;

@@ -39,7 +39,7 @@ export class ChatPartner {
     return alias && alias !== nickname ? `${alias}(${nickname})` : nickname;
   }
 
-  /** False if the account was deleted or frozen. Its name is then hidden. */
+  /** False if the partner's account was deleted or frozen. The partner's name is then hidden. */
   get hasActiveAccount(): boolean {
     return !this.user || this.user.status === UserStatus.NormalUser;
   }

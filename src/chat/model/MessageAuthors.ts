@@ -90,7 +90,7 @@ export class MessageAuthors {
     return [...new Set(clientMsgNos.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];
   }
 
-  /** The user ids of the people who can be mentioned in this chat, by name. */
+  /** The people who can be mentioned in this chat. Maps each name to a user id. */
   get mentions(): Mentions {
     const { profile } = this.context.services.currentUser;
     const mentions: Record<string, number> = { [profile.nickname]: profile.userId };

@@ -27,7 +27,7 @@ export class PartnerRequests {
 
   async agreeToAlbumRequest(request: MessageRecord): Promise<void> {
     await this.answering.run(async () => {
-      // Grant access before the partner is told about it.
+      // Grant access before telling the partner about it.
       if (!(await this.grantAlbumAccess())) return;
       await this.storeAlbumAnswer(request, AlbumAnswer.agreed);
       await this.composer.sendContent(AlbumUnlockedContent.create());
@@ -48,7 +48,8 @@ export class PartnerRequests {
   }
 
   /**
-   * Lets the user pick a photo for a swap, and sends the photo unless the offer has expired or was recalled.
+   * Lets the user pick a photo for a photo swap. Sends the photo unless the partner's offer has expired or
+   * was recalled.
    */
   async answerSwap({ clientMsgNo }: MessageRecord, { id }: ExchangeContent): Promise<void> {
     await this.answering.run(async () => {
@@ -67,7 +68,7 @@ export class PartnerRequests {
     });
   }
 
-  /** Whether the user has sent a photo for this swap, or is sending one. */
+  /** Whether the user's photo for this photo swap was sent or is being sent. */
   hasAnsweredSwap(id: string): boolean {
     const answer = this.findNewestOwn(
       ({ body, status }) =>

@@ -86,8 +86,8 @@ export interface Area extends Bounds {
 }
 
 /**
- * The bitmaps of the current task. They are closed after the task,
- * because garbage collection would free their memory much later.
+ * The bitmaps of the current task. They are closed after the task, because garbage collection would free
+ * their memory much later.
  */
 const bitmaps: ImageBitmap[] = [];
 
@@ -108,7 +108,7 @@ async function closeAfterTask(creation: ImageBitmap | Promise<ImageBitmap>): Pro
   return picture;
 }
 
-/** How much larger the bounds are than the picture, horizontally and vertically. */
+/** The scale factors from the picture to the bounds, horizontally and vertically. */
 const ratios = (bounds: Bounds, picture: Bounds) => [
   bounds.width / picture.width,
   bounds.height / picture.height,

@@ -4,7 +4,7 @@ import { inPhoneLanguage, showConsentScreen, type VendorBrand } from './vendorSc
 /** The app's registration with a vendor, such as WeChat. */
 export interface VendorApp {
   appId: string;
-  /** The link by which the vendor's app returns to this one. */
+  /** The link that the vendor's app opens to return to this app. */
   universalLink: string;
 }
 

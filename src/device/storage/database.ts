@@ -41,7 +41,7 @@ async function openDatabase(): Promise<IDBDatabase> {
   const reset = () => {
     database = undefined;
   };
-  // Browsers close the connection when the disk is full. A new connection can still read.
+  // Browsers close the connection when the disk is full, but a new connection can still read data.
   opened.onclose = reset;
   const disconnect = () => {
     opened.close();

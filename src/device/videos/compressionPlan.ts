@@ -6,7 +6,7 @@ export interface CompressionPlan {
   frameRate: number;
 }
 
-/** The more a video has to shrink, the fewer frames it keeps, so that each of them still looks good. */
+/** Strongly compressed videos keep fewer frames, so that each frame still looks good. */
 export function videoCompressionPlan(size: number, target: number): CompressionPlan {
   const ratio = size / target;
   if (ratio > 20) return { side: 640, frameRate: 20 };

@@ -4,8 +4,8 @@ interface Size {
 }
 
 /**
- * Scales a size down until its shorter side is at most `side`. Rounds to even numbers, because encoders need
- * them.
+ * Scales a size down until its shorter side is at most `side`. Rounds to even numbers, because encoders don't
+ * accept odd ones.
  */
 export function sizeFor({ width, height }: Size, side: number): Size {
   const factor = Math.min(1, side / Math.min(width, height));

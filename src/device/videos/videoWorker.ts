@@ -61,7 +61,10 @@ export const tasks = {
     }
   },
 
-  /** Compresses a video to `target` bytes, or as close to that as two attempts get. */
+  /**
+   * Compresses a video to at most `target` bytes, if two attempts are enough. Otherwise, the result is
+   * larger.
+   */
   async compress({ file, target }: { file: Blob; target: number }, sendUpdate: SendUpdate): Promise<Blob> {
     const track = await videoOf(open(file));
     const hasHiddenPart = (await track.getFirstTimestamp()) <= -MAX_LEAD_SECONDS;

@@ -14,7 +14,7 @@ export interface VideoWork {
 
 const MEGABYTE = 1_048_576;
 
-/** False in browsers without WebCodecs. They can play videos, but not prepare them for sending. */
+/** Browsers without WebCodecs can play videos, but can't compress them for sending. */
 export const canCompressVideos = (): boolean => 'VideoEncoder' in globalThis;
 
 let lastCompression: Promise<unknown> = Promise.resolve();

@@ -1,6 +1,6 @@
 /** A recording in progress. */
 export interface VoiceRecording {
-  /** Resolves when the microphone is lost, for example to a call. */
+  /** Resolves when the recording loses the microphone, for example because of a phone call. */
   readonly interrupted: Promise<void>;
   /** Ends the recording. Resolves to a sound file. */
   stop(): Promise<Blob>;
