@@ -7,7 +7,7 @@ import { AppText } from '@/ui_kit/text/AppText';
 import type { ChatPartner } from '../model/ChatPartner';
 import styles from './VerificationNotice.module.css';
 
-/** Replaces the messages if the partner only accepts messages from people who have passed the face verification. */
+/** Replaces the messages if the partner only accepts messages from users who passed the face verification. */
 export const VerificationNotice = observer(function VerificationNotice({
   partner,
 }: {
