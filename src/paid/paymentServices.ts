@@ -11,9 +11,7 @@ interface PreparedPayment {
   pay: () => Promise<PaymentResult>;
 }
 
-/**
- * The result that the payment app returns. It isn't reliable: even a cancelled payment may have succeeded.
- */
+/** The result that the payment app returns. It isn't reliable: even a canceled payment may have succeeded. */
 type PaymentResult = 'paid' | 'cancelled' | 'unknown';
 
 interface PaymentService {

@@ -21,8 +21,8 @@ export class FaceVerifyController implements PageController {
   hasFailed = false;
   consentGiven = false;
   /**
-   * Whether the server knows that the avatar shows a face. Can change from false to true, because the phone
-   * may report a face later.
+   * Whether the server knows that the avatar shows a face. False can become true, because the phone may
+   * report a face later.
    */
   private avatarShowsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {
@@ -45,8 +45,8 @@ export class FaceVerifyController implements PageController {
   }
 
   /**
-   * Reloads the status. While the page was hidden, a reviewer may have decided, or the user may have changed
-   * the avatar.
+   * Reloads the status. While the page was hidden, a reviewer may have changed the status, or the user may
+   * have changed their avatar.
    */
   onVisible() {
     return this.services.device.lifecycle.whileVisible(() => void this.loadStatus());

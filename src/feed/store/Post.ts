@@ -96,6 +96,6 @@ function pickSharedFields(message: PostPublicInfo | GetDetailReply): SharedField
   return Object.fromEntries(entries) as SharedFields;
 }
 
-/** The server also sends an empty place for posts without one. */
+/** For a post without a place, the server sends an empty place. */
 const placeOf = ({ clubInfo }: PostPublicInfo | GetDetailReply): PostPlace | undefined =>
   clubInfo?.clubId ? clubInfo : undefined;

@@ -26,7 +26,7 @@ export interface PostEntry {
 /** A post or forward that the user has published. */
 export interface Published {
   postId: number;
-  /** The place where the post was published, or 0. */
+  /** The id of the place where the post was published, or 0 if there is none. */
   placeId: number;
   isForward?: boolean;
 }

@@ -3,7 +3,6 @@ import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import type { Post } from './Post';
 
-/** Records a post that the user has opened, for the footprints page. */
 export function saveBrowsingHistory(services: Services, post: Post): Promise<void> {
   const { postId, authorId, type, content, images, video, likeCount } = post;
   const image = (type === PostType.VIDEO ? video?.coverUrl : images[0]?.url) ?? '';

@@ -23,7 +23,10 @@ export class WaterfallLayout {
     ids: readonly number[],
     /** Tiles with a height of 0 are left out. */
     heightOf: (id: number) => number,
-    /** The column of each tile by id. Successive layouts share this map and add new tiles to it. */
+    /**
+     * Maps each tile's id to its column. All layouts of a list share this map, so that tiles stay in their
+     * column.
+     */
     private readonly columnOf: Map<number, number>,
   ) {
     const columns: Tile[][] = Array.from({ length: COLUMNS }, () => []);

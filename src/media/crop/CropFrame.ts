@@ -4,7 +4,7 @@ import type { Bounds } from '@/device/pictures/compressToSize';
 const MAX_ZOOM = 5;
 
 /**
- * The crop frame, and the picture behind it, which the user moves and zooms. The picture always fills the
+ * The crop frame and the picture behind it. The user moves and zooms the picture, which always fills the
  * frame. All lengths are relative to the frame's width, so that they don't depend on the screen's size.
  */
 export class CropFrame {

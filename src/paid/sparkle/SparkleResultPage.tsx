@@ -143,7 +143,7 @@ const Analytics = observer(function Analytics({ result }: { result: GetCallResul
 
 /** Highlights numbers in square brackets, and removes the brackets. */
 function bracketHighlightText(text: string) {
-  // Because of the group in the pattern, every second part is a number.
+  // `split` includes the numbers that the pattern captures, so every second part is a number.
   const parts = text.split(/\[(\d+)\]/);
   return parts.map((part, index) => {
     const isNumber = index % 2 === 1;

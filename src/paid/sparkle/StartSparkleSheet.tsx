@@ -13,7 +13,10 @@ interface SparkleOption {
   duration: CallDuration;
   count: number;
   unit: TextKey;
-  /** In Sparks, the app's currency. The sheet only displays the price: the server charges its own. */
+  /**
+   * The price in Sparks, the app's currency. The sheet only displays this price, and the server determines
+   * what the user pays.
+   */
   price: number;
   isHighlighted?: boolean;
 }

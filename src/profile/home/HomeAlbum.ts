@@ -48,7 +48,10 @@ export class HomeAlbum {
     return isPublic ?? false;
   }
 
-  /** Whether the visitor may see the photos, because the album is public, their own or open to them. */
+  /**
+   * Whether the visitor may see the photos. They can see a public album, their own album, and albums that the
+   * owner has opened to them.
+   */
   get canView(): boolean {
     return this.profile.isOwn || this.isPublic || this.profile.person.albumPermission;
   }
