@@ -11,7 +11,7 @@ import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
 import { UserRegion } from './UserRegion';
 
-/** The City tab. It shows the region where the user is, until they select another one. */
+/** The City tab. It shows the user's own region until the user selects another region. */
 export class CityTabController implements PageController {
   readonly userRegion: UserRegion;
   /** The content of the shown region. Undefined until there is a region to show. */
@@ -87,7 +87,7 @@ export class CityTabController implements PageController {
     else await this.refreshContent();
   }
 
-  /** Whether the user has switched to another tab, perhaps while this one was loading. */
+  /** Whether another tab is shown. The user may have switched tabs while the City tab was loading. */
   private get isOtherTabShown(): boolean {
     const { root } = this.services;
     return root !== undefined && root.shownTab !== 'near';
@@ -118,7 +118,7 @@ export class CityTabController implements PageController {
     void this.refreshContent();
     if (this.services.store.getBool('permission_location')) return this.userRegion.locate();
     this.userRegion.stopLocating();
-    // Users who don't share their position are only asked again if there is nothing else to show.
+    // Ask for the location permission only if there is no region to show.
     if (this.content || this.isOtherTabShown) return;
     if (await explainPermission(this.services, 'nearbyUsers')) await this.userRegion.locate();
   }

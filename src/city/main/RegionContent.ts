@@ -32,7 +32,10 @@ export class RegionContent {
   constructor(
     private readonly services: Services,
     readonly region: Region,
-    /** Whether the user is in this region. If so, its content is cached and includes their new posts. */
+    /**
+     * Whether the user is in this region. If so, the region's content is cached and includes the user's new
+     * posts.
+     */
     isUserHere: () => boolean,
   ) {
     const { adminCode } = region;

@@ -70,6 +70,6 @@ export class UserRegion {
   }
 }
 
-/** The server sends an empty code if it knows no region for a position. */
+/** The server sends an empty code for positions without a known region. */
 const isKnown = <Reply extends Region>(region: Reply | undefined): region is Reply =>
   region !== undefined && region.adminCode !== '';

@@ -20,7 +20,7 @@ type OpenSocket = (host: string, port: number, signal: AbortSignal) => Promise<I
 
 /** One open TCP connection. */
 export interface ImSocket {
-  /** Call this once, as soon as the socket is open. After `close`, the socket calls no listener. */
+  /** Call this once, as soon as the socket is open. After `close`, no listener is called. */
   listen(listeners: SocketListeners): void;
   /** Resolves when the bytes have been passed to the network. */
   write(bytes: Uint8Array): Promise<void>;
@@ -56,7 +56,7 @@ export const systemClock: Clock = {
 /** Storage for small values that survive a restart of the app. */
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
-  /** Parses a stored JSON string. Returns `missing` if the string doesn't exist or is damaged. */
+  /** Parses a stored JSON string. Returns `missing` if the string doesn't exist or is invalid. */
   readJson<Value>(key: string, missing: Value): Value;
   /** Stores a value. If the phone's storage is full, the value is lost when the app is closed. */
   set(key: string, value: string): Promise<unknown>;

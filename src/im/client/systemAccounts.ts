@@ -3,7 +3,7 @@ export const systemAccounts = {
   /** Customer service. Users can send messages only to this system account. */
   support: 'quon-30',
   reviews: 'quon-43',
-  /** Sends announcements, and the commands that the app executes. */
+  /** Sends announcements, and commands for the app. */
   admin: 'QUON_ADMIN',
   followers: 'QUON_PUSH_FOLLOW',
   likes: 'QUON_PUSH_LIKE',

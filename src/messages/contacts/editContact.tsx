@@ -13,7 +13,9 @@ const MAX_LENGTH = 20;
 
 type Save = (value: string) => Promise<boolean>;
 
-/** Lets the user enter their contact details for another app. The form stays open until it is saved. */
+/**
+ * Lets the user enter their contact details for another app. The form stays open until the details are saved.
+ */
 export async function editContact(contact: UserContactItemWithIcon, save: Save): Promise<void> {
   const view = () => <EditBox contact={contact} save={save} />;
   // New contact details are entered in a sheet, directly above the keyboard.

@@ -1,9 +1,6 @@
 import { runInAction } from 'mobx';
 
-/**
- * Collects changes to a list and applies them together, so that the list is sorted only once for all changes
- * that are reported at the same time.
- */
+/** Collects changes to a list and applies them together, so that the list is sorted only once. */
 export class ChangeQueue {
   private changes: (() => void)[] = [];
   private isPaused = false;

@@ -76,8 +76,8 @@ export class ConversationList {
   }
 
   /**
-   * Until the state is `loaded`, the list can be empty although there are conversations. After a failure, the
-   * conversations are loaded as soon as the server can be reached.
+   * Until the state is `loaded`, the list can be empty even though there are conversations. After a failure,
+   * the conversations are loaded as soon as the server can be reached.
    */
   get state(): 'loading' | 'loaded' | 'failed' {
     const { firstSync } = this.im;
@@ -111,9 +111,9 @@ export class ConversationList {
   }
 
   /**
-   * Deletes the conversation with its messages and its draft. The user's other devices delete it as soon as
-   * this one is online. A new message brings the conversation back. `rowHasLeft` delays the deletion on this
-   * phone until the row has slid out of view.
+   * Deletes the conversation with its messages and its draft. The user's other devices delete the
+   * conversation as soon as this device is online. A new message makes the conversation reappear.
+   * `rowHasLeft` delays the deletion on this phone until the row has slid out of view.
    */
   async delete(channel: ChannelKey, rowHasLeft?: Promise<unknown>): Promise<void> {
     const { im, services } = this;
@@ -138,7 +138,7 @@ export class ConversationList {
     const { im } = this;
     const { channelId, channelType, extra } = channel;
     await im.channels.saveChannel({ channelId, channelType, extra: { ...extra, hide: lastClientMsgNo } });
-    // If a new message has arrived while the row was sliding out, it must stay unread.
+    // A new message that has arrived while the row was sliding out must stay unread.
     const newest = this.items.get(conversationKey(channel))?.lastClientMsgNo;
     if (newest === lastClientMsgNo) await im.markRead(channel);
   }

@@ -27,7 +27,7 @@ export class ConversationNames {
       .map(({ channelId }) => channelId)
       .filter((uid) => !users.isLoaded(uid));
     if (unknown.length === 0) return;
-    // New messages arrive one by one, so `loadSoon` combines their requests.
+    // New messages arrive one by one, so `loadSoon` combines the requests for their senders.
     if (conversations.length === 1) void users.loadSoon(unknown);
     else void users.load(unknown);
   }

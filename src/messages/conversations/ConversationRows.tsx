@@ -29,7 +29,7 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   const range = useVisibleRange(scroller);
   const first = Math.max(rowAt(range.top), 0);
   const formerOrder = useOrderChanges(keys, rows, scroller);
-  /** If the order has just changed, a tap opens the row that the user saw under their finger before. */
+  /** Right after the order has changed, a tap opens the row that was at this position before. */
   const keepTapTarget = ({ clientY, timeStamp, target, currentTarget: list }: PointerEvent) => {
     const former = formerOrder.current;
     if (!former || timeStamp > former.changedAt + REACTION_TIME_MS) return;
@@ -97,7 +97,7 @@ function keepScrollPosition(
   return true;
 }
 
-/** Lets the rows below a removed one slide up into its place. */
+/** Slides the rows below a removed row up into the gap. */
 function closeGap(rows: HTMLElement, previousKeys: readonly string[], keys: readonly string[]) {
   const height = ROW_HEIGHT * pixelsPerUnit(rows);
   const gap = previousKeys.findIndex((key, index) => key !== keys[index]) * height;

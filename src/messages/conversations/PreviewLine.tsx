@@ -11,7 +11,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import styles from './PreviewLine.module.css';
 
-// The icon is shown when the phone is offline, so it must be loaded before that.
+// Load the icon in advance, because it is shown when the phone is offline.
 preloadIcons('assets/images/convo_waiting_12.svg');
 
 interface PreviewLineProps {

@@ -6,7 +6,7 @@ import { peopleListOptions } from '@/people/peopleListOptions';
 import { commentStoreOf } from '@/post/comments/Comment';
 import { NoticeList } from './NoticeList';
 
-/** Likes of the user's posts and comments, except comments that the user has deleted since. */
+/** Likes of the user's posts and comments. Comments that the user has deleted are left out. */
 export function likes(services: Services): NoticeList<SdLike> {
   const pages = peopleListOptions(
     peopleOf(services),

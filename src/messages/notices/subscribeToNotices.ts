@@ -4,8 +4,8 @@ import type { ChannelKey } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
 
 /**
- * Calls `update` whenever the list of notices becomes visible, and for each new notice while it is visible.
- * Banners and notifications announce the notices that arrive at other times.
+ * Calls `update` whenever the list of notices becomes visible, and for each notice that arrives while the
+ * list is visible. At other times, banners and notifications announce new notices.
  */
 export function subscribeToNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
   return services.device.lifecycle.whileVisible(() => {

@@ -23,7 +23,6 @@ const MAX_CONTACTS = 5;
 
 type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
 
-/** A place that already exists. */
 interface EditedPlace {
   /** The fields as they were on the server when the form was opened. */
   fields: PlaceFields;

@@ -62,7 +62,10 @@ export class PlacePictures {
     }
   }
 
-  /** Resolves to the paths on the server. The path of a picture that isn't new is empty. */
+  /**
+   * Uploads the new pictures, and resolves to their paths on the server. The path of an unchanged picture is
+   * empty.
+   */
   async upload(): Promise<Pick<ApplyClubReq, PictureField>> {
     const { logoUrl, coverUrl } = this.form.place;
     const [logo, cover] = await Promise.all([this.uploadIfNew(logoUrl), this.uploadIfNew(coverUrl)]);

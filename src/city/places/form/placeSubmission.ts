@@ -15,7 +15,7 @@ export const placeSubmission: SubmissionKind<JsonObject, true> = {
   send: async (_, place) =>
     (await ClubClub.applyClub(mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), place))) ||
     undefined,
-  // Places under review can't be fetched. Sending one again is harmless, because the server recognizes it.
+  // Places under review can't be fetched, so a place may be sent twice. The server recognizes duplicates.
   findExisting: async () => undefined,
   onSuccess: (services) => services.cache.remove(placeDraftKey(services)),
   onAbandoned: () => showToast(t('placeUnsent')),

@@ -16,7 +16,7 @@ export class PlaceListController implements PageController {
   constructor(
     private readonly services: Services,
     private readonly adminCode: string,
-    /** The places on the City tab, if the user comes from there. They are shown until the server responds. */
+    /** The places that the City tab has already loaded. They are shown until the server responds. */
     private readonly initialPlaces?: PlaceSummary[],
   ) {
     this.places = new PagedList({

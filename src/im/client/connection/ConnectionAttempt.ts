@@ -151,7 +151,7 @@ export class ConnectionAttempt {
 
   /**
    * Writes frames in the order of the calls. `makeFrame` is called after the previous write has finished. If
-   * it returns undefined, nothing is written.
+   * `makeFrame` returns undefined, nothing is written.
    */
   write(makeFrame: () => Uint8Array | undefined): Promise<void> {
     this.writes = this.writes.then(() => this.writeNow(makeFrame));

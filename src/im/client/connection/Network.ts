@@ -10,8 +10,8 @@ const QUERY_TIMEOUT_MS = 5_000;
 const SETTLE_MS = 3_000;
 
 /**
- * In a `regular` check, a change must settle before it counts. The result of an `immediate` check applies at
- * once, because the client is about to connect.
+ * After a `regular` check, a new network counts only if it lasts for `SETTLE_MS`. After an `immediate` check,
+ * it counts at once, because the client is about to connect.
  */
 export type NetworkCheck = 'regular' | 'immediate';
 

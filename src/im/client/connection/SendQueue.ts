@@ -6,8 +6,8 @@ import type { ConnectionHooks } from './ConnectionHooks';
 import { logFailure } from './logFailure';
 
 /**
- * How many times a message is written if the server doesn't acknowledge it. Each connection writes it only
- * once.
+ * The maximum number of times that an unacknowledged message is written. Each connection writes a message
+ * only once.
  */
 const MAX_WRITES = 3;
 /**

@@ -4,14 +4,14 @@ import type { MessageRange } from '../store/History';
 import type { ChannelKey, MessageRecord } from '../store/records';
 
 /**
- * The API calls of the IM client. Unless stated otherwise, they report failures themselves and then resolve
- * to undefined.
+ * The API calls of the IM client. Unless stated otherwise, a failed call reports its error itself and
+ * resolves to undefined.
  */
 export interface ImApi {
   /**
    * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the
-   * sequence number of the last synced message of each conversation. If it is empty, all conversations are
-   * returned.
+   * sequence number of the last synced message of each conversation. If `syncKey` is empty, returns all
+   * conversations.
    */
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;

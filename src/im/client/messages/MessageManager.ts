@@ -67,9 +67,9 @@ export class MessageManager {
   }
 
   /**
-   * Returns a page of a chat's history, and fetches missing messages from the server. If the server can't be
-   * reached, the page contains only stored messages. Before a request, `showStored` is called with the stored
-   * messages up to the first gap.
+   * Returns a page of a chat's history, and fetches missing messages from the server. Before that, calls
+   * `showStored` with the stored messages up to the first gap. If the server can't be reached, the page
+   * contains only stored messages.
    */
   async syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
@@ -209,8 +209,8 @@ export class MessageManager {
     const status = reasonCode;
     if (status !== ACCEPTED) return this.results.onSendResult({ ...message, status });
     const orderSeq = orderSeqOf(messageSeq) || message.orderSeq;
-    // Like the server, use the time at which the message was accepted. The time limit for recalls depends on
-    // it.
+    // Like the server, use the time at which the message was accepted, because the time limit for recalls
+    // starts then.
     const timestamp = Math.floor(this.context.ports.clock.now() / 1000);
     return this.results.onSendResult({ ...message, messageId, messageSeq, orderSeq, timestamp, status });
   }
@@ -240,7 +240,7 @@ export class MessageManager {
     return page;
   }
 
-  /** Fetches and stores messages. Returns how many there were, or undefined after a failure. */
+  /** Fetches and stores messages. Returns the number of fetched messages, or undefined after a failure. */
   private async fetch(range: MessageRange): Promise<number | undefined> {
     const { api, database, events, ports } = this.context;
     const { clearings } = this;

@@ -6,7 +6,7 @@ interface Progress {
   /** Resolves when this message and all earlier ones have been handed to the connection. */
   readonly allHandedOver: Promise<unknown>;
   /**
-   * Resolves when later text messages may be sent. Unlike `allHandedOver`, this doesn't wait for slow
+   * Resolves when later text messages may be sent. Unlike `allHandedOver`, this promise doesn't wait for slow
    * uploads.
    */
   readonly textsAllowed: Promise<unknown>;

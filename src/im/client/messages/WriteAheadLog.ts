@@ -1,7 +1,7 @@
 import type { Preferences } from '../ports';
 import type { MessageRecord } from '../store/records';
 
-/** A message, and whether it was the chat's draft. */
+/** A message. `wasDraft` means that the chat's draft must be deleted once the message is stored. */
 export type LogEntry = [message: MessageRecord, wasDraft?: boolean];
 
 /**

@@ -41,7 +41,7 @@ export class ConversationSync {
   }
 
   /**
-   * Hides the messages that the user has cleared on another device. Returns true if none is left in the chat.
+   * Hides the messages that the user has cleared on another device. Returns true if the chat is then empty.
    */
   private applyClearing(info: ConversationInfo, arrivals: Arrivals): boolean {
     const clearedTo = Number(info.offsetMsgSeq);

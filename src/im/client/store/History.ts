@@ -19,7 +19,7 @@ export interface HistoryRequest extends ChannelKey {
 export interface MessageRange extends ChannelKey {
   /** The first message. 0 means the newest one. */
   start: number;
-  /** The range ends before this message. 0 means no end. */
+  /** The range ends before this message. 0 means that the range has no end. */
   end: number;
   limit: number;
   direction: 'older' | 'newer';

@@ -31,8 +31,8 @@ import { SyncProgress } from './SyncProgress';
 const UNPACKING_MS = 50;
 
 /**
- * The message database of one account. The page calls its public methods through a `StorePort`, which runs
- * each one as a transaction.
+ * The message database of one account. Other code calls the public methods through a `StorePort`, which runs
+ * each call as a transaction.
  */
 export class ImStore {
   private readonly messages: MessageDao;
@@ -82,16 +82,16 @@ export class ImStore {
   }
 
   /**
-   * Stores everything that the chat list, the badges and the settings need. The first sync also brings the
-   * histories of all chats: call `unpackHistories` to store them.
+   * Stores everything that the chat list, the badges and the settings need. The first sync also contains the
+   * histories of all chats, which `unpackHistories` stores later.
    */
   saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
     return this.conversationSync.save(infos);
   }
 
   /**
-   * Stores some of the histories from the first sync. Returns false once none is left. Stops after a short
-   * time, so that other calls can run.
+   * Stores some of the histories from the first sync. Stops after a short time, so that other calls can run.
+   * Returns false once all histories are stored.
    */
   unpackHistories(): boolean {
     const end = performance.now() + UNPACKING_MS;

@@ -43,8 +43,8 @@ export class Inbox {
   ) {}
 
   /**
-   * Stores a batch of live messages. Returns commands and messages with the no-persist flag without storing
-   * them.
+   * Stores a batch of live messages. Commands and messages with the flag `noPersist` are returned, but not
+   * stored.
    */
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
@@ -87,8 +87,8 @@ export class Inbox {
     const extras = infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info));
     this.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
-    // Merge the changes that the phone already knows. A message may have been recalled after the server had
-    // written this reply.
+    // The phone may know changes that are newer than this reply, such as a recall. Merge them into the
+    // messages.
     const stored: MessageRecord[] = [];
     for (const message of this.messages.extras.mergeInto(messages)) {
       stored.push({ ...message, clientMsgNo: this.storeMessage(message, arrivals) });

@@ -76,8 +76,8 @@ class WorkerStore implements StorePort {
   }
 
   /**
-   * Sends a request to the worker. Pages pass MobX observables, which can't be sent, so a plain copy is sent
-   * instead.
+   * Sends a request to the worker. If the arguments contain MobX observables, which can't be sent, sends a
+   * plain copy instead.
    */
   private post(request: Request): void {
     this.worker ??= this.start();

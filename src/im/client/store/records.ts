@@ -51,7 +51,7 @@ export interface MessageRow {
   clientMsgNo: string;
   /** A combination of `MessageSetting` values. */
   setting: number;
-  /** Whether the message is hidden, because the user has deleted it or it is only for other users. */
+  /** True if the user has deleted the message, or if the message is only for other users. */
   isDeleted: boolean;
   viewed: boolean;
   viewedAt: number;

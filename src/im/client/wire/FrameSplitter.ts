@@ -30,7 +30,7 @@ export class FrameSplitter<P extends Packet> {
     this.end += chunk.length;
   }
 
-  /** Returns the next frame, or undefined if its bytes haven't all arrived. */
+  /** Returns the next frame, or undefined if the frame is still incomplete. */
   next(): Uint8Array | undefined {
     const length = this.frameLength();
     if (length === undefined || this.end - this.start < length) return undefined;

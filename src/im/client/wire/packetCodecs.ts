@@ -22,7 +22,7 @@ export function negotiatedVersion(clientVersion: number, serverVersion = clientV
   return Math.min(clientVersion, serverVersion);
 }
 
-/** Writes and reads the fields of one packet type in the order of the protocol. */
+/** Writes and reads the fields of one packet type in the order that the protocol defines. */
 export interface Codec<P extends Packet> {
   encode(writer: PacketWriter, packet: P, version: number): void;
   decode(reader: PacketReader, flags: number, version: number): P;
