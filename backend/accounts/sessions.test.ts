@@ -28,7 +28,7 @@ describe('the API', () => {
     const { id, token } = server.createUser();
     const until = server.backend.now() + 5 * MINUTE;
     server.backend.bans.set(id, 'account', { reason: '发布广告', until });
-    // The app recognises a ban by these words.
+    // The app identifies a ban by these words.
     const message = expect.stringMatching(/发布广告.*禁止使用/);
     await expect(callAs(token)).rejects.toMatchObject({ code: Code.Unknown, rawMessage: message });
     server.clockOffset += 6 * MINUTE;

@@ -30,7 +30,7 @@ describe('an avatar', () => {
     (await server.client(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
 
   test('can be opened only by its owner until it is approved', async () => {
-    // The app recognises by the host name that the picture is under review.
+    // Only the host name tells the app that the picture is under review.
     expect(await avatarFor(anna)).toMatch(/^https:\/\/oss\./);
     expect(await avatarFor(ben)).toMatch(/^https:\/\/oss\./);
     expect(await server.statusOf(await avatarFor(anna))).toBe(200);

@@ -34,7 +34,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
   test('can’t be started without enough Sparks', async () => {
     const poorUser = server.createUser();
     const start = server.client(Call, poorUser.token).startCall({ type: CallDuration.HalfHour, bizId: 'a' });
-    // The app recognises this error by its message.
+    // The app identifies this error by its message.
     await expect(start).rejects.toMatchObject({ rawMessage: '扣费失败' });
   });
 

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { drawLabel } from './drawLabel';
 import { drawTile } from './drawTile';
 
-/** The colour of the map at a position, at a zoom level without streets and names. */
+/** The color of the map at a position, at a zoom level without streets and names. */
 async function colourAt({ lat, lng }: { lat: number; lng: number }): Promise<string> {
   const z = 5;
   const x = ((lng + 180) / 360) * 2 ** z;

@@ -31,7 +31,7 @@ afterEach(async () => {
   await world.end();
 });
 
-/** Real sockets can be slow on a busy machine. */
+/** Waits up to 15 s until the check passes, because real sockets can be slow on a busy machine. */
 const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 const textOf = ({ body }: MessageRecord) => (body as TextContent).text;
 
