@@ -2,8 +2,8 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/cachedReply';
 
 /**
- * Loads data for a page and holds the server's reply. Until the server answers, `reply` is the cached one. If
- * the request fails, the last known reply stays.
+ * Loads data for a page and holds the server's reply. Until the server answers, `reply` contains the cached
+ * reply. If the request fails, the last known reply stays.
  */
 export class CachedQuery<Reply> {
   /** Undefined until a cached reply or the server's reply has been loaded. */

@@ -25,10 +25,7 @@ export const staffIds: readonly number[] = (import.meta.env?.VITE_STAFF_IDS ?? '
   .filter(Boolean)
   .map(Number);
 
-/**
- * Websites that open inside the app: the product's own, and
- * others that are set at build time, separated by commas.
- */
+/** Websites that open inside the app: the product's own website, and others that are set at build time. */
 export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMAINS?.split(',') ?? [])];
 
 /** Domains that serve uploaded files. They are never trusted, because users could upload a web page. */

@@ -28,7 +28,7 @@ export class Backoff {
     tryAgain();
   }
 
-  /** Call this after a success. */
+  /** Call this after a call has succeeded. */
   reset(): void {
     this.delayMs = FIRST_DELAY_MS;
   }

@@ -22,7 +22,7 @@ export function cachedReply<Reply>(call: () => Promise<Reply>): Promise<Reply | 
 
 const cachedReplies = new WeakSet<object>();
 
-/** Whether a reply comes from the cache. Newer data takes precedence over it. */
+/** Whether a reply comes from the cache. Such a reply must not replace newer data. */
 export const isFromCache = (reply: object): boolean => cachedReplies.has(reply);
 
 export async function readReply<Schema extends DescMessage>(
@@ -39,7 +39,7 @@ export function storeReply<Schema extends DescMessage>(
   key: string,
   reply: MessageShape<Schema>,
 ): void {
-  // The time is needed to update relative times such as "3 min ago" when the reply is read.
+  // Store the time, because relative times such as "3 min ago" must be updated when the reply is read.
   const cached = { ...messageToJsonMap(schema, reply), keptAt: Date.now() };
   apiEnvironment().cache.cacheReplyJson(key, cached);
 }

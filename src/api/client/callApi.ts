@@ -16,9 +16,12 @@ import { runWithRetry } from './runWithRetry';
 import { throttle } from './throttle';
 
 export interface ApiCallOptions<Reply> {
-  /** If this is false, no request is sent, and the call resolves as if it had failed. */
+  /** If `guard` is false, the call sends no request and resolves as if it had failed. */
   guard?: boolean;
-  /** Limits how often the method is called, for data that many callers request at once: see `throttle`. */
+  /**
+   * Limits how often the method is called (see `throttle`). Use this for data that many callers request at
+   * once.
+   */
   throttle?: true;
   /**
    * Caches the reply under this key, so that a page can show it immediately when it opens. The reply is
@@ -35,8 +38,8 @@ export interface ApiCallOptions<Reply> {
   /** Sends no headers: a login through WeChat or QQ must not contain the token of an older session. */
   withoutHeaders?: boolean;
   /**
-   * Handlers for errors that the caller expects, by the
-   * server's exact message. The user doesn't see these errors.
+   * Handlers for errors that the caller expects. The keys are the server's exact messages. The user doesn't
+   * see these errors.
    */
   expectedErrors?: Record<string, () => void>;
   /**
@@ -56,7 +59,7 @@ export interface ApiCallOptions<Reply> {
 /** What to do if no reply arrives. The server may or may not have executed the call. */
 export type Unanswered =
   | 'fail without retry'
-  /** Also retries after a timeout. Only for idempotent calls, such as those that set a state. */
+  /** Also retries after a timeout. Use this only for idempotent calls, such as setting a value. */
   | 'retry after timeout'
   /** Throws a ConnectError and shows no message. For callers that retry until the server answers. */
   | 'throw'

@@ -3,7 +3,9 @@ import { untilReachable } from './untilReachable';
 
 const FIRST_RETRY_DELAY_MS = 10_000;
 const MAX_RETRY_DELAY_MS = 60_000;
-/** If a retry fails again this soon, the cause isn't the connection, and the next retry waits longer. */
+/**
+ * If loading fails again within this time, the connection isn't the cause, and the next retry waits longer.
+ */
 const SAME_FAILURE_MS = 30_000;
 
 /** All callers share this retry, so that a single check of the gateway is enough. */

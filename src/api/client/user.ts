@@ -35,7 +35,7 @@ export const User = {
   firstSyncUserInfo: (latitude: number, longitude: number) =>
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
-  /** All functions with a password expect it encrypted with the server's key. */
+  /** All functions that take a password expect the password to be encrypted with the server's key. */
   initPwd: (password: string) => callApi(user.initPwd, { password }, { unanswered: 'retry after timeout' }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
     callApi(user.initProfile, profile, { unanswered: 'retry after timeout' }),

@@ -64,7 +64,7 @@ export class AppLinks {
     });
   }
 
-  /** False for notifications to an account that was logged in on this phone earlier. */
+  /** Returns false if the notification was sent to an account that was logged in on this phone earlier. */
   private isForUser({ query }: AppLink): boolean {
     const to = query.get('to');
     return to === null || to === this.currentUser.profile.imUid;

@@ -72,8 +72,8 @@ export class LocationService {
   }
 
   /**
-   * Resolves with the current position, or with the last known one. Can show the permission dialog, but not
-   * after a refusal: browsers block apps that keep asking.
+   * Resolves with the current position or, if that isn't available, the last known position. Can show the
+   * permission dialog, but not after a refusal, because browsers block apps that keep asking.
    */
   locate(): Promise<Position | undefined> {
     if (this.position && this.ageSeconds < MAX_AGE_SECONDS) return Promise.resolve(this.position);

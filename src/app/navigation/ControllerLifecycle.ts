@@ -10,8 +10,8 @@ export class ControllerLifecycle {
   constructor(readonly controller: PageController) {}
 
   /**
-   * Call this after the view has rendered, and the returned function when the view unmounts. While a page
-   * closes, its view can still mount for the exit animation; the controller then doesn't start.
+   * Call this after the view has rendered, and call the returned function when the view unmounts. The view of
+   * a closing page can still mount for the exit animation, but its controller doesn't start.
    */
   mount(isClosing: boolean): () => void {
     if (this.isMounted) throw new Error('A page has one controller: pass it to the views inside the page');

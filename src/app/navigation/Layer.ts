@@ -151,8 +151,8 @@ export class Layer {
   }
 
   /**
-   * Call this after a view that uses the part's controller has
-   * rendered, and the returned function when the view unmounts.
+   * Call this after a view that uses the part's controller has rendered, and call the returned function when
+   * the view unmounts.
    */
   mountView(part: string): () => void {
     return this.controllers.get(part)!.mount(this.isClosed);

@@ -15,7 +15,9 @@ export type OpenFailure =
   | 'notFound'
   /** The page's code couldn't be loaded. The user stays on the current page. */
   | 'loadFailed'
-  /** The code of a page that replaces all others couldn't be loaded. The user can only retry. */
+  /**
+   * All pages were about to be replaced, but the new page's code couldn't be loaded. The user can only retry.
+   */
   | 'replaceFailed'
   /** Teen mode locks the page. */
   | 'locked';

@@ -36,7 +36,7 @@ export class DeviceInfoService {
 
   private async loadMemoryLevel(): Promise<void> {
     if (this.store.getDouble('device_memory_level') > 0) return;
-    // If the size isn't known, the phone gets the highest level.
+    // If the size of the memory isn't known, the phone gets the highest level.
     const megabytes = await this.nativeBridge.getTotalMemory().catch(() => Number.POSITIVE_INFINITY);
     await this.store.setDouble('device_memory_level', memoryLevel(megabytes / 1024));
   }

@@ -46,7 +46,7 @@ export class PushService {
         () => false,
       );
     if (hasPush) this.push.createChannel(messageChannel).catch(() => {});
-    // If the user refuses, the phone doesn't display notifications, but everything else works.
+    // If the user refuses the permission, the phone doesn't display notifications, but everything else works.
     await this.notifications.requestPermission().catch(() => false);
     await new Promise((resolve) => setTimeout(resolve, TOKEN_UPLOAD_DELAY_MS));
     if (hasPush) this.needsLocalNotifications = !(await this.uploadPushToken());

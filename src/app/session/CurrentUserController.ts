@@ -25,7 +25,7 @@ type AccountPart = keyof typeof accountParts;
 interface LogoutOptions {
   /** The account was deleted on the server, so there is no session left to end there. */
   isAccountDeleted?: boolean;
-  /** Shown on the login page. Set if the user hasn't requested the logout, or has deleted the account. */
+  /** Shown on the login page. Undefined if the user has simply logged out. */
   message?: string;
 }
 
@@ -93,7 +93,6 @@ export class CurrentUserController implements ApiSession {
     return this.token !== '' && this.profile.imUid !== '';
   }
 
-  /** A storage key of this account. */
   userKey<Suffix extends `_${string}`>(suffix: Suffix): `${number}${Suffix}` {
     return `${this.userId}${suffix}`;
   }

@@ -85,7 +85,7 @@ interface StoredKeys {
   is_hidden_user: 'bool';
   my_mbti: 'int';
 
-  /** True shows posts as a list, false as a waterfall. */
+  /** True shows posts as a list, false as tiles in two columns. */
   community_list_style: 'bool';
   near_feed_grid_style: 'bool';
   /** Drafts, pending changes and other unsent data, as JSON. */

@@ -29,8 +29,8 @@ export const MUTATION_DEBOUNCE_MS = 2000;
 const WRITE_DELAY_MS = 100;
 
 /**
- * The logical time of mutations that were confirmed before the app
- * was restarted: after cached replies, before all new requests.
+ * The logical time of mutations that were confirmed before the app was restarted. It is later than cached
+ * replies and earlier than all new requests.
  */
 const PREVIOUS_RUN = FROM_CACHE + 0.5;
 
@@ -191,7 +191,10 @@ export class MutationQueue {
     return sending;
   }
 
-  /** Sends the latest value of a subject, and sends it again if the user changes it in the meantime. */
+  /**
+   * Sends the pending change of a subject. If the user changes the value in the meantime, sends the new value
+   * as well.
+   */
   private async sendLatest(key: string): Promise<void> {
     let mutation = this.pending.get(key);
     while (mutation && !mutation.timer) {

@@ -181,8 +181,8 @@ export class Submissions {
   }
 
   /**
-   * Handles a submission that the app won't send again: checks whether
-   * its item exists, and calls the matching callback of its kind.
+   * Handles a submission that the app won't send again. Checks whether the item exists on the server, and
+   * calls the matching callback.
    */
   private async checkExisting(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
     const { input, firstSentAt, needsManualRetry } = submission;

@@ -1,9 +1,8 @@
 let time = 0;
 
 /**
- * Returns the next timestamp of a logical clock, which orders requests and user
- * actions. (The phone's clock could give both the same time.) Take a timestamp
- * before you send a request, so that its response can't override later changes.
+ * Returns the next timestamp of a logical clock, which orders requests and user actions. Take a timestamp
+ * before you send a request, so that the response can't override later changes.
  */
 export const nextTimestamp = () => ++time;
 

@@ -3,7 +3,7 @@ import { type ContentOf, contentKind, float, int, jsonMap, searchableText, text 
 export const TextContent = contentKind(11, 'text', { text: searchableText('content') });
 export type TextContent = ContentOf<typeof TextContent>;
 
-/** A sticker. `index` is its number in the sticker table, and `data` its name. */
+/** A sticker. `index` is the sticker's number in the table of stickers, and `data` is its name. */
 export const EmojiContent = contentKind(12, 'emoji', { index: int('index'), data: text('data') });
 export type EmojiContent = ContentOf<typeof EmojiContent>;
 

@@ -79,7 +79,7 @@ export class ChatMutations {
       await this.mutationQueue.mutate('read', channelId, { to: { channelType, newestSeq, reader } });
   }
 
-  /** Marks these chats as read, and any chats that a running sync adds. */
+  /** Marks the given chats as read, and also chats that a running sync adds. */
   markAllRead(chats: readonly ConversationRecord[], reader: string): void {
     this.allRead = { timestamp: nextTimestamp(), timeMs: serverNow() };
     for (const chat of chats) void this.markRead(chat, chat.lastMsgSeq, reader);

@@ -13,8 +13,8 @@ type LoginState =
   /** The server's address or the database isn't available. The login is retried when the gateway answers. */
   | 'retrying'
   /**
-   * The server has refused the token, so the login fetches a new one. If the server refuses that one, too,
-   * the login stops until `run` is called again.
+   * The server has refused the token, so the login fetches a new one. If the server also refuses the new
+   * token, the login stops until `run` is called again.
    */
   | 'renewing'
   | 'connected'

@@ -2,7 +2,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import type { ImSession } from '@/app/session/ImSession';
 
-/** Loads the large code of the IM client when a session starts, so that the first screens appear sooner. */
+/** Loads the IM client only when a session starts, because its large code would delay the first screens. */
 export class LazyIm implements ImSession {
   private controller?: ImSession;
 

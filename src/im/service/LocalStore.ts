@@ -47,7 +47,7 @@ export class LocalStore {
   private async openDatabase(): Promise<boolean> {
     const { options, hasUser } = this.login;
     if (!hasUser) return false;
-    // The client only needs a uid to accept messages. It stores them until it has a database.
+    // With a uid, the client already accepts messages, and keeps them until its database is open.
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {

@@ -6,7 +6,9 @@ import {
   type MessageRecord,
 } from '@/im/client/store/records';
 
-/** A page that shows a channel's messages. It is notified after a change was stored in the database. */
+/**
+ * A page that shows a channel's messages. Its callbacks run after a change has been stored in the database.
+ */
 export interface OpenChat {
   /** The user can see the newest message, so new messages count as read immediately. */
   readonly isWatched?: boolean;

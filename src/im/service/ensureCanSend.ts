@@ -3,8 +3,8 @@ import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { imOf } from './imOf';
 
 /**
- * Returns whether the user can send messages. If another device uses the account, offers to take it back. If
- * the user is banned from chats, says until when.
+ * Returns whether the user can send messages. If another device uses the account, offers to take the account
+ * back. If the user is banned from chats, shows when the ban ends.
  */
 export async function ensureCanSend(services: Services): Promise<boolean> {
   if (!(await imOf(services).offerToReclaimSession())) return false;

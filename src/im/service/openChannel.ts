@@ -3,7 +3,7 @@ import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { systemChannelOf } from './systemChannels';
 
-/** If another chat is on top, the new one replaces it. */
+/** If the user is already in a chat, the new chat replaces it. */
 const options = { replaceCurrent: true };
 
 /** Opens the page of a conversation. With `clientMsgNo`, a chat opens at this message. */
