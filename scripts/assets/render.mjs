@@ -10,7 +10,7 @@ const here = (path) => new URL(path, import.meta.url);
 const assets = here('../../assets/');
 
 const colours = {
-  text: '#141519', // the app's code replaces it with the theme's colours
+  text: '#141519', // the app's code replaces it with the theme's colors
   both: '#7F848E', // readable in both themes
   dark: '#505259',
   light: '#B1B1B3',

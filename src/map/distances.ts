@@ -61,7 +61,6 @@ export function formatDistanceFromMe(
   return kilometres > MAX_SHOWN_KM && !showFar ? '' : `${kilometres.toFixed(2)}km`;
 }
 
-/** Five decimals are precise to about 1 m. */
 export const roundToMetre = ({ latitude, longitude }: Position): Position => ({
   latitude: Number(latitude.toFixed(5)),
   longitude: Number(longitude.toFixed(5)),
