@@ -4,7 +4,10 @@ import { texts } from '@/app/texts/texts';
 
 type Names = Readonly<Record<string, string>>;
 
-/** Maps Chinese names, some of them with a region code, to English names. Undefined until they are loaded. */
+/**
+ * Maps the Chinese names of regions to English names. Some keys also contain a region code. Undefined until
+ * the names are loaded.
+ */
 const englishNames = observable.box<Names | undefined>(undefined, { deep: false });
 const loadingNames = new SingleFlight(async () => {
   const { default: table } = await import('./englishNames.json');
@@ -12,10 +15,10 @@ const loadingNames = new SingleFlight(async () => {
 });
 
 /**
- * Translates the Chinese name of a country, province or city into the app's
- * language. Profiles and the server only use Chinese names. Returns the Chinese name
- * until the translations have loaded; then the views re-render. Pass the region code
- * if several regions have the same Chinese name, such as São Paulo and Saint Paul.
+ * Translates the Chinese name of a country, province or city into the app's language. Returns the Chinese
+ * name until the translations are loaded.
+ *
+ * Pass the region code if several regions have the same Chinese name, such as São Paulo and Saint Paul.
  */
 export function regionName(name: string, code = ''): string {
   if (texts.language === 'zh' || !name) return name;

@@ -8,7 +8,7 @@ import type { ThumbnailOf } from '@/ui_kit/viewer/ViewerStage';
 import styles from './ImageGrid.module.css';
 import { gridWidth, singlePhotoSize, squareSides } from './photoLayout';
 
-// In design units.
+// In units of 1/375 of the screen width.
 const MAX_PHOTO_WIDTH = 300;
 const MAX_VIDEO_WIDTH = 310;
 

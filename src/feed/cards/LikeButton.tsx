@@ -7,7 +7,7 @@ import { labelWithCount } from './labelWithCount';
 interface LikeButtonProps extends PressableProps {
   isLiked: boolean;
   count: number;
-  /** In design units. */
+  /** In units of 1/375 of the screen width. */
   iconSize: number;
 }
 

@@ -10,7 +10,6 @@ interface PlaceLinkProps {
   textsClassName?: string;
 }
 
-/** The logo, name and address of a post's place. Tapping them opens the place. */
 export const PlaceLink = ({ place, className, textsClassName }: PlaceLinkProps) => (
   <Pressable
     className={className}

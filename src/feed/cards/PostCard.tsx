@@ -29,7 +29,7 @@ export interface PostCardOptions {
   isOwnList?: boolean;
 }
 
-/** A post in a list, or a forward (a post that a user has shared on their own profile). */
+/** A post in a list. Forwarded posts have an additional header. */
 export const PostCard = observer(function PostCard(props: PostCardOptions & { postId: number }) {
   const { postId, canUnlike = false, profileUserId, isOwnList = false } = props;
   const posts = usePostStore();
@@ -103,7 +103,7 @@ function PostDate({ releaseTime }: { releaseTime: string }) {
 interface ForwardHeaderProps {
   post: Post;
   forward: Forward;
-  /** Shows the post's author ("Forwarded Ann") instead of the forwarder ("Ann Forwarded"). */
+  /** Shows whose post was forwarded ("Forwarded Ann") instead of who forwarded it ("Ann Forwarded"). */
   namesAuthor: boolean;
   isPostHidden: boolean;
 }
@@ -113,7 +113,7 @@ const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps)
   const { forwarderId } = forward;
   const { isSelf: isOwnForward } = usePeople().get(forwarderId);
   const userId = namesAuthor ? post.authorId : forwarderId;
-  // Lets users delete their own forward if the forwarded post is hidden.
+  // The button opens a menu in which the user can delete the forwarded post.
   const hasMoreButton = isPostHidden && isOwnForward;
   return (
     <div className={styles.forward}>

@@ -16,7 +16,6 @@ interface PostHeadProps {
   isOnAuthorProfile: boolean;
 }
 
-/** A post's author, distance, time and region, and a follow button unless the user follows the author. */
 export const PostHead = observer(function PostHead(props: PostHeadProps) {
   const { post, releaseTime, isOnAuthorProfile } = props;
   const { store } = useServices();

@@ -4,7 +4,7 @@ import { keepSignWithWord } from '@/ui_kit/richtext/keepSignWithWord';
 import styles from './TextCover.module.css';
 import { fitFontSize } from './textFit';
 
-/** The size of `.text` in the style sheet, in design units. */
+/** The size of `.text` in the style sheet, in units of 1/375 of the screen width. */
 const TEXT_BOX = { width: 132, height: 138, maxLines: 5, lineHeight: 1.3 };
 const FONT_SIZES = { largest: 32, smallest: 12 };
 /** Text that is shorter than this may not fill a line, so it is centered. */

@@ -33,7 +33,6 @@ export function WaterfallCover({ post, picture }: WaterfallCoverProps) {
   );
 }
 
-/** The place of a post. Tapping the tag opens the place. */
 function PlaceTag({ place }: { place: PostPlace }) {
   const open = () => openNamedRoute('/nearby_club_index', { clubId: place.clubId });
   return (

@@ -18,13 +18,15 @@ import styles from './WaterfallItem.module.css';
 
 interface WaterfallItemProps {
   tile: Tile;
-  /** Whether the tile appears with an animation, because a refresh has just added the post. */
+  /** Whether a refresh has just added the post. The tile then appears with an animation. */
   isNew: boolean;
 }
 
 /**
- * A post or forward as a tile of the waterfall (a grid with two columns). A tap opens the post, and a long
- * press likes it. Scrolling renders dozens of tiles, so keep the number of elements and components low.
+ * A post as a tile of the waterfall (a grid with two columns). A tap opens the post, and a long press likes
+ * it.
+ *
+ * Scrolling renders dozens of tiles, so keep the number of elements and components low.
  */
 export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: WaterfallItemProps) {
   const { id, column, top, height } = tile;

@@ -1,4 +1,4 @@
-// All sizes are in design units.
+// All sizes are in units of 1/375 of the screen width.
 
 interface Size {
   width: number;

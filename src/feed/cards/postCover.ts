@@ -17,12 +17,15 @@ export function coverOf({ type, images, video }: Post, isOwnPost: boolean): Cove
   return { url: video.coverUrl, width: video.coverWidth, height: video.coverHeight };
 }
 
-// In design units.
+// In units of 1/375 of the screen width.
 const COVER_WIDTH = 180;
 const MIN_COVER_HEIGHT = 125;
 const MAX_COVER_HEIGHT = 240;
 
-/** Returns the height of a cover in a tile, in design units. Very tall or very wide covers are cropped. */
+/**
+ * Returns the height of a tile's cover, in units of 1/375 of the screen width. Very tall or very wide covers
+ * are cropped.
+ */
 export function coverHeight({ width, height }: Cover): number {
   if (width === 0 || height === 0) return COVER_WIDTH;
   const fullHeight = (COVER_WIDTH * height) / width;

@@ -2,7 +2,8 @@ import type { PostStore } from '../store/PostStore';
 import { coverHeight, coverOf } from './postCover';
 import { textWidth } from './textFit';
 
-// Sizes in design units. They must match the style sheets of `WaterfallItem` and `TextCover`.
+// These sizes are in units of 1/375 of the screen width. They must match the style sheets of `WaterfallItem`
+// and `TextCover`.
 const TEXT_COVER_HEIGHT = 240;
 const PADDING = 8;
 const ROW_GAP = 6;

@@ -12,14 +12,14 @@ import type { PostEntry, PostStore } from '../store/PostStore';
 import { usePostStore } from '../store/postStoreOf';
 import { type SettingSheet, settingSheets } from './settingSheets';
 
-/** Opens the menu of a post or forward. Resolves to `{ isDelete: true }` if the user has deleted it. */
+/** Opens the menu of a post. Resolves to `{ isDelete: true }` if the user has deleted the post. */
 export function openPostMoreSheet(entry: PostEntry): Promise<{ isDelete: true } | undefined> {
   return showRoundedBottomSheet(<PostMoreSheet entry={entry} />);
 }
 
 /**
- * Authors can change or delete their post. Other users can report the post, and delete their own forward of
- * it.
+ * Authors can change or delete their posts, and users can delete a post that they have forwarded. All other
+ * users can only report the post.
  */
 const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
   const posts = usePostStore();

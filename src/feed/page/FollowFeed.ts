@@ -8,7 +8,7 @@ import { makePostList } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
 
-/** The posts and forwards of followed users. */
+/** The posts that followed users have published or forwarded. */
 export class FollowFeed {
   readonly list: PagedList<number>;
   /**
@@ -16,7 +16,7 @@ export class FollowFeed {
    * was loaded.
    */
   private isStale = false;
-  /** The ids of users who were unfollowed since the app started. */
+  /** The ids of people whom the user has unfollowed since the app started. */
   private readonly unfollowed = observable.set<number>();
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
@@ -74,8 +74,8 @@ export class FollowFeed {
   }
 
   /**
-   * Posts and forwards of an unfollowed user are hidden immediately, but stay in the loaded list. If the user
-   * follows that person again, the posts reappear in the same place.
+   * Posts of an unfollowed user are hidden immediately, but stay in the loaded list. If the user follows that
+   * person again, the posts reappear in the same place.
    */
   private isFollowed(postId: number): boolean {
     const { forward, post } = this.posts.entry(postId) ?? {};

@@ -63,10 +63,7 @@ export class PublicFeed implements RefreshableList {
     return this.isLoading && this.endState !== 'ended' ? 'loading' : this.endState;
   }
 
-  /**
-   * Whether the visible posts stay in place when others are added above them. Animated posts push the visible
-   * ones down.
-   */
+  /** False while new posts appear with an animation, because these posts push the visible ones down. */
   get holdsAtTop(): boolean {
     return this.newIds.size === 0;
   }
@@ -75,7 +72,7 @@ export class PublicFeed implements RefreshableList {
     return this.loaded && this.items.length === 0;
   }
 
-  /** Shows the cached posts of the last visit, and adds more posts above them. */
+  /** Shows the cached posts first, and then adds more posts above them. */
   async start(): Promise<void> {
     await this.loadExclusively(async () => {
       await this.restoreLastVisit();

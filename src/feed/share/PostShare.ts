@@ -17,7 +17,7 @@ import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
 import { forwardSubmission } from './forwardSubmission';
 
-/** Shares a post: as a forward on the user's own profile, as a card in chats, and as a link in other apps. */
+/** Shares a post: on the user's own profile, as a card in chats, or as a link in other apps. */
 export class PostShare implements PageController {
   readonly share: ShareController;
   private readonly posts: PostStore;

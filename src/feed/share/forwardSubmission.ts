@@ -6,12 +6,15 @@ import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
 /**
- * If the response to a forward gets lost, the app looks for the forward among this many of the user's latest
- * posts.
+ * If the server's response gets lost, the app looks for the forwarded post among this many of the user's
+ * latest posts.
  */
 const SEARCHED_POSTS = 20;
 
-/** Forwards a post to the user's own profile. Takes the id of the post and returns the id of the forward. */
+/**
+ * Forwards a post to the user's own profile. Takes the id of the original post and returns the id of the
+ * forwarded post.
+ */
 export const forwardSubmission: SubmissionKind<number, number> = {
   name: 'forward',
   send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,

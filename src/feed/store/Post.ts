@@ -33,22 +33,22 @@ export interface Post extends SharedFields {
   readonly type: PostType;
   readonly authorId: number;
   readonly place?: PostPlace;
-  /**
-   * Empty if only a forward of the post is loaded, because forwards don't contain the time of the original
-   * post.
-   */
+  /** Empty if the app has loaded only a forwarded version of the post, which has a different time. */
   readonly releasedAt: TimeOrLabel;
   /** Maps the names of mentioned people to their user ids. Missing until the post's details are loaded. */
   readonly mentions?: Record<string, number>;
   readonly ipRegion?: string;
 }
 
-/** Whether only a forward of the post is loaded, so that the post's own details are missing. */
+/**
+ * Whether some details of the post are missing, because the app has loaded only a forwarded version of the
+ * post.
+ */
 export const isIncomplete = ({ releasedAt }: Post) => releasedAt === '';
 
 /**
- * A post that a user has shared on their own profile. The forward has its own id and time. Everything else
- * belongs to the forwarded post.
+ * A post that a user has forwarded to their own profile. It has its own id and time, but shows the content of
+ * the original post.
  */
 export interface Forward {
   readonly postId: number;
@@ -60,11 +60,13 @@ export interface Forward {
 /** The relation between the signed-in user and another user. */
 export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 
-/** Returns the id of the post that an entry of a list shows. For a forward, this is the forwarded post. */
+/**
+ * For a forwarded post, returns the id of the original post. For any other post, returns the post's own id.
+ */
 export const shownPostId = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) =>
   sourceId || postId;
 
-/** Converts an entry of a list. For a forward, the result is the forwarded post. */
+/** Converts a post from the server's lists. For a forwarded post, returns the original post. */
 export function postFromListed(info: PostPublicInfo, known?: Post): Post {
   const postId = shownPostId(info);
   const isForward = postId !== info.postId;

@@ -13,7 +13,7 @@ export class PostRevalidator {
     private readonly signal: AbortSignal,
   ) {}
 
-  /** Call this whenever a copy of the post is rendered. */
+  /** Call this when the page shows a stored copy of the post. */
   async revalidate(postId: number): Promise<void> {
     if (postId === 0 || this.signal.aborted || this.checkedIds.has(postId)) return;
     this.checkedIds.add(postId);

@@ -26,7 +26,7 @@ const author = { userId: 3, nickname: '南风' };
 
 const POST = 10;
 const OTHER_POST = 11;
-/** A forward of `POST`. */
+/** The id of `POST` after another user has forwarded it. */
 const FORWARD = 20;
 
 const content = { sourceId: POST, author, content: '早', likeCount: 4, forwardCount: 3 };
@@ -45,7 +45,7 @@ const failWithNotFound = () => {
   throw new ConnectError('该动态已删除或不可见', Code.NotFound);
 };
 
-/** Creates a store that has loaded a post, a forward of that post, and another post. */
+/** Creates a store that has loaded `POST`, `FORWARD` and `OTHER_POST`. */
 async function createFilledStore(
   service: Partial<ServiceImpl<typeof PostService>> = {},
   withheld?: WithheldPosts,

@@ -17,13 +17,13 @@ import { checkPostVisibility, type Visibility } from './permissions';
 import { changesLayout, optimisticPostUpdates, type PostSetting } from './postUpdates';
 import { WithheldPosts } from './WithheldPosts';
 
-/** An entry of a list: a post, or a forward together with the forwarded post. */
+/** A post in a list. If the post was forwarded, `forward` says who forwarded it and when. */
 export interface PostEntry {
   post: Post;
   forward?: Forward;
 }
 
-/** A post or forward that the user has published. */
+/** A post that the user has published or forwarded. */
 export interface Published {
   postId: number;
   /** The id of the place where the post was published, or 0 if there is none. */
@@ -61,12 +61,12 @@ export class PostStore {
     mutationQueue.onRefused('like', (postId) => this.loadDetail(postId, { silent: true }));
   }
 
-  /** Returns a post by its own id. Use `entry` for ids that may belong to a forward. */
+  /** Returns an original post by its id. To find a forwarded post by its own id, use `entry`. */
   post(postId: number): Post | undefined {
     return this.posts.get(postId);
   }
 
-  /** Returns the list entry for the id of a post or forward. */
+  /** Returns a post as it appears in lists. Also accepts the id of a forwarded post. */
   entry(postId: number): PostEntry | undefined {
     const forward = this.forwards.get(postId);
     const post = this.posts.get(this.sourceIdOf(postId));
@@ -78,7 +78,10 @@ export class PostStore {
     return this.layoutChanges.get() + this.people.followChanges.get() + this.withheld.version.get();
   }
 
-  /** Whether lists leave out a post: the user has deleted it, or its author or forwarder is hidden. */
+  /**
+   * Whether lists leave out a post. They leave out posts that the user has deleted, and posts that were
+   * written or forwarded by hidden people, such as blocked users.
+   */
   isRemovedFromLists(postId: number): boolean {
     const { deleted, people } = this;
     // Usually nothing is hidden. Return early, so that lists don't have to observe each of their posts.
@@ -99,8 +102,8 @@ export class PostStore {
   }
 
   /**
-   * Whether the user may see a post or forward. This combines the server's last answer, which may come from
-   * an earlier run of the app, with later changes on the phone.
+   * Whether the user may see a post. This depends on the server's last answer and on what the user has done
+   * since then, such as blocking the author.
    */
   visibility(postId: number): Visibility {
     const sourceId = this.sourceIdOf(postId);
@@ -146,8 +149,8 @@ export class PostStore {
     };
     const detail = await FeedPost.getDetail(postId, { onMissing, silent });
     if (detail) this.mergeDetail(detail, requestedAt);
-    // Right after the user has published a post, the server may not find the post yet. Don't hide it in that
-    // case.
+    // Right after the user has published a post, the server may not find the post yet, so don't hide the
+    // user's own posts.
     const isOwn = this.people.get(this.post(postId)?.authorId ?? 0).isSelf;
     if (isMissing && !isOwn) this.withheld.merge(postId, 'postGone', requestedAt);
     return detail !== undefined || isMissing;
@@ -208,11 +211,11 @@ export class PostStore {
     void this.loadDetail(info.postId, { silent: true });
   }
 
-  /** Adds a forward that the user has just published to the top of the lists that it belongs to. */
+  /** Adds a post that the user has just forwarded to the top of the lists that it belongs to. */
   addForward(forward: Forward): void {
     const { postId, sourceId } = forward;
     const source = this.post(sourceId);
-    // Without the forwarded post, the forward can't be shown. It will appear when a list has loaded both.
+    // The forwarded post can't be shown without the original post. Both will appear when a list loads them.
     if (!source) return;
     runInAction(() => {
       this.patch(sourceId, { forwardCount: source.forwardCount + 1 });
@@ -245,7 +248,9 @@ export class PostStore {
     void this.loadDetail(postId);
   }
 
-  /** Returns the id of the forwarded post if `postId` belongs to a forward, and otherwise `postId` itself. */
+  /**
+   * For a forwarded post, returns the id of the original post. For any other post, returns `postId` itself.
+   */
   private sourceIdOf(postId: number): number {
     return this.forwards.get(postId)?.sourceId ?? postId;
   }
@@ -281,8 +286,8 @@ export class PostStore {
     requestedAt: number,
   ): void {
     const { postId, status, authorId } = received;
-    // The server may send only the status of a deleted post. Keep the other fields, because forwards of the
-    // post still show its author.
+    // The server may send only the status of a deleted post. Keep the other fields, because lists still show
+    // the author if somebody has forwarded the post.
     const isDeleted = this.post(postId) && status >= PostStatus.RECYCLED_BY_AUTHOR;
     this.posts.merge(postId, isDeleted ? { status } : received, requestedAt);
     if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);

@@ -47,7 +47,8 @@ export class WithheldPosts {
     this.requestedAt.set(postId, requestedAt);
     if (visibility === (this.reason(postId) ?? 'ok')) return;
     runInAction(() => {
-      // Deleting the old entry first moves the post to the end of the map. Only the last entries are stored.
+      // Delete the old entry first, so that the post moves to the end of the map. Only the last `MAX_STORED`
+      // entries are stored.
       this.reasons.delete(postId);
       if (visibility !== 'ok') this.reasons.set(postId, visibility);
       this.version.set(this.version.get() + 1);

@@ -3,7 +3,8 @@ import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 
 /**
- * Opens a post, and scrolls to a comment if there is a `commentId`. `postId` can't be the id of a forward.
+ * Opens a post, and scrolls to a comment if there is a `commentId`. For a forwarded post, pass the id of the
+ * original post.
  */
 export function openPostPage(postId: number, type: PostType, commentId = 0) {
   const route = type === PostType.VIDEO ? '/community_post_video' : '/community_post_image';

@@ -6,7 +6,6 @@ import type { Post } from './Post';
 /** The settings that authors can change after publishing. */
 export type PostSetting = 'visible' | 'replyPerm' | 'freeDownload';
 
-/** The fields that change when the user likes or unlikes a post or a comment. */
 export const likeChanges = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) => ({
   like,
   likeCount: before.likeCount + Number(like) - Number(before.like),

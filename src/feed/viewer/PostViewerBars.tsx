@@ -65,7 +65,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: { vie
   );
 });
 
-/** Loads the details of a post if only a forward of it is loaded. */
+/** Loads the missing details of a post if the app has loaded only a forwarded version of the post. */
 function useCompletePost(postId: number): void {
   const posts = usePostStore();
   const post = posts.post(postId);

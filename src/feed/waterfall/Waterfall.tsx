@@ -71,7 +71,7 @@ function useGradualRendering(tiles: readonly Tile[], isVisible: (tile: Tile) => 
 interface TileAnchorOptions {
   scroller: RefObject<HTMLElement | null>;
   layout: WaterfallLayout;
-  /** The top of the viewport within the waterfall, in design units. */
+  /** The top of the viewport within the waterfall, in units of 1/375 of the screen width. */
   visibleTop: number;
   updateRange: RefObject<() => void>;
   holdsAtTop: boolean;

@@ -1,13 +1,13 @@
 export interface Tile {
   readonly id: number;
   readonly column: number;
-  /** From the top of the waterfall, in design units. */
+  /** The distance from the top of the waterfall, in units of 1/375 of the screen width. */
   readonly top: number;
   readonly height: number;
 }
 
 const COLUMNS = 2;
-/** In design units. */
+/** In units of 1/375 of the screen width. */
 const GAP = 5;
 
 /**

@@ -143,13 +143,16 @@ export class MapCamera implements View {
     for (const listener of this.listeners) listener(cause);
   }
 
-  /** Converts pixels from the map's upper left corner to a point of the world. */
+  /**
+   * Converts a position on the screen to a point on the map. `x` and `y` are in pixels from the map's upper
+   * left corner.
+   */
   pointAt(x: number, y: number): WorldPoint {
     const { centre, worldSize, width, height } = this;
     return { x: centre.x + (x - width / 2) / worldSize, y: centre.y + (y - height / 2) / worldSize };
   }
 
-  /** Converts a point of the world to pixels from the map's upper left corner. */
+  /** Converts a point on the map to a position on the screen, in pixels from the map's upper left corner. */
   toScreen({ x, y }: WorldPoint): { x: number; y: number } {
     const { centre, worldSize, width, height } = this;
     return {

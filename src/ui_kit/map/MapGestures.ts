@@ -57,7 +57,10 @@ export class MapGestures {
   private grip?: Grip;
   /** The user is dragging or zooming, not just touching the map. */
   private isActive = false;
-  /** The touch is the second one of a double tap. A tap zooms in by one level, and a drag zooms freely. */
+  /**
+   * Whether the current touch is the second tap of a double tap. If the user lifts the finger, the map zooms
+   * in by one level. If the user drags, the zoom follows the finger.
+   */
   private isSecondTap = false;
   /** The map glides on after a fast drag. */
   private isGliding = false;
@@ -102,8 +105,8 @@ export class MapGestures {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    // The primary pointer is the first finger on the screen. If other fingers are still stored, the browser
-    // hasn't reported that they were lifted.
+    // The primary pointer is the first finger on the screen. All other stored fingers are outdated: the
+    // browser never reported that they were lifted.
     if (event.isPrimary) this.fingers.clear();
     this.fingers.set(event.pointerId, event);
     this.startGesture();
@@ -115,7 +118,8 @@ export class MapGestures {
     if (event.buttons === 0) return this.onPointerUp(event);
     this.fingers.set(event.pointerId, event);
     this.moveGesture();
-    // Without the capture, the map would get no more events if the marker below the finger is removed.
+    // Capture the pointer, so that the map receives further events even if the marker below the finger is
+    // removed.
     if (this.isActive) this.element.setPointerCapture(event.pointerId);
   };
 

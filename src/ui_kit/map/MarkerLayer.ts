@@ -48,7 +48,7 @@ export class MarkerLayer {
     };
   }
 
-  /** Moves the layer, which contains all markers, to the camera's current view. */
+  /** Moves the element that contains all markers, so that the markers match the camera's current view. */
   draw(layer: HTMLElement): void {
     const { centre, worldSize } = this.camera;
     const isAnchorTooFar = Math.abs(centre.x - this.anchor.x) * worldSize > MAX_OFFSET_PX;

@@ -10,8 +10,8 @@ const RETRY_DELAY_MS = 5000;
 /** The number of images that stay cached for tiles that come back into view. */
 const CACHE_SIZE = 64;
 /**
- * Below the sharp tiles lies a coarse overview, which is visible where sharp tiles are still loading. It is
- * `OVERVIEW_LEVELS` zoom levels coarser, and `OVERVIEW_SCALE` times as wide and high as the view.
+ * While sharp tiles are loading, a blurry overview is visible behind them. Its zoom level is lower by
+ * `OVERVIEW_LEVELS`, and it is `OVERVIEW_SCALE` times as wide and high as the view.
  */
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
@@ -136,7 +136,9 @@ export class TileLayer {
   }
 }
 
-/** Decodes the image before it is shown, because it could otherwise flash or delay a frame. */
+/**
+ * Decodes the image before it is shown. Otherwise, the image could flash, or the browser could skip a frame.
+ */
 async function decodeImage(file: Blob): Promise<HTMLElement> {
   const image = new Image();
   image.alt = '';

@@ -19,7 +19,9 @@ interface TileRange {
 
 const NO_TILES: TileRange = { left: 0, right: -1, top: 0, bottom: -1 };
 
-/** The tiles of one zoom level, in one element, which the browser moves and scales as a whole. */
+/**
+ * The tiles of one zoom level. They share one element, so that the browser can move and scale them together.
+ */
 export class TileLevel {
   readonly element = document.createElement('div');
   /** The tiles in view, starting with those in the middle. */

@@ -73,7 +73,7 @@ function trackSize(map: HTMLElement, camera: MapCamera): () => void {
   return () => resizeObserver.disconnect();
 }
 
-/** Draws now and whenever the camera has moved, but at most once per frame. Returns a disposer. */
+/** Calls `draw` now and whenever the camera has moved, but at most once per frame. Returns a disposer. */
 function drawOnMove(camera: MapCamera, draw: () => void): () => void {
   let scheduledFrame: number | undefined;
   const drawScheduled = () => {

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 
-/** In design units. */
+/** In units of 1/375 of the screen width. */
 export const DRAWER_WIDTH = 299;
 
 /** The state of the drawer beside the main content. */
@@ -36,7 +36,7 @@ export class SlidingPanelState {
     this.isOpen = position >= 0.5;
   }
 
-  /** Opens or closes the drawer after a drag. `speed` is in design units per second. */
+  /** Opens or closes the drawer after a drag. `speed` has the unit of `DRAWER_WIDTH`, per second. */
   endDrag(position: number, speed: number) {
     const wasMoved = position !== 0;
     if (!wasMoved) return;

@@ -5,7 +5,6 @@ import { AppButton } from '../buttons/AppButton';
 import { useAutoRetry } from '../feedback/useAutoRetry';
 import styles from './EmptyPlaceholder.module.css';
 
-/** Shown instead of an empty list. */
 export const EmptyPlaceholder = observer(function EmptyPlaceholder({ text }: { text?: string }) {
   return (
     <Picture testId="empty_placeholder">

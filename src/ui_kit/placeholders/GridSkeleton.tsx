@@ -11,7 +11,6 @@ interface GridSkeletonProps {
   className?: string;
 }
 
-/** The placeholder for a grid of pictures in three columns. */
 export function GridSkeleton({
   count,
   radius,

@@ -4,7 +4,6 @@ import { ListSkeleton } from './ListSkeleton';
 import styles from './PageSkeletons.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-/** Shown while a place's page is loading. */
 export function InfoPageSkeleton() {
   return (
     <div className={styles.info} aria-busy>

@@ -2,7 +2,7 @@ import { r, w } from '../layout/units';
 import styles from './SkeletonBox.module.css';
 
 interface SkeletonBoxProps {
-  /** In design units. By default, the size comes from the layout. */
+  /** In units of 1/375 of the screen width. By default, the size comes from the layout. */
   width?: number;
   height?: number;
   radius?: number;

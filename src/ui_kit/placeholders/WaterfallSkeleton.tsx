@@ -1,7 +1,7 @@
 import { SkeletonBox } from './SkeletonBox';
 import styles from './WaterfallSkeleton.module.css';
 
-/** The heights of the tiles in each column, in design units. */
+/** The heights of the tiles in each column, in units of 1/375 of the screen width. */
 const COLUMNS = [
   [180, 200, 200, 180, 200, 240],
   [240, 240, 240, 240, 240, 240],

@@ -63,7 +63,10 @@ export class CellDrag {
     });
   }
 
-  /** Removes all transforms and returns the slot under the cell. The caller has to render the new order. */
+  /**
+   * Ends the drag. Removes all transforms and returns the slot in which the cell was dropped. The caller has
+   * to render the new order.
+   */
   end(): number {
     cancelAnimationFrame(this.frame);
     const dragged = this.cells[this.from]!;

@@ -23,7 +23,7 @@ interface ExpandableTextProps extends MarkupOptions {
   onExpand?: () => void;
   /** Also called with false when an expanded text is unmounted. */
   onToggle?: (expanded: boolean) => void;
-  /** Can set `--toggle-size`, the font size of the toggle. */
+  /** This class can set the CSS variable `--toggle-size` to change the font size of the toggle. */
   className?: string;
 }
 

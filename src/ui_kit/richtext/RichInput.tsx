@@ -17,7 +17,7 @@ interface RichInputProps {
   action?: HTMLAttributes<HTMLElement>['enterKeyHint'];
   /** Called on Enter. By default, Enter starts a new line. */
   onSubmit?: () => void;
-  /** Can set `--topic`, the color of topics. */
+  /** This class can set the CSS variable `--topic` to change the color of topics. */
   className?: string;
   testId?: string;
 }

@@ -33,9 +33,8 @@ export class RichInputState {
   /** The state before the input method started to compose the current word. */
   private beforeComposition?: Snapshot = undefined;
   /**
-   * The state after the keyboard has deleted a space. When the user types two spaces, keyboards delete the
-   * first space and insert ". ". This state restores a mention or topic that was deleted together with the
-   * space.
+   * When the user types two spaces, keyboards delete the first one and insert ". ". Deleting a space can also
+   * delete the mention or topic before the space. This state is used to restore the mention or topic.
    */
   private spaceDeletion?: Snapshot & { at: number } = undefined;
   private history = new UndoHistory();
@@ -61,8 +60,8 @@ export class RichInputState {
   }
 
   /**
-   * The text in which the app searches for blocked words. Mentions are left out, because the user can't
-   * choose other people's names.
+   * The text to check for blocked words. Mentions are left out, because the user can't change other people's
+   * names.
    */
   get textWithoutMentions(): string {
     return this.pieces.map(({ kind, text }) => (kind === 'mention' ? ' ' : text)).join('');
@@ -147,8 +146,8 @@ export class RichInputState {
   }
 
   /**
-   * Applies the composed word as one change. Until the composition ends, the app doesn't change the text,
-   * because that would interrupt the input method.
+   * Applies the composed word as one change. The app doesn't change the text before the composition ends,
+   * because a change would cancel the composition.
    */
   endComposing(text: string, caret: number): void {
     this.restore(this.beforeComposition);

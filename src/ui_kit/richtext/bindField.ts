@@ -44,7 +44,8 @@ class FieldBinding {
     const { text, tokens, start, end, isComposing } = this.input;
     const isCurrent = isComposing ? readText(field) === text : isUpToDate(field, text, tokens);
     if (!isCurrent) renderText(field, text, tokens);
-    // The browser scrolls only to the bottom of the letters, which cuts off the rest of the last line.
+    // The browser doesn't scroll far enough to show the whole last line, so scroll to the bottom if the caret
+    // is at the end.
     if (end === text.length) field.scrollTop = Number.MAX_SAFE_INTEGER;
     highlightTokens(field, tokens);
     // Setting the selection would also focus the field.
@@ -99,7 +100,8 @@ class FieldBinding {
     this.on('compositionstart', () => input.startComposing());
     this.on('compositionend', () => input.endComposing(readText(field), caret()));
     this.on('beforeinput', (event) => {
-      // Some keyboards paste from their own clipboard as "insertText". Only pasted text has line breaks.
+      // Some keyboards paste from their own clipboard as "insertText". Treat text with a line break as
+      // pasted, because typed text never contains one.
       const isPaste = event.inputType === 'insertText' && event.data?.includes('\n');
       const edit = customEdits[isPaste ? 'insertFromPaste' : event.inputType];
       if (!edit) return;

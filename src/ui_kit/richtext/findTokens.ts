@@ -13,7 +13,10 @@ export interface Token {
 
 export const ALL_TOKEN_KINDS = ['mention', 'topic', 'sticker'] as const satisfies Token['kind'][];
 
-/** Mentions become tokens when the user types a space after them, topics also after a line break. */
+/**
+ * A mention becomes a token when the user types a space after it. A topic also becomes a token when the user
+ * types a line break after it.
+ */
 const patterns = {
   mention: (mentions: Mentions) => `@(${namePattern(mentions)}) `,
   topic: () => `${TOPIC_PATTERN}(?: |(?=\\s))`,

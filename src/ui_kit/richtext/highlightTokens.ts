@@ -3,7 +3,10 @@ import type { Token } from './findTokens';
 
 const highlightsByField = new WeakMap<HTMLElement, { highlight: Highlight; range: Range }[]>();
 
-/** Colors mentions and topics. Wrapping them in elements instead would interrupt the input method. */
+/**
+ * Colors mentions and topics with the CSS Highlight API. Wrapping them in elements would cancel the word that
+ * the keyboard is composing.
+ */
 export function highlightTokens(field: HTMLElement, tokens: readonly Token[]): void {
   for (const { highlight, range } of highlightsByField.get(field) ?? []) highlight.delete(range);
   const highlights = tokens

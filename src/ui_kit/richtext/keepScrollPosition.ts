@@ -1,6 +1,6 @@
 /**
  * Keeps a list row in place on the screen while its text expands or collapses. If the text collapses while
- * its beginning is above the viewport, scrolls it into view instead.
+ * its beginning is above the viewport, scrolls to the beginning instead.
  */
 export function keepScrollPosition(text: HTMLElement, isCollapsing: boolean): void {
   const list = text.closest('[data-scroller], [role="log"]');

@@ -1,7 +1,9 @@
 import { WORD_JOINER } from './wordJoiner';
 
 /**
- * Prevents a line break between a "#" or "@" and the word after it, which browsers allow before Chinese
- * characters. Leaves out the "#" of the emoji #️⃣, which is followed by U+FE0F.
+ * Prevents a line break after a "#" or "@". Otherwise, browsers break the line there if a Chinese character
+ * follows.
+ *
+ * Skips the emoji #️⃣, in which U+FE0F follows the "#".
  */
 export const keepSignWithWord = (text: string) => text.replace(/[#@](?!\ufe0f)(?=\S)/g, `$&${WORD_JOINER}`);

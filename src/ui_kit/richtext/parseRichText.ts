@@ -100,8 +100,8 @@ export function parseRichText(text: string, { links, mentions, topics }: MarkupO
 }
 
 /**
- * Splits text at stickers, app links and URLs. Each rule searches only the text before the first match of the
- * earlier rules. A URL after a sticker stays plain text, as in all other clients.
+ * Splits text at stickers, app links and URLs. App links are found only before the first sticker, and URLs
+ * only before the first sticker or app link. All other clients do the same.
  */
 function splitAtLinks(text: string): Piece[] {
   let start = plain(text);

@@ -58,7 +58,6 @@ export const StickerTable: readonly StickerGroup[] = [
   },
 ];
 
-/** All stickers by id, with the id as a string. */
 export const StickerIndex: ReadonlyMap<string, Sticker> = new Map(
   StickerTable.flatMap(({ items }) => items).map((sticker) => [String(sticker.id), sticker]),
 );

@@ -4,8 +4,8 @@ import { useLayer } from '@/app/navigation/useLayer';
 import type { RichInputState } from './RichInputState';
 
 /**
- * Focuses the input when the user starts to type or paste. The input's page must be on top, and no other
- * field may have the focus.
+ * Focuses the input when the user starts to type or paste, unless another page is on top or another field has
+ * the focus.
  */
 export function useTypeAnywhere(input: RichInputState): void {
   const layer = useLayer();

@@ -4,7 +4,7 @@ import styles from './AppText.module.css';
 
 interface AppTextProps {
   children: ReactNode;
-  /** The font size in design units. */
+  /** The font size, in units of 1/375 of the screen width. */
   size: number;
   weight?: 'regular' | 'medium' | 'semibold';
   /** Defaults to the theme's text color. */

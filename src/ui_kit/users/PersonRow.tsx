@@ -29,7 +29,7 @@ interface PersonRowProps {
   edge?: number;
   /** The lines below the name. */
   children?: ReactNode;
-  /** Shown at the end of the line with the name, such as a distance or a time. */
+  /** Shown opposite the name, for example a distance or a time. */
   corner?: ReactNode;
   /** Buttons at the end of the row. */
   end?: ReactNode;

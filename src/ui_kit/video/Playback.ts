@@ -32,14 +32,14 @@ interface PlaybackOptions {
  */
 export class Playback {
   /**
-   * Whether the user wants the video to play. The video is paused anyway while the app is hidden or another
-   * page covers it.
+   * Whether the user wants the video to play. Even if this is true, the video is paused while the app is
+   * hidden or another page covers the video.
    */
   shouldPlay = true;
   isMuted = false;
   /** Plays at double speed. */
   isFastForward = false;
-  /** The played share of the video, from 0 to 1. */
+  /** How much of the video has been played, from 0 to 1. */
   progress = 0;
   hasFailed = false;
   /** Whether enough of the video is loaded to play it. */
@@ -62,7 +62,7 @@ export class Playback {
     return this.shouldPlay && !this.isCovered && !this.isAppHidden;
   }
 
-  /** False for a paused video, because browsers may load nothing before it plays. */
+  /** False for a paused video, because browsers may not load any data until the video plays. */
   get isLoading(): boolean {
     return this.shouldPlay && !this.isReady;
   }
@@ -115,8 +115,8 @@ export class Playback {
   /** Starts to control a player. Returns a disposer. */
   connect(player: Player): () => void {
     this.player = player;
-    // When another page no longer covers the video, its player is connected again. The player may have failed
-    // before.
+    // The video may have failed before another page covered it. When the player is connected again, the
+    // browser doesn't repeat the error event, so check for an error here.
     if (player.error) void this.onError();
     else this.hasFailed = false;
     this.restartStallTimer();

@@ -59,6 +59,6 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
   );
 });
 
-/** Keeps the page around the slider from handling the drag, which would close the page. */
+/** Handles all drags on the slider, so that they don't close the page. */
 const claimDrags = (slider: HTMLElement) =>
   addDragListener(slider, { onStart: () => true, onMove() {}, onEnd() {} });

@@ -78,7 +78,7 @@ export function usePlayable(src: string) {
 }
 
 function isFormatRejected({ error, videoWidth }: HTMLVideoElement): boolean {
-  // If a browser can decode only the sound of a video, it plays the sound and reports no error.
+  // If a browser can't decode the video track, it plays only the audio track and reports no error.
   if (!error) return videoWidth === 0;
   return error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED || error.code === MediaError.MEDIA_ERR_DECODE;
 }

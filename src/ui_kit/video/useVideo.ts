@@ -12,8 +12,8 @@ interface Video {
 }
 
 /**
- * Loads a video. `url` is a path on the phone, a URL, or a path in the object store. If the video isn't on
- * the phone or in the cache, it is streamed from `webReference`.
+ * Loads a video. `url` is a URL, a path on the phone, or a key in the object store. If the phone has no copy
+ * of the video, the video is streamed from `webReference`.
  */
 export function useVideo(url: string | undefined, webReference = url): Video {
   const { device, openMedia, streamMedia } = useServices();

@@ -3,7 +3,7 @@ import { clamp } from '../gestures/clamp';
 import type { Playback } from '../video/Playback';
 
 export interface ViewerItem {
-  /** The picture or video: a URL, a path in the object store, or a path on the phone. */
+  /** A URL, a path on the phone, or a key in the object store. */
   url: string;
   /** The item's location on the server, used if `url` is a file that was deleted from the phone. */
   webReference?: string;

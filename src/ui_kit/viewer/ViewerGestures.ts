@@ -10,7 +10,10 @@ const CLOSE_SPEED = 900;
 const SWIPE_BACK_SHARE = 0.4;
 /** A horizontal drag turns to the next slide if it covers this share of the width or is fast enough. */
 const TURN_SHARE = 0.5;
-/** A horizontal drag at this speed turns to the next slide at any distance. In pixels per second. */
+/**
+ * In pixels per second. A horizontal drag that is at least this fast turns to the next slide, even if the
+ * drag is short.
+ */
 const TURN_SPEED = 400;
 /** During a drag that closes the viewer, the background fades over this share of the height or width. */
 const VERTICAL_FADE_SHARE = 0.5;

@@ -16,7 +16,7 @@ const SLIDE_OUT_MS = 260;
 /** How far a slide moves beyond the edge of the screen when it slides out. */
 const SLIDE_OUT_MARGIN_PX = 80;
 
-/** Returns the element that shows an item on the page behind the viewer. */
+/** Returns an item's thumbnail on the page behind the viewer. */
 export type ThumbnailOf = (index: number) => Element | null | undefined;
 
 /**
@@ -40,8 +40,8 @@ export class ViewerStage {
     this.background = find('background')!;
     this.controls = find('controls');
     this.setOffset(0, 0);
-    // Skip the opening animation if the viewer is already open. When a page that covered the viewer closes, a
-    // new stage is created for it.
+    // If another page has covered the viewer, a new stage is created when that page closes. The viewer is
+    // already open then, so skip the opening animation.
     if (viewer.phase === 'new') this.animateOpening();
     this.disposers = [
       reaction(
@@ -69,7 +69,7 @@ export class ViewerStage {
     return this.box.offsetHeight;
   }
 
-  /** Moves the current slide away from the middle of the screen. */
+  /** Offsets the current slide from the middle of the screen. */
   setOffset(x: number, y: number, durationMs = 0): void {
     const { style } = this.track;
     style.transition = durationMs ? `transform ${durationMs}ms ${MOVE_EASING}` : 'none';

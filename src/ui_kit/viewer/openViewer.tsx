@@ -15,11 +15,13 @@ interface ViewerOptions<Item extends ViewerItem> {
   items: readonly Item[];
   start?: number;
   /**
-   * Returns the thumbnail of an item on the page behind the viewer. The opening animation starts at the
-   * thumbnail.
+   * Returns an item's thumbnail on the page behind the viewer. The opening animation starts at the thumbnail.
    */
   thumbnailOf?: ThumbnailOf;
-  /** The viewer closes if this observable function returns true for the current item. */
+  /**
+   * The viewer closes when this function returns true for the current item. The function must read observable
+   * state.
+   */
   isDeleted?: (item: Item) => boolean;
   /** Buttons and text over the pictures. */
   controls?: ComponentType<{ viewer: Viewer<Item> }>;

@@ -61,6 +61,7 @@ function interceptLinks(): void {
   const property = { get: () => location, set: openLink };
   Object.defineProperty(window, 'appLocation', property);
   Object.defineProperty(window, 'open', { value: openLink });
-  // In `onclick="location = …"`, `location` refers to a property of the button, if there is one.
+  // An inline handler such as `onclick="location = …"` looks for `location` on the clicked element first, so
+  // define the property there as well.
   Object.defineProperty(HTMLElement.prototype, 'location', property);
 }

@@ -12,9 +12,11 @@ export const isTrusted = (url: string): boolean =>
   /^https?:/i.test(url) && isOnDomain(url, trustedDomains) && !isOnDomain(url, uploadDomains);
 
 /**
- * Whether a link in a web page opens in another app: links to app stores, to WeChat and to our own downloads.
- * The app blocks all other links to untrusted sites, because a page could use them to send out what the user
- * has typed.
+ * Whether a link in a web page opens in another app. This is the case for links to app stores, to WeChat and
+ * to our own downloads.
+ *
+ * The app blocks all other links to untrusted sites, because a page could use them to leak what the user has
+ * typed.
  */
 export const isOutsideLink = (url: string): boolean =>
   /^(weixin|itms-apps):\/\//.test(url) ||
