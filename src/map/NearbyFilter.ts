@@ -36,7 +36,7 @@ export class NearbyFilter {
     return [this.changeCount, profile.vipLevel !== 0, mayFindInactivePeople(profile)].join();
   }
 
-  /** Restores the filter of the last visit. Further calls return the same promise. */
+  /** Restores the user's stored filter. Further calls return the same promise. */
   restore(): Promise<void> {
     this.restoring ??= this.readStored();
     return this.restoring;

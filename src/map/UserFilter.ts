@@ -48,7 +48,6 @@ export function makeDefaultFilter(): UserFilter {
 
 type FieldType = 'boolean' | 'number' | 'list';
 
-/** The types of the fields in a stored filter. */
 const fieldTypes: Record<keyof UserFilter, FieldType> = {
   isOpen: 'boolean',
   isList: 'boolean',

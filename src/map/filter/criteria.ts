@@ -23,13 +23,14 @@ const choices = <Value extends number | string>(
   values: readonly Value[],
   labelOf: (value: Value) => string,
 ) => {
-  /** A function, because the labels depend on the language of the app. */
+  /** The options are created on demand, because their labels depend on the language of the app. */
   const getOptions = (): Option[] => values.map((value) => ({ value, label: labelOf(value) }));
   return { kind: 'choices', title, values, getOptions } as const;
 };
 
 /**
- * The filter page shows a unit such as "cm" on the slider's handles, but shows a word only beside the title.
+ * The filter page shows the unit beside the title. A short unit such as "cm" also appears on the slider's
+ * handles.
  */
 const range = (title: TextKey, limits: Limits, unit: 'cm' | 'kg' | { word: TextKey }) =>
   ({ kind: 'range', title, limits, unit }) as const;
@@ -64,7 +65,7 @@ const mbtiTypes = Object.values(SearchMbti).filter(
   (type): type is SearchMbti => typeof type === 'number' && type > 0,
 );
 
-/** Criteria for all users, in the order of the filter page. */
+/** The criteria that all users can use, in the order in which the filter page shows them. */
 export const generalCriteria = {
   isFace: toggle('filterFaceShown'),
   languages: { kind: 'languages', title: 'filterLanguage' },

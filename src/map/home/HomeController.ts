@@ -26,7 +26,7 @@ export class HomeController implements PageController {
   /** Once the nearby list has been opened, it stays mounted and keeps its scroll position. */
   isListMounted = false;
   isFilterPanelOpen = false;
-  /** The menu that hides people or places on the map. */
+  /** Whether the menu for hiding people or places on the map is open. */
   areDisplayOptionsOpen = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
@@ -92,7 +92,10 @@ export class HomeController implements PageController {
     this.map.close();
   }
 
-  /** Whether the app may use the phone's position. Unknown until the phone has answered. */
+  /**
+   * Whether the app may use the phone's position. The state is "unknown" until the location permission has
+   * been checked.
+   */
   get locationAccess(): 'unknown' | 'refused' | 'granted' {
     if (!this.hasLocationConsent) return 'refused';
     const { isAllowed } = this.services.location;

@@ -155,8 +155,8 @@ export class HomeMap {
   }
 
   /**
-   * Moves the map to the user, unless they have moved it themselves. If the map still shows the default city,
-   * it moves in any case.
+   * Moves the map to the user's position, unless the user has moved the map in the meantime. If the map still
+   * shows the default city, it moves anyway.
    */
   private async flyToUser(position: Position, zoom: number, showsDefaultCity: boolean): Promise<void> {
     if (showsDefaultCity) {

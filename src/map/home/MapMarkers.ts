@@ -61,7 +61,7 @@ export class MapMarkers {
     this.zoom = zoom;
   }
 
-  /** Shows the cached markers of the last visit. */
+  /** Shows the cached markers until newer ones are loaded. */
   async restore(): Promise<void> {
     const cached = await this.services.cache.readMessage(CACHE_KEY, QueryMapHomeReplySchema);
     if (!cached || this.people.length > 0) return;

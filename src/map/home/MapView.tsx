@@ -74,8 +74,8 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
 });
 
 /**
- * The fixed pointer at the center of the map. Its button places a pin (an extra position of the user) at this
- * point.
+ * A fixed pointer at the center of the map, with a button that places a pin there. A pin is an extra position
+ * of the user.
  */
 const CentreMarker = observer(function CentreMarker({ home }: { home: HomeController }) {
   const { settings } = useServices();

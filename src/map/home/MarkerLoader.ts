@@ -7,7 +7,10 @@ import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
 const DEBOUNCE_MS = 1000;
 
 interface LoadOptions {
-  /** Caches the result. The app shows it after the next start until newer data arrives. */
+  /**
+   * Caches the result. When the app starts the next time, the map shows the cached markers until newer ones
+   * are loaded.
+   */
   savesToCache?: boolean;
   /** Zooms out if nobody is in view, so that the user sees the people who are nearest. */
   mayZoomOut?: boolean;

@@ -13,7 +13,7 @@ export const isInRegion = (
   { latitude, longitude }: Position,
 ): boolean => latitude >= latMin && latitude <= latMax && longitude >= lngMin && longitude <= lngMax;
 
-/** Returns the region in view, without a margin at the edges. */
+/** Returns the region that the map shows. Leaves out the edges, where markers would be partly outside. */
 export function visibleRegion(camera: MapCamera): MapRegion {
   const { width, height, centre, position } = camera;
   const [marginX, marginY] = [Math.min(EDGE_MARGIN_PX, width / 4), Math.min(EDGE_MARGIN_PX, height / 4)];

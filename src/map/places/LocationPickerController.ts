@@ -8,11 +8,12 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { hiddenLocation, type PickedLocation } from './PickedLocation';
 import { makePlaceSearch } from './PlaceSearch';
 
-/** Offers names for the user's position: the city and the places nearby. */
+/** Lets the user choose a name for their position: the city or a place nearby. */
 export class LocationPickerController implements PageController {
   text = '';
   /**
-   * Empty until the server responds. The stored city isn't shown, because the user may have traveled since.
+   * Empty until the server responds. The stored city isn't shown until then, because the user may have
+   * traveled since.
    */
   city = '';
   readonly search = makePlaceSearch();

@@ -17,8 +17,8 @@ const MAX_NAMING_DISTANCE_M = 200;
 /** The positions that a phone reports differ by up to this much even if it doesn't move. */
 const POSITION_NOISE_M = 50;
 /**
- * If the user's position turns out to be farther than this from the center of a search by name, the search is
- * repeated around that position.
+ * A search by name can start before the phone has been located. If the center of the search was off by more
+ * than this, the search is repeated.
  */
 const MAX_SEARCH_OFFSET_M = 2000;
 
@@ -45,7 +45,7 @@ interface Location {
  */
 export class MapChooserController implements PageController {
   text = '';
-  /** While the search field has the focus, the list of places covers most of the map. */
+  /** While this is true, the list of places covers most of the map. */
   isTyping = false;
   readonly search = makePlaceSearch();
   readonly camera: MapCamera;
@@ -115,7 +115,7 @@ export class MapChooserController implements PageController {
   }
 
   changeText(text: string): void {
-    // Needed for the field's clear button, which changes the text without focusing the field.
+    // The field's clear button changes the text without focusing the field.
     this.setTyping(true);
     this.text = text;
     this.selectByName();
@@ -203,10 +203,7 @@ export class MapChooserController implements PageController {
     else this.selection = point ? { by: 'map', point } : nothing;
   }
 
-  /**
-   * Moves `start` to the user's new position. If the user has already selected a point, the selection doesn't
-   * change.
-   */
+  /** Moves `start` to the user's new position. A point that the user has already selected stays selected. */
   private onLocationFound(position: Position | undefined): void {
     if (!position || this.initialPosition) return;
     const distance = distanceBetween(position, this.start);

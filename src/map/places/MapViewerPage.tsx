@@ -12,7 +12,7 @@ import { MapViewerController } from './MapViewerController';
 import styles from './MapViewerPage.module.css';
 import { MapAttribution, ResetButton } from './mapOverlays';
 
-/** Shows the place of a chat message and the user's own position. */
+/** Shows a location that was sent in a chat, and the user's own position. */
 export default observer(function MapViewerPage({
   hisLatCode: latitude,
   hisLngCode: longitude,

@@ -5,7 +5,10 @@ export interface PickedLocation extends Position {
   address: string;
 }
 
-/** Has no coordinates, because they would tell others how far away the user is. */
+/**
+ * Used if the user hides their location. The coordinates are 0, because real ones would reveal how far away
+ * the user is.
+ */
 export const hiddenLocation: PickedLocation = { address: '', latitude: 0, longitude: 0 };
 
 export const isHiddenLocation = ({ address, latitude }: PickedLocation) => !address && latitude === 0;

@@ -39,8 +39,8 @@ function shiftAt(x: number, y: number): { north: number; east: number } {
 }
 
 /**
- * Converts a GPS position to Baidu's coordinate system (BD-09), which differs from GPS positions all over the
- * world.
+ * Converts a GPS position to Baidu's coordinate system (BD-09). Unlike GCJ-02, BD-09 also differs from GPS
+ * outside China.
  */
 export function toBd09(position: Position): Position {
   const { latitude: y, longitude: x } = toGcj02(position);

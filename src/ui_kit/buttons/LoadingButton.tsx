@@ -6,7 +6,7 @@ import { Pressable, type PressableProps } from './Pressable';
 import { Spinner } from './Spinner';
 
 interface LoadingButtonProps extends PressableProps {
-  /** Shows the spinner. Unlike a `BlockingAction`, it doesn't block the app. */
+  /** Shows a spinner in the button. Unlike a `BlockingAction`, `busy` doesn't block the rest of the app. */
   busy?: boolean;
 }
 

@@ -1,9 +1,12 @@
 import type { ButtonHTMLAttributes } from 'react';
 import styles from './Pressable.module.css';
 
-/** In design units. */
+/** Set `isSmall` on buttons that are smaller than this. In units of 1/375 of the screen width. */
 export const MIN_TOUCH_SIZE = 24;
-/** The width of a small button's transparent border, in design units. Must match the style sheet. */
+/**
+ * The width of a small button's transparent border, in units of 1/375 of the screen width. Must match
+ * `--touch-margin`.
+ */
 export const TOUCH_MARGIN = 5;
 
 export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> {

@@ -17,20 +17,25 @@ import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
 /**
- * In design units. The bar is opaque once the user has scrolled this far, or past the head if the head is
- * shorter.
+ * The top bar becomes opaque while the user scrolls by this distance, or by less if the header is short. In
+ * units of 1/375 of the screen width.
  */
 const BAR_FADE_DISTANCE = 140;
-/** In design units. The rounded top of the content covers this much of the head. */
+/**
+ * The rounded top edge of the content covers this much of the header. In units of 1/375 of the screen width.
+ */
 const HEAD_OVERLAP = 14;
-/** In design units. A head shorter than this has little text, so the cover behind it is darkened less. */
+/**
+ * A header shorter than this has little text, so the cover picture behind it is darkened less. In units of
+ * 1/375 of the screen width.
+ */
 const LOW_HEAD_HEIGHT = 150;
 /** Once the bar is this opaque, its buttons and title use the page's colors. */
 const SOLID_BAR_OPACITY = 0.8;
 
 /** The observable state of the cover, which is the picture behind the top of the page. */
 interface CoverState {
-  /** The color into which the picture fades at the bottom of the head. */
+  /** The cover picture fades into this color at the bottom of the header. */
   readonly tint: string;
   /** Whether the whole picture is shown instead of the page's content. */
   readonly isOpen: boolean;
@@ -53,7 +58,7 @@ interface CoverPageProps {
   bar: BarContent;
   /** Shown on top of the cover picture. A tap outside its buttons opens the cover. */
   head: ReactNode;
-  /** In design units, measured from the bottom of the bar. */
+  /** In units of 1/375 of the screen width, measured from the bottom of the top bar. */
   headHeight: number;
   children: ReactNode;
   /** The scrolling element, for virtualized lists. */
@@ -65,7 +70,7 @@ interface CoverPageProps {
  * A page with a cover picture. A tap on the cover or pulling the page down shows the whole picture.
  *
  * The page has three layers: the cover at the back, the scrolling foreground, which consists of the
- * transparent head and the content, and the bar on top. When the cover opens, the foreground slides away.
+ * transparent header and the content, and the bar on top. When the cover opens, the foreground slides away.
  */
 export const CoverPage = observer(function CoverPage(props: CoverPageProps) {
   const { cover, picture, panel, bar, head, headHeight, children } = props;

@@ -8,8 +8,8 @@ interface BarrierDialogOptions {
 }
 
 /**
- * Opens a sheet at the bottom of the screen. Resolves to the result that the content passes to `useClose`, or
- * to undefined if the user taps outside or goes back.
+ * Opens a sheet at the bottom of the screen. Resolves to the result with which the content closes the sheet,
+ * or to undefined if the user taps outside or goes back.
  */
 export function showBarrierDialog<Result>(
   content: ReactNode,

@@ -17,8 +17,8 @@ export interface ConfirmDialogOptions {
   onCancel?: () => void;
   radius?: number;
   /**
-   * If set, applies to taps outside the dialog and to the back button. By default, only a tap outside closes
-   * the dialog.
+   * If true, the back button and a tap outside close the dialog. If false, neither does. By default, only a
+   * tap outside does.
    */
   barrierDismissible?: boolean;
 }

@@ -7,7 +7,10 @@ import { r } from '../layout/units';
 import { showBarrierDialog } from './showBarrierDialog';
 import styles from './showRoundedBottomSheet.module.css';
 
-/** Opens a bottom sheet that is as tall as its content. Resolves like `showBarrierDialog`. */
+/**
+ * Opens a bottom sheet that is as tall as its content. Resolves to the result with which the content closes
+ * the sheet, or to undefined if the user dismisses it.
+ */
 export function showRoundedBottomSheet<Result>(
   content: ReactNode,
   { radius = 20 }: { radius?: number } = {},
@@ -46,7 +49,7 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
       const isPulledDown = speedY > CLOSE_SPEED || y > sheet.offsetHeight * CLOSE_SHARE;
       // Go back only if the sheet is still on top. It may have been closed or covered during the drag.
       if (isPulledDown && navigator.top === layer) navigator.back();
-      // Move the sheet back up if it is still open. The content can handle `back` without closing the sheet.
+      // Move the sheet back up if it is still open, for example because a back handler has kept it open.
       if (!layer.isClosed) moveBack();
     },
   });
@@ -54,7 +57,7 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
 
 /** Whether a drag down on an element scrolls the content instead of pulling the sheet down. */
 function scrollsContent(touched: Element, sheet: Element): boolean {
-  // Some elements, such as the wheels of a date picker, always handle drags themselves.
+  // Some elements, such as date pickers, always handle drags themselves.
   if (touched.closest('[data-handles-drags]')) return true;
   for (let element: Element | null = touched; element; element = element.parentElement) {
     if (element.scrollTop > 0) return true;

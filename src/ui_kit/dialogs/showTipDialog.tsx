@@ -12,8 +12,8 @@ export interface TipDialogOptions {
   /** If set, the button calls this instead of closing the dialog. */
   onPressed?: () => void;
   /**
-   * If set, applies to taps outside the dialog and to the back button. By default, only a tap outside closes
-   * the dialog.
+   * If true, the back button and a tap outside close the dialog. If false, neither does. By default, only a
+   * tap outside does.
    */
   barrierDismissible?: boolean;
 }

@@ -38,7 +38,6 @@ class Overlay {
     return !this.toast && this.loading.isVisible && this.loading.button === undefined;
   }
 
-  /** Whether the button shows the loading indicator. */
   isButtonBusy(buttonId: string): boolean {
     return !this.toast && this.loading.isVisible && this.loading.button === buttonId;
   }

@@ -70,7 +70,7 @@ export class DragRecognizer {
     this.state = isAccepted ? 'dragging' : 'idle';
   }
 
-  /** Ends the press because the finger was lifted. Returns whether it was a drag. */
+  /** Ends the press when the finger is lifted. Returns whether the press was a drag. */
   release(): boolean {
     const { isDragging } = this;
     this.state = 'idle';
@@ -78,10 +78,7 @@ export class DragRecognizer {
     return isDragging;
   }
 
-  /**
-   * Ends the press because something has interrupted it. If the press was a drag, the drag ends with a speed
-   * of 0.
-   */
+  /** Ends an interrupted press. If the press was a drag, `onEnd` receives a speed of 0. */
   cancel(): boolean {
     this.speedMeter.reset();
     return this.release();

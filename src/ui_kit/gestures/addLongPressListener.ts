@@ -3,7 +3,7 @@ const LONG_PRESS_MS = 500;
 const TOUCH_SLOP_PX = 8;
 
 interface LongPressHandlers {
-  /** Can return false to ignore the press. */
+  /** The handler can return false to ignore the press. */
   onLongPress(down: PointerEvent): unknown;
   /** `isLifted` is false if the press was interrupted. */
   onEnd?(isLifted: boolean): void;
@@ -72,7 +72,6 @@ class Press {
     this.state = isAccepted ? 'held' : 'pressed';
   }
 
-  /** Ends the press because something has interrupted it. */
   cancel(): void {
     this.end(false);
   }
@@ -108,7 +107,8 @@ function suppressSideEffects(element: HTMLElement, press: Press, signal: AbortSi
   const onContextMenu = (event: PointerEvent) => {
     if (event.pointerType === 'mouse') return;
     press.report();
-    // If `report` is still running, `openMenuOnLongPress` has dispatched this event. Let the event through.
+    // Let the event through if `openMenuOnLongPress` has dispatched it. In that case, `report` is still
+    // running.
     if (!press.isLong) return;
     swallow(event);
     // Undo the browser's selection of the word under the finger.

@@ -2,7 +2,7 @@ export interface Pinch {
   /** The point between the fingers, relative to the viewport. */
   clientX: number;
   clientY: number;
-  /** How much the scale and the point have changed since the last call. */
+  /** The change since the last call: the factor by which to zoom, and the movement of the point in pixels. */
   factor: number;
   movedX: number;
   movedY: number;

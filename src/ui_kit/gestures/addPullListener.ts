@@ -22,8 +22,8 @@ export function addPullListener(scroller: HTMLElement, handlers: PullHandlers): 
 const WHEEL_END_MS = 120;
 
 /**
- * Like `addPullListener`, but for a mouse wheel or a trackpad. A gesture pulls the content only if it started
- * at the top. Otherwise, it only scrolls to the top.
+ * Like `addPullListener`, but for a mouse wheel or a trackpad. Only a gesture that begins at the top pulls
+ * the content down. Other gestures stop at the top.
  */
 export function addWheelPullListener(scroller: HTMLElement, handlers: PullHandlers): () => void {
   const { canPull = () => true, onPull, onRelease } = handlers;

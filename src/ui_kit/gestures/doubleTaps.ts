@@ -25,8 +25,8 @@ let doubleTapDeadline = Number.NEGATIVE_INFINITY;
 export const isSecondTap = (): boolean => currentKind !== 'single';
 
 /**
- * Call this when a layer opens or closes. The time for a double tap restarts once the change is visible,
- * because the user can't react earlier.
+ * Call this when a layer opens or closes. A tap right after the change still counts as the second one of a
+ * double tap, because the user can't react that fast.
  */
 export function restartDoubleTapTime(): void {
   const tap = previousTap;
@@ -38,8 +38,8 @@ export function restartDoubleTapTime(): void {
 }
 
 /**
- * Suppresses stray taps (see `TapKind`), and the clicks that browsers repeat while Enter is held down.
- * Returns a disposer.
+ * Suppresses the second tap of a double tap if the first one has opened or closed something under the finger.
+ * Also suppresses the clicks that browsers repeat while Enter is held down. Returns a disposer.
  */
 export function suppressAccidentalClicks(): () => void {
   const listeners = new AbortController();
@@ -85,12 +85,13 @@ function classify(tap: Tap, time: number): TapKind {
   const distance = Math.hypot(tap.x - previousTap.x, tap.y - previousTap.y);
   const isDoubleTap = time < doubleTapDeadline && distance < DOUBLE_TAP_DISTANCE_PX;
   if (!isDoubleTap) return 'single';
-  // If the first control is still there, both taps were intended, for example on two keys of a keypad.
+  // If the control under the first tap is still there, the user meant both taps, for example on two keys of a
+  // keypad.
   return tap.target === previousTap.target || isTargetStillThere(previousTap) ? 'double' : 'stray';
 }
 
 const isTargetStillThere = ({ x, y, target }: Tap) => findControl(document.elementFromPoint(x, y)) === target;
 
-/** The touched control, or the page, sheet or section around it. */
+/** Returns the touched control, or the page, sheet or section around the touched element. */
 const findControl = (touched: Element | null) =>
   touched?.closest('button, a, input, textarea, [role], [data-route]') ?? null;

@@ -42,8 +42,8 @@ export function keepTapTarget(): () => void {
 }
 
 /**
- * Whether the tap has hit the page that contains the control. Always true for a control on a banner, because
- * banners belong to no page. False if another page has covered the control.
+ * Whether the clicked element is on the same page as the control, and no other page covers the control. For a
+ * control on a banner, the clicked element can be on any page, because banners belong to no page.
  */
 function isOnSamePage(control: Element, clicked: Element): boolean {
   const page = control.closest('[data-route], [role="dialog"]');

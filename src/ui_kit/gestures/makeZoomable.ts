@@ -22,7 +22,9 @@ export function makeZoomable(
     content.style.transform = `translate(${next.x}px, ${next.y}px) scale(${next.scale})`;
   };
   const limited = (next: Zoom) => limitZoom(next, sizeOf(box), fittedImageSize(box, content));
-  /** Animates the change with the style sheet's transition. */
+  /**
+   * Shows the change with an animation. Without an inline transition, the one from the style sheet applies.
+   */
   const showWithinLimits = (next: Zoom) => show(limited(next), '');
   const returnToLimits = () => showWithinLimits(zoom);
   const scaleAtFullWidth = () => fullWidthScale(sizeOf(box), fittedImageSize(box, content));
@@ -31,7 +33,7 @@ export function makeZoomable(
   const removeDragListener = addDragListener(box, {
     onStart: ({ x, y }) => {
       zoomAtDragStart = zoom;
-      // At the edge of an enlarged image, the drag is left to the viewer, which shows the next image.
+      // At the edge of an enlarged image, leave the drag to the viewer, which shows the next image.
       const next = { ...zoom, x: zoom.x + Math.sign(x) };
       const isAtEdge = Math.abs(x) > Math.abs(y) && limited(next).x !== next.x;
       return zoom.scale > 1 && !isAtEdge;
@@ -69,8 +71,8 @@ export function makeZoomable(
 }
 
 /**
- * Unlike `addTapListener`, treats a third quick tap as the start of a new double tap. Otherwise, the third
- * tap would undo the zoom.
+ * Reports single and double taps. A third quick tap doesn't count as another double tap, because it would
+ * undo the zoom.
  */
 function addDoubleTapListener(
   box: HTMLElement,

@@ -17,8 +17,8 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // Ignore further fingers. A primary pointer is always the first finger, even if an old pointer is still
-      // stored because the browser didn't report its end.
+      // Ignore further fingers. A primary pointer always starts a new touch, even if the browser didn't
+      // report the end of the last one.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);

@@ -9,7 +9,7 @@ export interface Zoom {
 
 export const UNZOOMED: Zoom = { scale: 1, x: 0, y: 0 };
 
-/** The maximum scale after a gesture, relative to the scale at which the image is as wide as its box. */
+/** After a gesture, an image can be at most this many times as wide as its box. */
 const MAX_SCALE = 3;
 /** During a pinch, the scale can go slightly beyond the final limits. */
 const PINCH_LIMITS = { min: 0.5, max: 3.5 };
@@ -25,10 +25,13 @@ export function fittedSize(box: Size, image: Size): Size {
   return { width: image.width * factor, height: image.height * factor };
 }
 
-/** Returns the scale at which a fitted image is as wide as its box. It is large for a long screenshot. */
+/**
+ * Returns the scale at which a fitted image is as wide as its box. The scale is large for a tall image, such
+ * as a long screenshot.
+ */
 export const fullWidthScale = (box: Size, fittedImage: Size): number => box.width / fittedImage.width;
 
-/** Scales by a factor around a point, which is relative to the center of the box. */
+/** Zooms by a factor around `point`, whose coordinates are relative to the center of the box. */
 export function zoomBy(
   zoom: Zoom,
   factor: number,

@@ -7,8 +7,8 @@ import styles from './GuideOverlay.module.css';
 
 interface GuideProps {
   /**
-   * Called when the user closes the guide. Must store that the user has seen it, so that it doesn't appear
-   * again.
+   * Called when the user closes the guide. The handler must remember that the guide was closed, so that it
+   * doesn't appear again.
    */
   onDismiss: () => void;
 }

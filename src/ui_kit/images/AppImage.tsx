@@ -13,7 +13,7 @@ export interface AppImageProps {
   path: string;
   /** The image's location on the server, used if `path` is a file that was deleted from the phone. */
   webReference?: string;
-  /** In design units. By default, the image fills its container. */
+  /** In units of 1/375 of the screen width. By default, the image fills its container. */
   width?: number;
   height?: number;
   radius?: number;
@@ -45,7 +45,7 @@ export function AppImage(props: AppImageProps) {
 
 type ImageProps = AppImageProps & { className: string; style: CSSProperties };
 
-/** An asset of the app. If it fails to load, it is retried when the phone is online again. */
+/** Shows an asset of the app. If the asset fails to load, loads it again when the phone is back online. */
 function AssetImage(props: ImageProps) {
   const { path, className, style } = props;
   preloadPictures(path);
@@ -57,7 +57,7 @@ function AssetImage(props: ImageProps) {
 }
 
 /**
- * Matches a URL, a file on the phone such as "local:17-ab", and the object path of an upload such as
+ * Matches a URL, a file on the phone such as "local:17-ab", and the object key of an upload such as
  * "quon-audit/ui/1.jpg".
  */
 const LOADABLE_PATH = /^(https?|local|quon-)/;
@@ -154,7 +154,7 @@ function FadingImage({ src, alt, fit, placeholder, onError }: ImgProps & { place
   );
 }
 
-/** An asset in place of an image that is loading or broken. */
+/** Shows an asset in place of an image that is loading or broken. */
 function Substitute({ asset, alt }: { asset: string; alt?: string }) {
   const accessibleName = alt && { role: 'img', 'aria-label': alt };
   const style = { backgroundImage: `url("${assetUrl(asset)}")` };

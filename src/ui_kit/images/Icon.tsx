@@ -5,7 +5,7 @@ import styles from './Icon.module.css';
 interface IconProps {
   /** The name of the asset, such as "assets/images/common_left.svg". */
   name: string;
-  /** In design units. The height defaults to the width. */
+  /** In units of 1/375 of the screen width. By default, the height equals the width. */
   width: number;
   height?: number;
   /** The default is the text color. */

@@ -23,7 +23,9 @@ interface UserAvatarProps {
   name?: string;
   /** If set, the verified badge is shown with this height. */
   verifiedBadgeHeight?: number;
-  /** The number of the user's pin (an extra position on the map), if the avatar is shown at one. */
+  /**
+   * If the avatar is shown at one of the user's pins (extra positions on the map), the number of that pin.
+   */
   pinNumber?: number;
   distance?: string;
   className?: string;

@@ -1,10 +1,10 @@
-/** The server sends the name of an asset instead of a URL for system conversations. */
+/** For system conversations, the server sends the name of an asset instead of a URL. */
 const SYSTEM_AVATARS = /convo_avatar_(cs|reply|admin|call|fans|like)/;
 export const DEFAULT_AVATAR = 'assets/source/avatar_user.webp';
 
 /**
- * Returns the asset or URL of an avatar, or undefined if `avatar` is neither. For the signed-in user, pass
- * their current avatar as `ownNewest`.
+ * Returns the URL or the asset to show for `avatar`, or undefined if the name is unknown. The signed-in
+ * user's `avatar` may be outdated, so pass their current one as `ownNewest`.
  */
 export function avatarSource(avatar: string, ownNewest?: string): string | undefined {
   if (avatar === '' || avatar.includes('avatar.jpg')) return DEFAULT_AVATAR;

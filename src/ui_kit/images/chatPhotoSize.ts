@@ -1,6 +1,6 @@
 import { clamp } from '../gestures/clamp';
 
-/** In design units. */
+/** In units of 1/375 of the screen width. */
 const WIDTH = 145;
 /** The minimum height of a chat bubble, so that very wide photos can still be seen and tapped. */
 const MIN_HEIGHT = 36;

@@ -9,8 +9,7 @@ export function imageCacheKeyFromUrl(url: string): string | undefined {
   if (!URL.canParse(url)) return url || undefined;
   const { origin, pathname, searchParams } = new URL(url);
   if (pathname.endsWith('/')) return undefined;
-  // Images in chats have a prefix, so that nobody can replace another user's image by sending a file with the
-  // same path.
+  // Chat images get a prefix, so that they can't replace another image with the same path in the cache.
   const prefix = origin === mediaHosts.chat ? 'chat' : '';
   const size = searchParams.get('x-oss-process');
   return size ? `${prefix}${pathname}?${size}` : prefix + pathname;

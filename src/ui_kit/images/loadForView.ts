@@ -9,8 +9,8 @@ interface LoadHandlers {
   open(): OpenedFile;
   onLoaded(src: string): void;
   /**
-   * Can call `retry` later, for example when the phone is online again. Returns a function that cancels the
-   * planned retry.
+   * The handler can call `retry` later, for example when the phone is online again. It returns a function
+   * that cancels the planned retry.
    */
   onError(error: unknown, retry: () => void): (() => void) | undefined;
 }

@@ -22,7 +22,7 @@ interface PictureOptions {
   fromCacheOnly?: boolean;
 }
 
-/** Loads a picture. `url` is a path on the phone, a URL, or a path in the object store. */
+/** Loads a picture. `url` is a URL, the path of a file on the phone, or the object key of an upload. */
 export function usePicture(
   url: string | undefined,
   { webReference, fromCacheOnly = false }: PictureOptions = {},

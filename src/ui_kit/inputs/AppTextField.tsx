@@ -13,7 +13,7 @@ export interface AppTextFieldProps
   extends LimitedText,
     Pick<InputProps, 'onFocus' | 'onBlur' | 'readOnly' | 'autoFocus'> {
   hint?: string;
-  /** The accessible name. By default it is the hint. */
+  /** The accessible name. By default, the hint is used. */
   label?: string;
   /** An "account" is the user's account name on another platform. */
   content?: 'text' | 'account' | 'hiddenPassword' | 'visiblePassword';

@@ -11,14 +11,14 @@ interface DateWheelsProps {
   onChange: (date: Date) => void;
 }
 
-/** A date picker with wheels for year, month and day. */
+/** A date picker with a scrolling column for the year, the month and the day. */
 export const DateWheels = observer(function DateWheels({ value, range, onChange }: DateWheelsProps) {
   const { years, months, days } = choicesFor(value, range);
   const year = value.getFullYear();
   const month = value.getMonth() + 1;
   const day = value.getDate();
-  // Remembers the picked day even if the month is too short for it. If the user goes from 31 January to
-  // February and on to March, the wheels show 28 February and then 31 March.
+  // Remember the picked day even if the month is too short for it. If the user goes from 31 January to
+  // February and on to March, the picker shows 28 February and then 31 March.
   const picked = useRef({ year, month, day });
   const pick = (part: Partial<typeof picked.current>) => {
     picked.current = { ...picked.current, ...part };

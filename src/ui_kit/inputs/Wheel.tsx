@@ -89,7 +89,7 @@ function useMouseWheel(column: RefObject<HTMLElement | null>) {
   }, [column]);
 }
 
-/** Lets the mouse drag the column, as browsers do for touch. */
+/** Lets the user scroll the column by dragging it with the mouse. Browsers support this only for touch. */
 function useMouseDrag(column: RefObject<HTMLElement | null>) {
   /** Undefined unless the mouse button is pressed. */
   const lastY = useRef<number>(undefined);

@@ -12,7 +12,7 @@ import { truncateText } from '../text/truncateText';
 export interface LimitedText {
   value: string;
   onChange: (value: string) => void;
-  /** In UTF-16 units. */
+  /** Counted in UTF-16 code units, like the `length` of a string. */
   maxLength?: number;
   /** Removes the characters that aren't allowed. Use either `format` or `maxLength`, not both. */
   format?: (text: string) => string;
@@ -89,7 +89,7 @@ const limitCharacters = (format: (text: string) => string): Limit => ({
   fitFinished: format,
 });
 
-/** The number of UTF-16 units that fit in place of the selection. */
+/** Returns how much text can be inserted in place of the selected text. */
 const remainingLength = ({ value, selectionStart, selectionEnd }: TextElement, maxLength: number) =>
   maxLength - value.length + ((selectionEnd ?? 0) - (selectionStart ?? 0));
 

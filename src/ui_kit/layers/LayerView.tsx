@@ -69,7 +69,7 @@ export const LayerView = observer(function LayerView(props: LayerViewProps) {
 
 type Motion = 'enter' | 'leave' | 'cover' | 'uncover';
 
-/** Returns the layer's latest animation, or undefined if the layer has appeared without one. */
+/** Returns the latest animation of the layer, or undefined if the layer appeared without an animation. */
 function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
   const wasBelowPage = useRef(false);
   wasBelowPage.current ||= isBelowPage;
@@ -82,8 +82,8 @@ function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
 }
 
 /**
- * Dims the layers below a sheet or dialog. A tap on the barrier closes the sheet or dialog. Hidden from
- * screen readers, because their users can use the buttons or go back.
+ * Dims the layers below a sheet or dialog. A tap on the barrier closes the sheet or dialog. Screen readers
+ * skip the barrier, because their users can use the buttons or go back.
  */
 function Barrier({ layer, isOpening }: { layer: Layer; isOpening: boolean }) {
   const onClick = () => {

@@ -7,9 +7,12 @@ import { pixelsPerUnit } from './units';
 
 interface PicturePageProps {
   title?: string;
-  /** Stays in place while the content scrolls over it. */
+  /** The picture stays in place while the content scrolls over it. */
   picture?: ReactNode;
-  /** In design units. Once the content covers the picture, the top bar gets the page's colors. */
+  /**
+   * Once the user has scrolled this far, the content covers the picture and the top bar gets the page's
+   * colors. In units of 1/375 of the screen width.
+   */
   pictureHeight: number;
   /** Fixed below the content. */
   bottom?: ReactNode;

@@ -5,7 +5,10 @@ import { findHorizontalScroller } from './findHorizontalScroller';
 /** After a swipe, the content scrolls on by the distance that the swipe would cover in this time. */
 const MOMENTUM_SECONDS = 0.2;
 
-/** Lets a mouse scroll horizontal lists by dragging them, as browsers do for touch. Returns a disposer. */
+/**
+ * Lets the user scroll horizontal lists by dragging them with the mouse. Browsers support this only for
+ * touch. Returns a disposer.
+ */
 export function addMouseScrolling(phone: HTMLElement): () => void {
   let scroller: HTMLElement;
   let startLeft = 0;

@@ -15,7 +15,7 @@ class StatusBarTones {
     return this.requests.at(-1) ?? 'theme';
   }
 
-  /** Returns a disposer. */
+  /** Returns a function that withdraws the request. */
   request(tone: StatusBarTone) {
     this.requests.push(tone);
     return () => this.remove(tone);
@@ -28,7 +28,10 @@ class StatusBarTones {
 
 export const statusBarTones = new StatusBarTones();
 
-/** Sets the color of the status bar's text, such as "light" over a photo. Undefined requests no color. */
+/**
+ * Sets the color of the status bar's text, for example "light" over a photo. An undefined `tone` changes
+ * nothing.
+ */
 export function useStatusBarTone(tone: StatusBarTone | undefined) {
   useLayoutEffect(() => tone && statusBarTones.request(tone), [tone]);
 }

@@ -7,7 +7,10 @@ export const w = (units: number) => `calc(${units} * var(--w))`;
 export const h = (units: number) => `calc(${units} * var(--h))`;
 export const r = (units: number) => `calc(${units} * var(--r))`;
 
-/** The size of one `w` unit in pixels, to convert the coordinates of gestures. */
+/**
+ * Returns one unit of `w` in pixels, which is 1/375 of the screen width. Use it to convert the coordinates of
+ * gestures.
+ */
 export function pixelsPerUnit(element: Element): number {
   return Number.parseFloat(getComputedStyle(element).getPropertyValue('--w')) || 1;
 }

@@ -48,9 +48,12 @@ export function pagedListOptions<Reply, Item, Cursor = number>(
   };
 }
 
-/** `prependNew` loads at most this many pages to reach the items that are already shown. */
+/**
+ * `prependNew` loads at most this many pages. If they don't reach the items that are already shown, they
+ * replace the list.
+ */
 const MAX_NEW_PAGES = 3;
-/** At most this many of the loaded pages are refetched. Items further down stay as they are. */
+/** `refetchLoaded` loads at most this many pages. Items further down stay as they are. */
 const MAX_REFETCHED_PAGES = 10;
 
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
@@ -61,7 +64,10 @@ export class PagedList<Item, Cursor = number> {
   loaded = false;
   /** Whether the latest refresh failed. If nothing is loaded yet, the list shows a retry button. */
   failed = false;
-  /** The state of the next page. Also "loading" during a refresh, which brings a new cursor. */
+  /**
+   * The state of the next page. Also "loading" during a refresh, so that `loadMore` doesn't use the old
+   * cursor.
+   */
   more: MoreState = 'idle';
   private received: readonly Item[] = [];
   private nextCursor?: Cursor;
@@ -81,7 +87,10 @@ export class PagedList<Item, Cursor = number> {
     return select(this.received);
   }
 
-  /** False while more pages remain: if all items so far are hidden, the next page may have visible ones. */
+  /**
+   * Whether the list has no visible items. Stays false until the last page is loaded, because the next page
+   * may contain visible items.
+   */
   get empty(): boolean {
     return this.loaded && this.items.length === 0 && this.more === 'ended';
   }
@@ -125,7 +134,7 @@ export class PagedList<Item, Cursor = number> {
 
   private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
     this.generation++;
-    // An ended list stays "ended", because otherwise the footer or the placeholder would flicker.
+    // Keep the state "ended" during a refresh. Otherwise, the footer or the placeholder would flicker.
     if (this.more !== 'ended') this.more = 'loading';
     return this.applyFirstPage(response, (page) => {
       if (page) this.show(page);
@@ -203,7 +212,10 @@ export class PagedList<Item, Cursor = number> {
     return request;
   }
 
-  /** Merges pages into one until `isEnough` returns true. Resolves to undefined if a request fails. */
+  /**
+   * Loads pages until `isEnough` returns true, and merges them into one. Resolves to undefined if a request
+   * fails.
+   */
   private async loadPagesUntil(
     isEnough: (page: Page<Item, Cursor>) => boolean,
     maxPages: number,
@@ -219,8 +231,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /**
-   * Puts the items of earlier pages before those of the next page. Drops duplicates, which occur when new
-   * items on the server have shifted the pages.
+   * Appends the items of a page to those of the earlier pages. Drops duplicates, which occur when new items
+   * on the server push older ones to the next page.
    */
   private append(items: readonly Item[], page: Page<Item, Cursor>): Page<Item, Cursor> {
     return { items: [...items, ...this.without(page.items, items)], nextCursor: page.nextCursor };

@@ -53,7 +53,8 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
-  // Has no effect on virtualized lists: they pass a `ref` and keep their scroll position themselves.
+  // Keep the scroll position when the width of the screen changes. Virtualized lists pass their own `ref` and
+  // do this themselves.
   useScrollAnchor(ownRef);
   const latestList = useRef(list);
   latestList.current = list;
@@ -66,7 +67,8 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   useReloadOnLanguageChange(list);
   const status = statusOf(list);
   const hasFooter = canLoadMore && list.loadMore !== undefined && status === 'filled';
-  // Retry only a failed refresh of visible rows. `FailedPlaceholder` and the footer retry by themselves.
+  // Retry a failed refresh while older rows are visible. `FailedPlaceholder` and the footer have their own
+  // retry.
   const hasOutdatedRows = list.failed === true && status !== 'failed';
   const isRetriedByFooter = hasFooter && list.more === 'failed';
   useAutoRetry(hasOutdatedRows && !isRetriedByFooter, () => (list.prependNew ?? list.refresh)?.());

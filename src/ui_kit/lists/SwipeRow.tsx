@@ -35,7 +35,10 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   });
   useOutsideTouch(row, isOpen, () => setState('closed'));
 
-  /** Also called when an action gets the focus, because keyboards and screen readers can't swipe. */
+  /**
+   * The actions also open when one of them gets the focus, because users of keyboards and screen readers
+   * can't swipe.
+   */
   const open = () => {
     if (!isOpen) setState('open');
   };
@@ -87,7 +90,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
 
 const slidOut = display.prefersLessMotion ? { opacity: 0 } : { transform: 'translateX(-100%)', opacity: 0 };
 
-/** In design units, as in the style sheet. */
+/** In units of 1/375 of the screen width. Must match the style sheet. */
 const TWO_ACTIONS_WIDTH = 188;
 const ONE_ACTION_WIDTH = 106;
 /** In pixels per second. A faster swipe opens or closes the row, however short it is. */
@@ -95,7 +98,7 @@ const MIN_FLICK_SPEED = 300;
 
 interface SwipeOptions {
   isOpen: boolean;
-  /** In design units. */
+  /** In units of 1/375 of the screen width. */
   actionsWidth: number;
   onEnd: (opens: boolean) => void;
 }

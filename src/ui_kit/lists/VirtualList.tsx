@@ -26,7 +26,8 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const showsNewRows = isAtTop && !holdsAtTop;
   const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
   /**
-   * Whether the virtualizer itself keeps the visible rows in place. It does if rows were added above them.
+   * Whether rows were added above the visible ones. In that case, the virtualizer itself keeps the visible
+   * rows in place.
    */
   const isShifted = movedRow?.isPushedDown ?? false;
 
@@ -68,8 +69,8 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
 }
 
 /**
- * Scrolls a row into place and keeps it there while the rows and the content above them are measured. Release
- * the anchor when the user scrolls.
+ * Scrolls a row to a position and keeps it there, even if the rows or the content above them change their
+ * height. Call `release` when the user scrolls.
  */
 function useAnchor(
   list: RefObject<VirtualizerHandle | null>,

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** Returns how far below the top of the scrolled content a list starts, in pixels. */
+/** Returns the distance from the top of the scrolled content to the list, in pixels. */
 export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: boolean): number {
   const [offset, setOffset] = useState(0);
   useLayoutEffect(() => {

@@ -4,13 +4,16 @@ import { pixelsPerUnit } from '../layout/units';
 
 export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
 
-/** In design units. The content stays pulled down by this much during a refresh, to show the header. */
+/**
+ * During a refresh, the content stays pulled down by this distance, to show the header. In units of 1/375 of
+ * the screen width.
+ */
 const HEADER_HEIGHT = 63;
-/** In design units. Resistance grows with the distance, so that the content never quite gets this far. */
+/** The content approaches this pull distance but never reaches it. In units of 1/375 of the screen width. */
 const MAX_PULL = 160;
 /** The larger this is, the less the content moves with the finger. */
 const RESISTANCE = 1.6;
-/** How long the header shows a failure, so that users don't believe that the list is up to date. */
+/** After a failed refresh, the header shows an error for this long. */
 const FAILURE_SHOWN_MS = 1200;
 
 /**

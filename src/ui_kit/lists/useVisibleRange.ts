@@ -3,19 +3,25 @@ import { pixelsPerUnit } from '../layout/units';
 import { useScrollAnchor } from './useScrollAnchor';
 
 interface VisibleRange {
-  /** In design units, from the top of the content. */
+  /** In units of 1/375 of the screen width, measured from the top of the content. */
   top: number;
   bottom: number;
 }
 
-/** In design units. The range moves in steps, so that scrolling rarely re-renders the list. */
+/**
+ * The range moves in steps of this size, so that scrolling rarely re-renders the list. In units of 1/375 of
+ * the screen width.
+ */
 export const STEP = 60;
-/** In design units. Rendered above and below the viewport, so that fast scrolling shows no gaps. */
+/**
+ * This much content is rendered above and below the viewport, so that fast scrolling shows no gaps. In units
+ * of 1/375 of the screen width.
+ */
 export const OVERSCAN = 360;
 
 /**
- * Returns the part of a scroller's content that must be rendered, for virtual scrolling. `start` is the first
- * element of the content, if the scroller shows something else above it.
+ * Returns the part of a list that must be rendered, for virtual scrolling. If there is other content above
+ * the list, pass the list's element as `start`.
  *
  * Call `updateRange` after setting `scrollTop` in code. The scroll event would come too late: the browser
  * would first paint the new position without content.
