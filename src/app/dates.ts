@@ -32,8 +32,8 @@ export function formatDate(date: Date | undefined, pattern: string): string {
 export const parseDate = (text: string): Date => new Date(text.length > 10 ? text : `${text} 00:00`);
 
 /**
- * Whether the date can be shown as a weekday: it is in the current week, which starts on Monday, or a week
- * ago today.
+ * Whether the date can be shown as a weekday, such as "Monday". Returns true for the current week, which
+ * starts on Monday, and for the same weekday last week if less than seven days have passed.
  */
 export function isWithinPastWeek(epochMs: number, now = Date.now()): boolean {
   if (epochMs <= 0) return false;

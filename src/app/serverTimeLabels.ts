@@ -18,9 +18,11 @@ export function parseAgeMs(label: string): number | undefined {
 }
 
 /**
- * Converts a relative time from the server, such as "3 min ago", to a timestamp, because the label would soon
- * be wrong. Dates stay strings. Returns `known`, the timestamp from an earlier reply, if its label is still
- * the same.
+ * Converts a relative time from the server, such as "3 min ago", to a timestamp, because the text would soon
+ * be outdated. Dates stay strings.
+ *
+ * `known` is the item's timestamp from an earlier reply. If it still matches the label, it is returned
+ * unchanged.
  */
 export function parseTimeLabel(label: string, known?: TimeOrLabel): TimeOrLabel {
   const age = label ? parseAgeMs(label) : undefined;

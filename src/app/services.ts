@@ -34,7 +34,7 @@ export interface Services {
   readonly push: PushService;
   /** Loads a picture, voice message or video by its media reference. Rejects if the file isn't available. */
   readonly openMedia: (reference: string, options?: { fromCacheOnly?: boolean }) => Promise<Blob>;
-  /** Returns a URL from which a video or sound can be played while it loads. */
+  /** Returns a URL from which a video or audio file can be played while it loads. */
   readonly streamMedia: (reference: string) => Promise<string>;
   /** Reports an unexpected error to the developers after the app has caught it. */
   readonly reportError: ReportError;

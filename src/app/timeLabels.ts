@@ -68,7 +68,7 @@ const midnight = createAtom('midnight', startMidnightTimer, () => {
   clearTimeout(midnightTimer);
   midnightTimer = undefined;
 });
-/** Runs only while a label is visible. */
+/** The timer runs only while a time label is visible. */
 let midnightTimer: ReturnType<typeof setTimeout> | undefined;
 
 function startMidnightTimer(): void {

@@ -11,7 +11,7 @@ export type ChatPartner = Pick<Person, 'userId' | 'imUid' | 'nickname'>;
 
 /** Sends cards (messages that show a post, a person or a place) to chats, and remembers the recipients. */
 export class ChatShares {
-  /** The latest recipients, most recent first. */
+  /** The most recent recipient comes first. */
   readonly recent: RecentPeople;
 
   constructor(private readonly services: Services) {

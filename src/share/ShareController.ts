@@ -32,7 +32,7 @@ export interface ShareOptions {
   fetchLink: () => Promise<SharedLink | undefined>;
   /** Whether people outside the app may see the link. By default they may. */
   canShareLink?: (link: SharedLink) => boolean;
-  /** Called when the user wants to share a link that is missing or can't be shared. */
+  /** Tells the user why the link can't be shared. `link` is undefined if it couldn't be loaded. */
   explainRefusal?: (link: SharedLink | undefined) => void;
 }
 
@@ -60,7 +60,7 @@ export class ShareController implements PageController {
     void this.linkRequest.run();
   }
 
-  /** Whether the card was sent to this person since the share sheet opened. */
+  /** Whether the user has sent the item to this person since the share sheet was opened. */
   isSentTo({ userId }: ChatPartner): boolean {
     return this.recipientIds.has(userId);
   }
@@ -131,7 +131,8 @@ export class ShareController implements PageController {
     const request = fetchLink();
     if (!this.link) this.setLink(await cachedReply(fetchLink));
     const fetched = await request;
-    // If the server can't be reached, use the cached link. After a refusal, the cache is empty.
+    // If the server couldn't be reached, use the cached link. If the item is gone or no longer public,
+    // `callApi` has removed the link from the cache.
     this.setLink(fetched ?? (await cachedReply(fetchLink)));
   }
 

@@ -75,7 +75,7 @@ export class AppLinks {
     this.openPending();
   }
 
-  /** Links that arrive after a logout wait for the next root screen. */
+  /** From now on, links wait until the root screen is open again, for example after the next login. */
   onRootClosed(): void {
     this.isRootOpen = false;
   }

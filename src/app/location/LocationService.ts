@@ -36,7 +36,8 @@ export class LocationService {
   }
 
   /**
-   * The last known position. It survives a restart, and is removed at a logout or when the permission ends.
+   * The last known position. It survives a restart, but is removed when the user logs out or the app loses
+   * the location permission.
    */
   get position(): Position | undefined {
     const latitude = this.store.getDouble('location_latitude');
@@ -55,9 +56,11 @@ export class LocationService {
   }
 
   /**
-   * Checks whether the app may locate the phone. With `mayAsk`, the phone shows its permission dialog if the
-   * user hasn't decided yet. Without `mayAsk`, the user must have accepted the app's own notice, because the
-   * phone's permission may come from an earlier installation.
+   * Checks whether the app may locate the phone. If `mayAsk` is true and the user hasn't decided yet, the
+   * phone shows its permission dialog.
+   *
+   * If `mayAsk` is false, the result is false until the user has accepted the app's own notice, even if the
+   * phone still grants the permission from an earlier installation.
    *
    * A one-time permission ends while the app is in the background. `isAllowed` stays true, so that the user
    * is asked again when the position is next needed.
@@ -104,7 +107,7 @@ export class LocationService {
     return isAllowed ?? false;
   }
 
-  /** Removes the position from the store, because API requests read it there. */
+  /** Removes the stored position, so that API requests no longer send it. */
   private removePosition(): void {
     const keys = ['location_time', 'location_longtitude', 'location_latitude'] as const;
     void Promise.allSettled(keys.map((key) => this.store.remove(key)));

@@ -69,7 +69,7 @@ export class Layer {
    * dragging the layer. The layers below can then be hidden.
    */
   isSettled = false;
-  /** Whether the layer was closed. Its exit animation may still run. */
+  /** Whether the layer was closed. Its exit animation may still be running. */
   isClosed = false;
   /**
    * Asks the user whether to discard unsaved input, and then closes the layer. Code that leaves the layer

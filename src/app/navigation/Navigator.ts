@@ -61,8 +61,8 @@ export class Navigator {
   }
 
   /**
-   * Whether a page or viewer lies above the layer. A covered layer can still be rendered: under a viewer, and
-   * while the user drags the page above it.
+   * Whether a page or a full-screen viewer is open above the layer. The layer itself may still be rendered,
+   * for example while the user drags the page above it away.
    */
   isCovered(layer: Layer): boolean {
     return this.above(layer).some(({ kind }) => kind === 'viewer' || kind === 'page');
@@ -208,8 +208,8 @@ export class Navigator {
   /** Returns the open page with the same route and, if the route has an id, the same id. */
   private findOpenPage(name: RouteName, props: Record<string, unknown>): Layer | undefined {
     const idArgument = routeIdArguments[name];
-    // Pages that return a result belong to their caller, so another caller can't reuse them. Only the topmost
-    // page is reused, so that a double tap doesn't open it twice.
+    // If a page returns a result to its caller, other callers can't reuse the page. Only the topmost page can
+    // be reused, because a double tap must not open it twice.
     const candidates = perCallerRoutes.includes(name) ? this.openLayers.slice(-1) : this.openLayers;
     return candidates.findLast(
       (layer) => layer.name === name && (!idArgument || layer.props[idArgument] === props[idArgument]),

@@ -13,7 +13,7 @@ export interface RootTab {
   preload?(services: Services): unknown;
   /** The page extends below the bottom bar, which is transparent on this tab. */
   extendsUnderBar?: boolean;
-  /** The observable count on the tab's icon. */
+  /** The number on the tab's icon, for example of unread messages. It must be observable. */
   badge?(services: Services): number;
   /** Runs when the user switches to this tab from another one. */
   onSelected?(services: Services): unknown;

@@ -4,7 +4,7 @@ import type { CurrentUserController } from '../session/CurrentUserController';
 import type { AppSettingsService } from '../settings/AppSettingsService';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** The ad network issues these ids. Builds for app stores set their own. */
+/** The app's ids in the ad network. Builds for app stores replace these placeholders. */
 const adAppIds = {
   android: import.meta.env?.VITE_AD_ANDROID_APP_ID ?? '0000000',
   ios: import.meta.env?.VITE_AD_IOS_APP_ID ?? '0000000',

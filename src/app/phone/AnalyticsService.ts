@@ -1,8 +1,8 @@
 import type { Analytics } from '@/device/sdk/analytics';
 
 /**
- * Records what users do, for statistics. Events before the privacy
- * consent are dropped, and so are all events if the SDK fails.
+ * Records what users do, for statistics. Events are dropped until the user has accepted the privacy policy,
+ * and after the SDK has failed.
  */
 export class AnalyticsService {
   private isReady = false;

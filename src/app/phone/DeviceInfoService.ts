@@ -30,7 +30,7 @@ export class DeviceInfoService {
       this.store.setString('device_manufacturer', manufacturer);
       this.store.setString('device_model', model);
     } catch {
-      // If the phone's data can't be read, the values from an earlier start remain.
+      // Keep the values that were stored when the app last started.
     }
   }
 

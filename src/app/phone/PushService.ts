@@ -5,7 +5,10 @@ import type { AppLinks } from '../links/AppLinks';
 
 const TOKEN_UPLOAD_DELAY_MS = 5000;
 
-/** Each phone maker issues its own keys. Builds for app stores set them. */
+/**
+ * Each phone maker issues its own keys for push notifications. Builds for app stores set them in
+ * `VITE_PUSH_KEYS`.
+ */
 const { VITE_PUSH_KEYS } = import.meta.env ?? {};
 const noKeys = { appId: '', appKey: '' };
 const pushKeys: PushKeys = {

@@ -35,8 +35,9 @@ export class Bans {
   }
 
   /**
-   * Returns the user's ban of this type, or an item whose `isBan` is false. The server doesn't report when a
-   * ban ends, so an active ban is fetched again. If the request fails, the ban's end time decides.
+   * Returns the user's ban of this type, or an item whose `isBan` is false. An active ban is fetched again,
+   * because the server doesn't report when a ban ends. If that request fails, the ban counts until its end
+   * time.
    */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
     await this.restore();

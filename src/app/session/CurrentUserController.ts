@@ -53,8 +53,8 @@ export class CurrentUserController implements ApiSession {
    */
   pendingDeletion?: LogoutOptions = undefined;
   /**
-   * Replaced at a login, not at a logout, because the pages that
-   * close during a logout still render data of the old session.
+   * Stays the same after a logout until the next login, because pages that are still closing render data of
+   * the old session.
    */
   session = new SessionScope();
 
@@ -136,8 +136,8 @@ export class CurrentUserController implements ApiSession {
       this.token = token;
       if (token) this.loggingOut = false;
     });
-    // Cache the profile now, because drafts are stored under its user id. The server's reply may not arrive
-    // before the app is closed.
+    // Cache the profile now, because the app may be closed before the server has sent it. After a restart,
+    // the app needs the cached user id to find the user's drafts.
     if (token && this.userId) await this.changeProfile({});
   }
 
@@ -161,8 +161,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   /**
-   * Applies a change that the server has confirmed, and caches it
-   * so that the next start shows it even offline.
+   * Updates the profile after the server has confirmed a change. Also caches the profile, so that it is
+   * available after a restart, even offline.
    */
   async changeProfile(changes: Partial<GetProfileReply>): Promise<void> {
     Object.assign(this.profile, changes);
@@ -188,9 +188,9 @@ export class CurrentUserController implements ApiSession {
     const finalOptions = this.withPendingDeletion(options);
     const reason = logoutReason(finalOptions);
     this.loggingOut = true;
-    // If the app is closed in the meantime, the next start completes a requested logout. If the server has
-    // ended the session, the next start tries the old token again instead, so that the user still sees why
-    // they were logged out.
+    // If the app is closed during a requested logout, it completes the logout at its next start. If the
+    // server has ended the session, the app tries the old token again instead, so that the user still sees
+    // why they were logged out.
     if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
     if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
     await this.attempt(() => this.session.end(this.reportError));
@@ -229,7 +229,7 @@ export class CurrentUserController implements ApiSession {
 
   /** Removes the account's data from the phone, except unsent data. */
   private async removeAccountData(userId: number, survives = survivesLogout(userId)): Promise<void> {
-    // If the app is closed in the meantime, the next start removes the rest.
+    // If the app is closed before everything is removed, it removes the rest at its next start.
     await this.attempt(() => this.store.setInt('leaving_user', userId));
     await this.attempt(() => this.store.removeExcept((key) => deviceKeys.has(key) || survives(key)));
     await this.attempt(() => this.cache.clearAccount(survives));

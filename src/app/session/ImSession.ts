@@ -19,6 +19,6 @@ export interface ImSession {
   onAppResumed(): void;
   /** Returns all unsent messages and drafts as one string. Callers search it for references to files. */
   unsentTexts(): Promise<string>;
-  /** Part of a logout. Removes the account's messages from the phone, except unsent ones. */
+  /** Called when the user logs out. Removes the account's messages from the phone, except unsent ones. */
   end(): Promise<void>;
 }

@@ -1,6 +1,6 @@
 /** An object that belongs to the signed-in account. It is created when it is first needed. */
 export interface SessionScoped {
-  /** Called at a logout, which waits for the returned promise. API calls still work. */
+  /** Called when the user logs out. The logout waits for the returned promise. API calls still work. */
   end?(): unknown;
 }
 
@@ -10,8 +10,8 @@ export class SessionScope {
   private readonly abortController = new AbortController();
 
   /**
-   * Aborted at a logout. Code that waits for a response checks the signal, because another user may be logged
-   * in by then.
+   * Aborted when the user logs out. Code that waits for a response checks the signal, because another user
+   * may have logged in by then.
    */
   get signal(): AbortSignal {
     return this.abortController.signal;

@@ -19,8 +19,8 @@ let testCount = 0;
 /** Call this before each test. Starts fake timers, and opens the root screen. */
 export async function prepareSessionTest(): Promise<void> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
-  // API calls are throttled, so advance the clock before each test. Otherwise, the previous test would delay
-  // its calls.
+  // API calls are throttled. Advance the clock, so that the calls of the previous test don't delay those of
+  // the next one.
   vi.advanceTimersByTime(++testCount * 60_000);
   navigator.pages.register([
     { name: '/login_login_main', load },

@@ -106,7 +106,9 @@ export class KeyValueStore {
   }
 }
 
-/** Resolves with false if the phone's storage fails. When it is full, even removing a value fails. */
+/**
+ * Resolves with false if the phone's storage fails. When the storage is full, even removing a value fails.
+ */
 async function wasSaved(change: Promise<void>): Promise<boolean> {
   try {
     await change;

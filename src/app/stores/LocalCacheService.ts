@@ -13,7 +13,10 @@ import { refreshRelativeTimes } from './refreshRelativeTimes';
 import { isUnsentKey } from './unsentKeys';
 import { WRITTEN_DAYS_KEY, WrittenDays } from './WrittenDays';
 
-/** Entries that stay when the user clears the cache: the user would miss them, or see an empty page. */
+/**
+ * Entries that stay when the user clears the cache. Deleting them would reset search filters or leave pages
+ * empty.
+ */
 const persistentKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
 const persistentUserKeys = [
   '_filter_items',
@@ -35,8 +38,8 @@ const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.te
 export class LocalCacheService {
   private readonly writtenDays: WrittenDays;
   /**
-   * True from a logout to the next login. Replies that
-   * arrive during this time belong to the previous account.
+   * True after the user has logged out, until the next login. Replies that arrive during this time belong to
+   * the previous account and aren't cached.
    */
   private isClosed = false;
 
@@ -55,7 +58,7 @@ export class LocalCacheService {
     await writing;
   }
 
-  /** Removes public data that hasn't been loaded for a month. The entries of accounts stay. */
+  /** Removes public data that hasn't been loaded for a month. Account data stays in the cache. */
   async evictExpired(): Promise<void> {
     await ignoreErrors(async () => {
       const publicKeys = (await this.replies.keys()).filter(
@@ -75,7 +78,7 @@ export class LocalCacheService {
     return Array.isArray(value) ? value : undefined;
   }
 
-  /** Returns a cached reply as a message. Fields that the message no longer has are ignored. */
+  /** Returns a cached reply as a Protobuf message. Fields that no longer exist in the schema are ignored. */
   async readMessage<Schema extends DescMessage>(
     key: string,
     schema: Schema,
@@ -110,12 +113,12 @@ export class LocalCacheService {
     await ignoreErrors(() => this.removeExcept((key) => persistent.has(key) || isUnsentKey(key)));
   }
 
-  /** Call this at a login. */
+  /** Call this when a user logs in. */
   open(): void {
     this.isClosed = false;
   }
 
-  /** Removes the account's data at a logout, and stores no more replies until the next login. */
+  /** Removes the account's data when the user logs out. Nothing is cached until the next login. */
   async clearAccount(survives: (key: string) => boolean): Promise<void> {
     this.isClosed = true;
     this.writtenDays.reset();

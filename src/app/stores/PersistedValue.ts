@@ -3,7 +3,7 @@ import type { KeyOf } from './storedKeys';
 
 /** A value that survives a restart. Classes that use it don't need to know where it is stored. */
 export interface PersistedValue<Value> {
-  /** The value that an earlier run of the app has saved. */
+  /** The value that was stored when the app started. */
   readonly initialValue: Value;
   save(value: Value): unknown;
 }

@@ -18,16 +18,16 @@ interface StoredKeys {
   rsa_key: 'string';
   sms_code_expire_time: 'int';
   sms_code_from_back_end: 'bool';
-  /** The account was registered on this phone, and the registration isn't complete. */
+  /** The account was registered on this phone, but the user hasn't completed the registration. */
   first_register: 'bool';
   /** The avatar and name of the user who logged out last. The login page shows them. */
   user_avatar: 'string';
   user_nickname: 'string';
-  /** Tokens of sessions that the server hasn't ended yet. */
+  /** Tokens of sessions that have ended on this phone, but not yet on the server. */
   ended_tokens: 'stringList';
   /**
-   * The id of a user whose logout isn't complete. If the app is closed in the meantime, the next start
-   * completes the logout.
+   * The id of the user who is being logged out. If the app is closed during the logout, it completes the
+   * logout at its next start.
    */
   leaving_user: 'int';
 

@@ -22,8 +22,8 @@ const kinds = [
 export type UnsentKind = (typeof kinds)[number];
 
 /**
- * The user id and the kind. If a kind can have several entries, such as comment drafts, the key also contains
- * an id, for example of the post.
+ * The storage key of unsent data: the user id and the kind. If a kind can have several entries, such as
+ * comment drafts, the key also contains an id, for example the id of the post.
  */
 export type UnsentKey = `${number}_${UnsentKind}` | `${number}_${UnsentKind}_${string}`;
 

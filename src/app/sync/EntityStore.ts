@@ -19,7 +19,7 @@ type OptimisticUpdate<Entity> = (value: unknown, current: Entity) => Partial<Ent
  */
 export class EntityStore<Id extends number | string, Entity extends object> {
   private readonly entities = observable.map<Id, Entity>([], { deep: false });
-  /** The logical time of each field's last patch, by id and field. */
+  /** The logical time at which `patch` last changed a field, by id and field name. */
   private readonly patchedAt = new Map<string, number>();
   private readonly optimisticUpdates: [MutationName, OptimisticUpdate<Entity>][];
   private readonly disposers: (() => void)[];
@@ -51,8 +51,8 @@ export class EntityStore<Id extends number | string, Entity extends object> {
   }
 
   /**
-   * Merges a response into the record. `requestedAt` is the logical time at which the request was sent. A
-   * cached reply (`FROM_CACHE`) only fills missing fields.
+   * Merges a response into the record. `requestedAt` is the logical time at which the request was sent. With
+   * `FROM_CACHE`, the response only fills missing fields.
    */
   merge(id: Id, reply: Partial<Entity>, requestedAt = nextTimestamp()): void {
     const current = this.get(id);

@@ -114,7 +114,6 @@ export class MutationQueue {
     return isNewer ? (localValue.value as Value<Name>) : serverValue;
   }
 
-  /** Returns the value of a pending change, or undefined if no change is pending. */
   pendingValue<Name extends MutationName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
     return this.pending.get(keyOf(name, subject))?.value as Value<Name> | undefined;
   }
@@ -172,8 +171,8 @@ export class MutationQueue {
   }
 
   /**
-   * Sends pending changes at a logout. Changes that can't be sent now, or that are made while the pages
-   * close, are sent after the account's next login.
+   * Sends pending changes when the user logs out. Changes that can't be sent now, and changes that are made
+   * while the pages are closing, are sent after the account's next login.
    */
   end(): Promise<void> {
     return this.flush();
@@ -192,8 +191,8 @@ export class MutationQueue {
   }
 
   /**
-   * Sends the pending change of a subject. If the user changes the value in the meantime, sends the new value
-   * as well.
+   * Sends a pending change. If the user changes the value again before the server answers, sends the new
+   * value as well.
    */
   private async sendLatest(key: string): Promise<void> {
     let mutation = this.pending.get(key);
@@ -248,7 +247,7 @@ export class MutationQueue {
 
   private put(mutation: PendingMutation): void {
     const key = keyOf(mutation.name, mutation.subject);
-    // Moves the mutation to the end, because pending ones are sent in this order.
+    // Moves the mutation to the end of the map, because pending mutations are sent in the map's order.
     this.pending.delete(key);
     this.pending.set(key, mutation);
     this.localValues.set(key, { value: mutation.value, confirmedAt: Number.POSITIVE_INFINITY });

@@ -31,8 +31,8 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    */
   onFoundLater?(services: Services, input: Input, result: Result): unknown;
   /**
-   * Tells the user that the item was never created and won't be sent
-   * automatically any more. They probably believe that it exists.
+   * Tells the user that the item was never created, and that the app won't send it automatically. The user
+   * probably believes that the item exists.
    */
   onAbandoned?(services: Services, input: Input): unknown;
 }

@@ -20,7 +20,7 @@ interface PendingSubmission {
   readonly needsManualRetry?: true;
 }
 
-/** The stored form of a pending submission. The names are stored on phones and can't change. */
+/** The stored form of a pending submission. The property names are stored on phones and can't change. */
 interface StoredSubmission {
   readonly name: string;
   readonly what: unknown;
@@ -48,7 +48,7 @@ export class Submissions {
 
   constructor(
     private readonly services: Services,
-    /** Aborted at a logout. Pending submissions continue after the account's next login. */
+    /** Aborted when the user logs out. Pending submissions are resumed after the account's next login. */
     private readonly signal: AbortSignal,
   ) {
     this.storage = persistedValueAt(services, services.currentUser.unsentKey('submissions'), []);
@@ -86,7 +86,7 @@ export class Submissions {
     return this.pending.size > 0;
   }
 
-  /** Completes the submissions of earlier runs of the app. */
+  /** Completes submissions that were still pending when the app was closed or the user logged out. */
   async resume(kinds: readonly SubmissionKind[]): Promise<void> {
     for (const submission of [...this.pending.values()]) {
       const kind = kinds.find(({ name }) => name === submission.name);
@@ -155,7 +155,8 @@ export class Submissions {
   }
 
   /**
-   * Removes a submission once the server has answered. After a logout, it stays pending until the next login.
+   * Removes a submission once the server has answered. If the user has logged out, the submission stays
+   * pending until the account's next login.
    */
   private async settle<Input, Result>(
     kind: SubmissionKind<Input, Result>,
@@ -197,13 +198,14 @@ export class Submissions {
       if (result === undefined && !needsManualRetry && !this.signal.aborted)
         kind.onAbandoned?.(this.services, input);
     } catch (error) {
-      // The submission stays pending, so the next start of the app checks it again.
+      // The submission stays pending, so the app checks it again at its next start.
       this.services.reportError(error);
     }
   }
 
   /**
-   * False if the submission was completed in the meantime, or if the user has sent it again or withdrawn it.
+   * Returns false if the submission was completed, sent again or withdrawn while the app was waiting for the
+   * server.
    */
   private isStillPending(submission: PendingSubmission): boolean {
     return this.pending.get(keyOf(submission.name, submission.input)) === submission;

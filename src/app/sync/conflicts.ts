@@ -46,8 +46,8 @@ type FetchRemoteValue = (subject: unknown, value: unknown) => Promise<unknown>;
 const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, unanswered: 'throw' });
 
 /**
- * Returns the value that another device has set in the meantime. Returns undefined if there is none, or if
- * this phone's change protects the user more, for example by making a post private.
+ * Returns the value that another device has set since this phone sent its change. Returns undefined if there
+ * is none, or if this phone's change protects the user more, for example by making a post private.
  */
 export async function findConflict(mutation: Mutation, unconfirmed: UnconfirmedWrite): Promise<unknown> {
   const { name, subject, value } = mutation;

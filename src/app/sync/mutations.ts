@@ -81,7 +81,7 @@ export const mutations = {
     if (isInAlbum === shouldBeInAlbum) return true;
     return User.updateAlbum(shouldBeInAlbum ? [...others, url] : others);
   },
-  /** Whether another user may open the private album. */
+  /** Allows another user to open the private album, or revokes this permission. */
   albumAccess: (userId: number, isAllowed: boolean) =>
     isAllowed ? UserAlbumPermission.addAllowedUser(userId) : UserAlbumPermission.deleteAllowedUser(userId),
 
@@ -168,7 +168,7 @@ export function sendMutation(
   return send(subject, value, unconfirmed);
 }
 
-/** Calls time out after this time. If a call took longer, the phone was probably asleep. */
+/** API calls time out after this long. If a call took longer, the phone was probably asleep. */
 const MAX_CALL_MS = 10_000;
 
 /** Whether a chat has messages after `messageSeq`, not counting those from the IM user `exceptFrom`. */
@@ -185,7 +185,7 @@ async function hasNewerMessages(
   return wasAsleep && hasNewerMessages(channelId, messageSeq, options);
 }
 
-/** Returns who has sent the next messages after `messageSeq`, by IM user id. */
+/** Returns the IM uids of the people who sent the next messages after `messageSeq`. */
 async function fetchSendersAfter(channelId: string, messageSeq: number): Promise<string[]> {
   const range = {
     startMessageSeq: messageSeq + 1,

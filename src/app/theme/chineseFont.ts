@@ -29,11 +29,12 @@ export async function prepareChineseFont(): Promise<void> {
     styleSheet.onerror = reject;
     document.head.append(styleSheet);
   });
-  // Measures only the network, because a busy phone can take long even to load a cached file.
+  // Use the duration of the network request. The time until `onload` would also depend on how busy the phone
+  // is.
   const { duration = 0 } = performance.getEntriesByName(styleSheet.href).at(-1) ?? {};
   if (duration > SLOW_NETWORK_MS) localStorage.setItem(PENDING_FONT_KEY, 'true');
-  // The flag may also come from an earlier start. The style sheet is cached now, so its loading time doesn't
-  // show whether the network is still slow.
+  // This flag may have been set when the app started earlier. The style sheet has been cached since, so its
+  // loading time no longer shows whether the network is slow.
   if (localStorage.getItem(PENDING_FONT_KEY)) return;
   styleSheet.media = 'all';
   for (const subset of document.fonts) {

@@ -38,8 +38,8 @@ export function jsonMap(key: string): Field<JsonMap> {
 }
 
 /**
- * Defines a kind of message content. `type` is its number in the protocol, and `key` the object in the JSON
- * payload that contains its fields. If `key` is empty, the fields are at the top level of the payload.
+ * Defines a kind of message content. `type` is the kind's number in the protocol. `key` is the key of the
+ * JSON object that contains the fields. If `key` is empty, the fields are at the top level of the payload.
  */
 export function contentKind<const Type extends number, F extends Fields>(type: Type, key: string, fields: F) {
   type Content = { type: Type } & ValuesOf<F>;

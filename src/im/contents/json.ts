@@ -16,7 +16,7 @@ const LONG_INTEGER = /^-?\d{16,}$/;
  * would round them.
  */
 export function parseJson(text: string): unknown {
-  // This call also rejects unterminated strings, with which the pattern below would be extremely slow.
+  // This call also rejects unterminated strings, on which the pattern below would be extremely slow.
   const value = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   return JSON.parse(

@@ -16,7 +16,7 @@ function codecOf(type: number): ContentCodec {
   return codecs.get(type) ?? codecs.get(kinds.UnknownContent.type)!;
 }
 
-/** This app quotes only one level deep. Deeper quotes are cut off, because they could overflow the stack. */
+/** Quotes in received messages are cut off at this depth, because deeper nesting could overflow the stack. */
 const MAX_QUOTE_DEPTH = 10;
 
 /** Decodes a payload. Invalid fields are read as empty, and unknown types as `UnknownContent`. */

@@ -29,7 +29,7 @@ export class CommandReceiver {
 
   private async onSynced(): Promise<void> {
     const progress = new CommandProgress(this.context.services);
-    // A new phone needn't execute earlier commands, because the first sync includes their effects.
+    // A new phone doesn't have to execute earlier commands, because the first sync includes their effects.
     if (progress.isNewPhone) await progress.markUpToDate();
   }
 
@@ -68,12 +68,14 @@ export class CommandReceiver {
     return reply?.list.filter((command) => command.version > version) ?? [];
   }
 
-  /** Saves the progress after each command, so that the next start continues with the following one. */
+  /**
+   * Executes the commands that the phone has missed. Saves the progress after each command, so that the app
+   * can continue there after a restart.
+   */
   private async executeMissed(missed: readonly CmdMessage[], progress: CommandProgress): Promise<void> {
     const { services, im } = this.context;
     const { signal } = services.currentUser.session;
-    // With one request, load all people whom the commands mention. Otherwise, each command would send its
-    // own.
+    // Load the people from all commands with one request, instead of one request per command.
     await im.users.load(missed.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
     for (const command of missed) {
       if (signal.aborted) return;
@@ -100,7 +102,7 @@ export class CommandReceiver {
   }
 }
 
-/** Stored instead of a version if the phone has synced, but the server hasn't sent any commands yet. */
+/** Stored as the command version if the phone has synced, but the server hasn't sent any commands yet. */
 const NO_COMMANDS_YET = -1;
 
 /** Remembers which of the signed-in account's commands this phone has executed. */

@@ -260,8 +260,8 @@ export class ImController implements ImSession {
   }
 
   private onStoreOpened(): void {
-    // Creates `ChatMutations`, which applies pending mutations from an earlier run that may not be in the
-    // database yet.
+    // Create `ChatMutations` now, because it applies the user's pending changes to the database. After a
+    // restart, some of them may not be stored there yet.
     this.chatMutationsOf(this.services);
     void this.unread.refresh();
   }

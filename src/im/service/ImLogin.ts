@@ -118,7 +118,7 @@ export class ImLogin {
     await this.run();
   }
 
-  /** Removes the token and the address of the IM server from the phone at a logout. */
+  /** Called when the user logs out. Removes the token and the address of the IM server from the phone. */
   async end(): Promise<void> {
     const { store, currentUser } = this.services;
     this.starting.forget();
@@ -143,7 +143,8 @@ export class ImLogin {
     if (!this.hasUser) return false;
     if (this.state === 'otherDevice') return this.hooks.openStore();
     if (this.state !== 'renewing' && this.state !== 'connected') this.setState('starting');
-    // If the token is known from an earlier run, the stored chats open before the gateway answers.
+    // If the phone still has a token, open the database now, so that the user sees the stored chats before
+    // the gateway answers.
     void this.hooks.openStore();
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
     if (signal.aborted) return false;
@@ -164,7 +165,8 @@ export class ImLogin {
     await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
     if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
-    // Forget this retry first. Otherwise, `run` couldn't start another one if it fails immediately.
+    // Forget the current retry before calling `run`. Otherwise, `run` couldn't start a new retry if it fails
+    // immediately.
     this.retrying.forget();
     void this.run();
   }

@@ -14,7 +14,7 @@ import { ChannelType } from '@/im/client/store/records';
 import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
 
-/** `loadSoon` collects people for this time, and then loads them with one request. */
+/** `loadSoon` waits this long, so that people from several calls are loaded with one request. */
 const BATCH_DELAY_MS = 1000;
 /**
  * The server returns at most 1000 people per request. With smaller batches, the first names arrive sooner.
@@ -33,15 +33,15 @@ interface ImUsersContext {
 }
 
 /**
- * Loads people by their IM uid, which is also the id of the chat with them. Groups can't be loaded. Cached
- * people are available immediately, and are refreshed from the server once after each start of the app.
+ * Loads people by their IM uid, which is also the id of the chat with them. Cached people are available
+ * immediately. Each of them is refreshed from the server once after the app has started.
  */
 export class ImUsers {
   /** People who were loaded from the cache or the server. Their changes are written to the cache. */
   private readonly loaded = new Set<string>();
   /** People to load with the next request. */
   private readonly batch = new Set<string>();
-  /** Resolves the promises of the callers who wait for the batch. */
+  /** Callbacks that resolve the promises of the callers waiting for the batch. */
   private resolveCallers: (() => void)[] = [];
   /** People whose changes haven't been written to the cache yet. */
   private readonly unsaved = new Map<string, Person>();
@@ -94,7 +94,7 @@ export class ImUsers {
     this.saveSoon(this.context.people.getByImUid(uid));
   }
 
-  /** Stops loading people at a logout. */
+  /** Called when the user logs out. Resolves the promises of callers that are still waiting for people. */
   end(): void {
     this.stopListening();
     clearTimeout(this.timer);

@@ -2,7 +2,10 @@ import { makeObservable, observableRef, runInAction } from 'mobx';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import type { ImSession } from '@/app/session/ImSession';
 
-/** Loads the IM client only when a session starts, because its large code would delay the first screens. */
+/**
+ * Loads the IM client only when a session starts, because the client is large and would delay the first
+ * screens.
+ */
 export class LazyIm implements ImSession {
   private controller?: ImSession;
 

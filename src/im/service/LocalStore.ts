@@ -38,7 +38,7 @@ export class LocalStore {
     return JSON.stringify((await this.backup.read()) ?? '');
   }
 
-  /** Saves unsent messages and drafts at a logout. */
+  /** Saves unsent messages and drafts when the user logs out. */
   async end(): Promise<void> {
     this.opening.forget();
     await this.backup.end(this.login.options);
@@ -47,7 +47,8 @@ export class LocalStore {
   private async openDatabase(): Promise<boolean> {
     const { options, hasUser } = this.login;
     if (!hasUser) return false;
-    // With a uid, the client already accepts messages, and keeps them until its database is open.
+    // Once the client has a uid, the user can send messages. The client keeps them in a log until the
+    // database is open.
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {

@@ -23,7 +23,7 @@ export interface OpenChat {
   onHistoryCleared?(): void;
   /** The channel's name, settings or local data have changed. */
   onChannelRefreshed?(channel: ChannelRecord): void;
-  /** Called at a logout, before the database is closed. */
+  /** Called when the user logs out, before the database is closed. */
   saveDraft?(): Promise<void>;
 }
 

@@ -8,8 +8,8 @@ import type { OpenChats } from './OpenChats';
 /** Keeps unsent messages and drafts after a logout, which deletes the message database. */
 export class UnsentChatBackup {
   /**
-   * Saves a first backup when the logout begins. If the app is closed during the logout, the next start
-   * deletes the database, and only this backup remains.
+   * Saves a first backup when the logout begins. If the app is closed during the logout, it deletes the
+   * database at its next start, and only this backup remains.
    */
   private readonly earlyBackupOf = sessionScoped(() => ({ end: () => this.save(() => this.read()) }));
 
@@ -24,7 +24,7 @@ export class UnsentChatBackup {
     return this.client.database.call('getUnsentChats');
   }
 
-  /** Opens the account's database and restores the backup in it. */
+  /** Opens the account's database, and adds the unsent messages and drafts from the backup. */
   async restore(options: ImOptions): Promise<boolean> {
     const { store } = this.services;
     const backup = store.readJson<UnsentChats | undefined>(this.key, undefined);
@@ -34,7 +34,7 @@ export class UnsentChatBackup {
     return isOpen;
   }
 
-  /** Saves unsent messages and drafts at a logout. */
+  /** Saves unsent messages and drafts when the user logs out. */
   async end(options: ImOptions): Promise<void> {
     const read = async () => (options.uid ? this.client.getUnsentChats(options) : undefined);
     await this.save(read).catch(this.services.reportError);

@@ -121,7 +121,7 @@ function setFollower(isFollower: boolean): CommandHandler {
   return async ({ im, services }, param) => {
     const imUid = readStringFromJson(param, 'imUid');
     if (!imUid) return;
-    // Load the follower's user id, because posts identify people by it.
+    // Load the person first: posts refer to people by user id, but this command contains only the IM uid.
     await im.users.load([imUid]);
     peopleOf(services).setFollower(imUid, isFollower);
   };

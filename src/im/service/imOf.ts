@@ -24,8 +24,8 @@ export const useIm = () => imOf(useServices());
 
 const onThisPhone = (services: Services) =>
   new ImController(services, phonePorts(services), async (...account) => {
-    // Download the worker's code first. Browsers request it only once, so the worker would never start if
-    // that request failed.
+    // Download the worker's code first. Browsers request each module only once, so after a failed request,
+    // the worker could never start.
     await fetchCode(storeCode);
     return openWorkerStore(...account, () => showToast(t('phoneFull')));
   });

@@ -12,7 +12,10 @@ export interface Preview {
   text: string;
 }
 
-/** Short texts for a message in different places. They may contain emoji codes and the markup of links. */
+/**
+ * Short texts that represent a message, for example in the chat list. They may contain emoji codes and link
+ * markup.
+ */
 interface PreviewTexts {
   /** For notifications and banners. */
   notice: string;

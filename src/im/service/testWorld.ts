@@ -137,7 +137,7 @@ export class AppWorld {
   }
 }
 
-/** Closes the layers of earlier tests, and registers the page to which a logout leads. */
+/** Closes the layers of earlier tests, and registers the login page, which opens when the user logs out. */
 export function resetNavigator(): void {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   for (const layer of navigator.openLayers) navigator.close(layer);
@@ -145,7 +145,6 @@ export function resetNavigator(): void {
 
 export const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
 
-/** Returns the stored chats, each with its last text and its unread count. */
 export async function chatListOf({ im }: TestApp) {
   const conversations = await im.conversations.getAll();
   return conversations.map(({ channelId, unreadCount, lastMessage }) => ({

@@ -39,7 +39,7 @@ const SNAP_BOUNDS = { width: 1500, height: 1500 };
 const MAX_VIDEO_MB = 5;
 /** The share of the progress bar that shows the compression of a video. The rest shows the upload. */
 const COMPRESSION_SHARE = 0.5;
-/** After this many accepted pictures, the user's pictures aren't checked any more. */
+/** After this many accepted pictures, the user's pictures are no longer checked. */
 const ACCEPTED_PICTURES_UNTIL_TRUSTED = 5;
 
 /**
@@ -75,7 +75,7 @@ export async function uploadAttachment(
     case VoiceContent.type:
       return { content: { ...body, url: await uploadChatFile.voice(await read(body.localPath), options) } };
     case VideoContent.type: {
-      // Upload the small cover first. If that fails, the video needn't be uploaded.
+      // Upload the small cover first. If that fails, there is no need to upload the video.
       const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), { signal });
       const url = await uploadVideo(await read(body.localPath), onProgress, signal);
       return { content: { ...body, coverUrl, url } };
@@ -112,7 +112,10 @@ async function uploadVideo(
   });
 }
 
-/** Returns the size in pixels that the compressed photo must cover. One of its sides can be longer. */
+/**
+ * Returns the minimum size of the compressed photo, in pixels. One side can be longer, because the photo
+ * keeps its proportions.
+ */
 function photoBounds({ width, height }: { width: number; height: number }) {
   const heightAtMaxWidth = Math.round((height * MAX_WIDTH) / width);
   return {
