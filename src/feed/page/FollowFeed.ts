@@ -54,7 +54,7 @@ export class FollowFeed {
   }
 
   /**
-   * Refreshes an outdated feed if the user sees it. Don't call this when the user follows somebody while
+   * Refreshes the feed if it is outdated and visible. Don't call this when the user follows somebody while
    * reading the feed, because older posts of that person would push the visible posts away.
    */
   async refreshIfStale(): Promise<void> {

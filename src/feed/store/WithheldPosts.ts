@@ -25,8 +25,8 @@ export class WithheldPosts {
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
   /**
-   * Maps each post id to the logical time of the latest request with an answer about this post. Answers to
-   * older requests are ignored.
+   * Maps each post id to the logical time of the latest answered request for the post. Answers to older
+   * requests are ignored.
    */
   private readonly requestedAt = new Map<number, number>();
 

@@ -188,8 +188,8 @@ export class MapGestures {
   }
 
   /**
-   * Moves the grip to the point where the touch became a drag, `TOUCH_SLOP_PX` from its start. Otherwise, the
-   * map would jump by this distance.
+   * A touch becomes a drag after `TOUCH_SLOP_PX`. Moves the grip to that point, so that the map doesn't jump
+   * by this distance.
    */
   private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
     const share = TOUCH_SLOP_PX / Math.hypot(x - grip.x, y - grip.y);

@@ -186,7 +186,9 @@ export class RichInputState {
     this.applyEdit(change, isCorrection ? [] : this.tokens);
   }
 
-  /** Applies a change that can be undone. If it deletes a part of a token, it deletes the whole token. */
+  /**
+   * Applies a change that can be undone. If the change deletes a part of a token, the whole token is deleted.
+   */
   private applyEdit(change: Change, tokens = this.tokens): void {
     const isEmptyChange = change.from === change.to && change.insert === '';
     if (isEmptyChange) {

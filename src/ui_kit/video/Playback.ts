@@ -27,8 +27,8 @@ interface PlaybackOptions {
 }
 
 /**
- * Controls a video element, the "player". Keeps the position while another page covers the video and the
- * player is disconnected.
+ * Controls a video element, which is called the player. While another page covers the video, the player is
+ * disconnected, and this object keeps the position.
  */
 export class Playback {
   /**

@@ -18,7 +18,7 @@ const TURN_SPEED = 400;
 /** During a drag that closes the viewer, the background fades over this share of the height or width. */
 const VERTICAL_FADE_SHARE = 0.5;
 const HORIZONTAL_FADE_SHARE = 0.8;
-/** The controls fade sooner than the background. */
+/** The controls fade out over this distance, sooner than the background. */
 const CONTROLS_FADE_DISTANCE_PX = 100;
 /** When the user drags beyond the last slide, the slides move this many times less than the finger. */
 const RESISTANCE = 3;

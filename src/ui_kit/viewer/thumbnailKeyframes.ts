@@ -9,8 +9,8 @@ interface Box extends Size {
 }
 
 /**
- * Returns two keyframes for a slide with a picture in the middle of the screen. `fullScreen` shows the whole
- * picture. `inThumbnail` gives the picture the position, size and crop of its thumbnail.
+ * Returns two keyframes for the animation between a full-screen slide and its thumbnail. In `inThumbnail`,
+ * the slide's picture has the position, size and crop of the thumbnail.
  */
 export function thumbnailKeyframes(screen: Size, picture: Size, thumbnail: Box, radius = 0) {
   const fit = Math.min(screen.width / picture.width, screen.height / picture.height);
