@@ -26,9 +26,12 @@ function sendSparkleNotices(backend: Backend): void {
   }
 }
 
-/** Tells the user that their Sparkle (a paid boost) has ended. Only this notice links to the results. */
+/**
+ * Notifies the user that their Sparkle (a paid boost) has ended. The app has no other link to the results of
+ * a Sparkle.
+ */
 export function sparkleNotice({ id }: Sparkle): Record<Language, JsonObject> {
-  // "spotilight" is the spelling of the app's route.
+  // This isn't a typo: the app's route is called "spotilight".
   const card = { image: 'call_done', buttonLink: `quonapp://spotilight?id=${id}` };
   const zh = { title: '极速呼唤已结束', content: '看看这段时间有多少人注意到了你。', buttonDesc: '查看结果' };
   const en = {

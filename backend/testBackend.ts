@@ -69,7 +69,7 @@ export class TestBackend {
     return `http://127.0.0.1:${this.listeners[0]!.port}`;
   }
 
-  /** URL of the web server. Append the name of a site, such as "/control". */
+  /** URL of the web server. Append a path, such as "/control". */
   get web(): string {
     return `http://127.0.0.1:${this.listeners[1]!.port}`;
   }
@@ -138,7 +138,10 @@ export class TestBackend {
   }
 }
 
-/** Chooses a port that the system doesn't assign by itself, so that it is still free after a restart. */
+/**
+ * Chooses a port from a range that the system doesn't use for other connections, so that the port is still
+ * free after a restart.
+ */
 async function startOnFreePort(startOn: (port: number) => Promise<Listener>): Promise<Listener> {
   for (;;) {
     try {

@@ -18,8 +18,8 @@ const MESSAGES = 20_000;
 const ROUNDS = 9;
 
 /**
- * These messages are sent once at the start. `receiveMessages` then repeats the whole chat, so a third of all
- * messages contain media or cards.
+ * The benchmark adds these messages to a chat, so that a third of the chat consists of media and cards.
+ * `receiveMessages` then copies the chat's messages many times.
  */
 const mediaAndCards = [
   photo('mountain-path', 1600, 1200),
@@ -104,7 +104,7 @@ async function openChat(page: Page, userId: number): Promise<void> {
   await page.getByRole('log').locator('article').first().waitFor();
 }
 
-/** Waits for the next event of this kind. Returns a function that resolves with its time. */
+/** Starts to wait for the next event of this type. The returned function resolves with the event's time. */
 async function watchForEvent(
   page: Page,
   type: 'keydown' | 'click' | 'playing',
@@ -120,8 +120,8 @@ async function watchForEvent(
 }
 
 /**
- * Waits for a message with this text. Returns a function
- * that resolves with the time when it was first visible.
+ * Starts to wait for a message with this text. The returned function resolves with the time at which the
+ * message became visible.
  */
 async function watchForMessage(page: Page, text: string): Promise<() => Promise<number>> {
   const message = await page.evaluateHandle((text) => {
@@ -198,8 +198,8 @@ async function timeOpenings(page: Page): Promise<number[]> {
 }
 
 /**
- * Returns what changes when a message arrives in the open chat: the test ids of messages and conversation
- * rows, and the HTML of other elements.
+ * Lists the elements that change when a message arrives in the open chat. Messages and conversation rows are
+ * listed by their test ids, other elements by their HTML.
  */
 async function listRerendered(servers: TestServers, page: Page): Promise<string[]> {
   await letPageSettle(page, 2000);

@@ -45,7 +45,7 @@ async function insertPlainly(): Promise<number> {
   return time;
 }
 
-/** Measures the time from the first byte to the last acknowledgement. */
+/** Measures the time from sending the first byte until the app has acknowledged all messages. */
 async function receive(): Promise<number> {
   const phone = new TestPhone();
   const im = new ImClient(phone.ports, memoryStores(), {} as ImApi);

@@ -11,7 +11,7 @@ import { openApp, openPhone, restartApp } from './openApp';
 import { servePage } from './pages/servePage';
 
 const STARTS = 5;
-/** The number of moves that a user makes in five minutes, with a pause of a second after each. */
+/** A user who pauses for a second after each gesture moves the map this many times in five minutes. */
 const MOVES = 240;
 
 export const name = `The map (CPU ${CPU_SLOWDOWN} times slower)`;

@@ -13,7 +13,7 @@ interface PhoneOptions extends BrowserContextOptions {
    * database is slower.
    */
   profile?: string;
-  /** An MJPEG file that the phone's camera shows. */
+  /** Path of an MJPEG file that the simulated camera plays. */
   cameraVideo?: string;
 }
 

@@ -92,7 +92,7 @@ async function timePosts(page: Page): Promise<number[]> {
   return frames;
 }
 
-/** The profile editor must be open. */
+/** Measures the duration of each frame while a picker scrolls. The profile editor must be open. */
 async function timePicker(page: Page, field: string, picker: string): Promise<number[]> {
   await page.getByTestId('edit_profile').getByRole('button', { name: field }).click(TAP);
   const frames = await timeScroll(page.getByTestId(picker).locator('[data-scroller]'), FRAMES);

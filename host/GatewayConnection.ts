@@ -59,7 +59,7 @@ export class GatewayConnection {
     session.once('connect', () => clearTimeout(timeout));
     session.once('close', () => clearTimeout(timeout));
     session.setTimeout(this.timeouts.idleMs, () => session.close());
-    // Each running call reports the error itself.
+    // Ignore errors of the connection, because each running call reports them itself.
     session.on('error', () => {});
     return session;
   }

@@ -57,8 +57,8 @@ function filePath(url = '/'): string {
 
 function cacheControlFor(path: string, type: string): string {
   if (path.startsWith('/build/')) return 'max-age=31536000, immutable';
-  // Browsers render a cached picture again when it has expired, which costs slow phones a frame while they
-  // scroll. So pictures stay valid for a day, and changed ones can appear a day late.
+  // When a cached picture expires, browsers render it again, and slow phones then drop a frame while they
+  // scroll. Pictures therefore stay valid for a day, even if they have changed on the server.
   if (type.startsWith('image/')) return 'max-age=86400, stale-while-revalidate=31536000';
   return 'no-cache';
 }

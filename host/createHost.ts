@@ -44,7 +44,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
     }
   };
   const server = createServer((request, response) => {
-    // An unhandled error would end the host.
+    // An unhandled error would crash the host.
     handleRequest(request, response).catch(() => {
       if (response.headersSent) response.destroy();
       else response.writeHead(400).end('Bad request');
@@ -66,7 +66,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
     });
   });
 
-  // Longer than browsers keep idle connections open. If the host closed a connection first, a request could
+  // Browsers close idle connections earlier than this. If the host closed a connection first, a request could
   // get lost.
   server.keepAliveTimeout = 300_000;
   // No timeout, because uploads can take arbitrarily long.
@@ -75,7 +75,10 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
   return server;
 }
 
-/** An unhandled "error" event would end the host. "close" always follows, so nothing else has to be done. */
+/**
+ * An unhandled "error" event would crash the host. A "close" event always follows, so nothing else has to be
+ * done.
+ */
 const ignoreError = () => {};
 
 function parseUrl({ url = '/' }: IncomingMessage): { path: string; query: URLSearchParams } {

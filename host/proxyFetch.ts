@@ -33,7 +33,7 @@ export async function proxyFetch(
     return;
   }
   const outgoing = startRequest(url, query, request);
-  // Stops the upstream request if the page cancels its own.
+  // Cancels the upstream request if the page cancels its request.
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
   try {
@@ -47,7 +47,6 @@ export async function proxyFetch(
   }
 }
 
-/** Starts the request to the server, without its body. */
 function startRequest(url: URL, query: URLSearchParams, request: http.IncomingMessage): http.ClientRequest {
   const { request: start } = url.protocol === 'https:' ? https : http;
   const headers = pick(

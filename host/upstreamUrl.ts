@@ -1,7 +1,7 @@
 import { authority, type Settings } from './settings';
 
 /**
- * Returns the URL from which the host loads one of the product's URLs. This is the URL itself, or its
+ * Converts one of the product's URLs to the URL from which the host fetches it: either the same URL, or its
  * counterpart on the simulated server. Returns undefined for URLs outside the product's domains.
  */
 export function upstreamUrl(text: string, { domains, store }: Settings): URL | undefined {

@@ -13,14 +13,15 @@ export const findChromium = (): string | undefined =>
   [chromium.executablePath()].find(existsSync);
 
 /**
- * Headless Chromium starts and renders with half the work, but
+ * Finds the headless version of Chromium. It needs half as much processor time to start and render, but
  * supports no camera, microphone or notifications.
  */
 export const findHeadlessShell = (): string | undefined =>
   process.env.CHROME_PATH || findTool('chromium-headless-shell');
 
 /**
- * Installs missing browsers if it runs as root on Debian, as in CI. Otherwise explains how to install one.
+ * Installs missing browsers if this process runs as root on Debian, as in CI. Otherwise explains how to
+ * install one.
  */
 export function prepareBrowsers(): void {
   const missing = [!findChromium() && 'chromium', !findHeadlessShell() && 'chromium-headless-shell'];

@@ -19,13 +19,13 @@ const tabs = {
 };
 
 /**
- * Decides which file each module is built into. A few large files need fewer requests at
- * the first start, but must not load code too early. There is one file for each step of the
- * start, with modules that earlier steps haven't loaded, then one for each tab, and one for
- * the pages of each subsystem. Modules that several of these need have their own file.
+ * Decides which file each module is built into. A few large files need fewer requests at the first start, but
+ * they must not contain code that is only needed later. So there is one file for each step of the startup,
+ * one for each tab, and one for the pages of each subsystem. Modules that several tabs or several subsystems
+ * need have their own file.
  *
- * No module may use a top-level `await` for a module that loads on
- * demand: their files could need each other and would wait forever.
+ * No module may use a top-level `await` for a module that loads on demand, because their files could need
+ * each other and would wait forever.
  */
 function placeModules(getModuleInfo: GetModuleInfo): Map<string, string> {
   const chunks = new Map<string, string>();

@@ -1,6 +1,9 @@
 import type { Bench } from './bench';
 
-/** Runs one benchmark in its own process, so that everything it has started ends with it. */
+/**
+ * Runs one benchmark in a process of its own. When the process exits, everything that the benchmark has
+ * started also ends.
+ */
 const { name, measure }: Bench = await import(`../bench/${process.argv[2]}`);
 const measurements = await measure();
 process.send!({ name, measurements }, () => process.exit());

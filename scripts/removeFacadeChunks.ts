@@ -3,8 +3,9 @@ import type { Plugin } from 'vite';
 const FACADE = /^export\{([^}]+)\}from"\.\/([^"]+)";\s*$/;
 
 /**
- * If a module that loads on demand shares its file with others, the bundler adds a small file that only
- * re-exports it. This plugin removes these files and loads the larger ones directly.
+ * If a module that loads on demand shares its file with other modules, the bundler adds a small extra file
+ * that only re-exports the module. This plugin removes such extra files, and makes the app load the shared
+ * files directly.
  */
 export function removeFacadeChunks(): Plugin {
   return {

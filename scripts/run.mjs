@@ -1,6 +1,7 @@
 /**
- * Runs one of the scripts in this folder: `node scripts/run.mjs start`. Before that, installs missing
- * packages and generates the code for the API's schema. Without a name, it does only that.
+ * Runs one of the scripts in this folder, for example `node scripts/run.mjs start`. Before that, installs
+ * missing packages and generates the code for the API's schema. Without a script's name, nothing else
+ * happens.
  */
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';

@@ -45,7 +45,7 @@ export class AttemptLimiter {
 
   /**
    * Runs `isRight` and resolves to its result. Throws an error if a limit is reached. Failed attempts count
-   * towards the limits. So do pending ones, because parallel attempts could otherwise exceed a limit.
+   * toward the limits. Pending attempts count too, because parallel attempts could otherwise exceed a limit.
    * `account` is a phone number or a user id.
    */
   async try(
@@ -84,7 +84,10 @@ export function attemptSourceOf(context: HandlerContext, owner: User | undefined
 
 const MAX_TRUSTED_DEVICES = 10;
 
-/** Remembers the caller's device. Call this once the caller has proved that the account is theirs. */
+/**
+ * Marks the caller's device as trusted. Call this only after the caller has proved that the account is
+ * theirs.
+ */
 export function trustDevice({ users }: Stores, { id, phones = [] }: User, context: HandlerContext): void {
   const device = deviceIdOf(context);
   if (device === undefined || phones.includes(device)) return;

@@ -44,7 +44,10 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     return logIn(findOrCreateUser(phone), context);
   };
 
-  /** Completes a login with QQ or WeChat. On their first such login, users must enter a phone number. */
+  /**
+   * Completes a login with QQ or WeChat. Users who log in this way for the first time must enter a phone
+   * number.
+   */
   const logInWithOpenId = (user: User | undefined, openId: string, context: HandlerContext) =>
     user ? { ...logIn(user, context), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
 

@@ -10,20 +10,23 @@ interface NewLoginMethod {
   kind: LoginMethod;
   /** The phone number, or the id of the WeChat or QQ account. */
   value: string;
-  /** If the notice is deleted before this time, it is sent again. */
+  /** If the user's notification is deleted before this time, it is sent again. */
   until: number;
 }
 
-/** A new login method, and the last notice about it. */
+/** A new login method, and the last notification that the user received about it. */
 interface StoredLoginMethod extends NewLoginMethod {
-  /** Id of the message with the notice. */
+  /** Id of the last notification's message. */
   notice: number;
-  /** When the notice was sent. */
+  /** When the user was last notified. */
   toldAt: number;
 }
 
 const NOTICE_PERIOD_MS = 3 * DAY;
-/** Resends the notice after this time, because an intruder may have read or hidden the first one. */
+/**
+ * The user is notified again after this time, because an intruder may have read or hidden the first
+ * notification.
+ */
 const REMINDER_DELAY_MS = 2 * DAY;
 
 const methodNames: Record<LoginMethod, (value: string) => Record<Language, string>> = {

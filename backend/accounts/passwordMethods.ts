@@ -50,8 +50,8 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
       const { userId, token } = callerOf(context);
       if (!(await knowsPassword(userId, [oldPwd, newPwd])))
         throw invalidArgument('密码错误', 'Wrong password');
-      // Nothing changes if the app repeats a request, or if it only checks a password by sending the same one
-      // as old and new.
+      // Nothing changes if the app repeats a request, or if it sends the current password as `oldPwd` and
+      // `newPwd` only to check it.
       const isUnchanged = await isCurrentPassword(userId, newPwd);
       if (isUnchanged) return {};
       await savePassword(userId, newPwd);

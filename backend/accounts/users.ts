@@ -12,7 +12,7 @@ import type { Collection, Index, Store } from '../storage/store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
 
-/** What a user has entered in their profile. Pictures are object paths ("bucket/key"), not URLs. */
+/** The data that a user enters in their profile. Pictures are stored as "bucket/key", not as URLs. */
 export type Profile = Omit<Plain<GetInfoReply>, 'zodiac' | 'openPrivateAlbum'>;
 
 export type UserSettings = Plain<GetUserSettingResp>;
@@ -126,7 +126,10 @@ export class Users {
     return this.presences.get(id);
   }
 
-  /** Records that a user is active. Without a place, the last position stays. `unknownPosition` clears it. */
+  /**
+   * Records that a user is active. If `place` is missing, the user keeps their last position.
+   * `unknownPosition` removes it.
+   */
   setPresence(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
     const last = this.presence(id);
     const { lat, lng } = positionOrUnknown(place ?? last ?? unknownPosition);
@@ -143,8 +146,8 @@ export function userIdOf(imUid: string): number | undefined {
 }
 
 /**
- * Whether the account is deleted, or which step of the registration is missing first. Bans are stored
- * separately: see `Bans`.
+ * Returns the first missing step of the registration, or whether the account is complete or deleted. Bans are
+ * stored separately: see `Bans`.
  */
 export function accountStatus(user: User): UserStatus {
   if (user.deletedAt !== undefined) return UserStatus.DeactivatedUser;

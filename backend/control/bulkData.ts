@@ -4,7 +4,7 @@ import type { Backend } from '../backend';
 import { MINUTE, SECOND } from '../clock';
 import { textContent } from '../im/textContent';
 
-/** Repeats the messages of a chat. The copies are spread evenly over the time since its last message. */
+/** Adds copies of a chat's messages, spread evenly over the time since the chat's last message. */
 export function addMessages({ messenger, now }: Backend, one: number, other: number, count: number): void {
   const { chats } = messenger;
   const originals = [...chats.log.messagesIn(chats.roomOf(imUidOf(one), imUidOf(other)))];

@@ -2,7 +2,7 @@
 export interface Fault {
   /** Path of the method, such as "/feed.v1.Post/LikePost", or the beginning of several paths. */
   path: string;
-  /** If set, only calls of this user are affected. */
+  /** If set, only calls by this user are affected. */
   userId?: number;
   /** The gRPC status code of the error. Without it, the call is delayed but succeeds. */
   code?: number;
@@ -24,7 +24,7 @@ export class Faults {
     this.faults = [];
   }
 
-  /** Returns the fault that affects this call, if any, and counts the call. */
+  /** Returns the fault that affects this call, if any. A fault with a `count` ends after that many calls. */
   take(path: string, caller: number): Fault | undefined {
     const fault = this.faults.find(
       (candidate) => path.startsWith(candidate.path) && (candidate.userId ?? caller) === caller,

@@ -126,7 +126,10 @@ const pathOf = ({ url }: { url: string }) => new URL(url).pathname;
 
 const PRESENCE_INTERVAL_MS = 60_000;
 
-/** Every call proves that the user is online, but an unchanged position is stored only once a minute. */
+/**
+ * Each call counts as activity of the user. If neither their position nor their language has changed, the
+ * time is stored only once a minute.
+ */
 function updatePresence({ users, now }: Backend, caller: Caller): void {
   const { userId, language, sendsPosition } = caller;
   const last = users.presence(userId);

@@ -24,9 +24,9 @@ export function pageOf<T>(
 const MIN_FEED_PAGE = 15;
 
 /**
- * Like `pageOf`, but for feeds of posts. Clients ignore the posts of a later page if its cursor is 0. So the
- * last page with posts also has a cursor, and an empty page follows. Only a feed with a single short page has
- * no empty page.
+ * Like `pageOf`, but for feeds of posts. Except on the first page, the app ignores posts that come without a
+ * cursor. So the last page with posts also has a cursor, and an empty page follows it. Only a short feed that
+ * fits on one page has no empty page.
  */
 export function feedPageOf<T>(
   items: readonly T[],

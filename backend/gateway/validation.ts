@@ -15,7 +15,7 @@ const maxTextLengths: Record<string, number> = {
   locationAddress: 200,
   content: 2000,
   description: 2000,
-  /** Long, because it contains an entry for each conversation. */
+  /** This limit is high, because the field contains an entry for each conversation. */
   lastMsgSeqs: 200_000,
 };
 

@@ -6,7 +6,10 @@ import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
 import { isSameText, UploadCredentials } from './uploadCredentials';
 
-/** An uploaded file. Its key is its object path: the bucket's name, a slash, and the file's name. */
+/**
+ * An uploaded file. `Media.objects` stores it under its path: the bucket's name, a slash, and the file's
+ * name.
+ */
 export interface StoredObject {
   owner: number;
   contentType: string;
@@ -55,7 +58,7 @@ export class Media {
     if (!path) return '';
     const [bucket, key] = splitPath(path);
     if (bucket === seedBucket) {
-      // Portraits and logos of the demo community are already small.
+      // Portraits and logos of the demo community are small files, so they aren't scaled down.
       const isSmall = /^(faces|logos)\//.test(key);
       return withScaling(`${webOrigins.approved}/${path}`, isSmall ? 0 : width);
     }
@@ -80,8 +83,8 @@ export class Media {
   }
 
   /**
-   * The path of the original of a blurred picture. `name` is
-   * the part of the URL between "blurred/" and ".jpg".
+   * Decrypts the path of the original picture from the URL of its blurred version. `name` is the part of the
+   * URL between "blurred/" and ".jpg".
    */
   pathOfBlurred(name: string): string | undefined {
     const bytes = Buffer.from(name, 'base64url');
@@ -123,7 +126,7 @@ export class Media {
     return isSigned && !hasExpired ? Number(query.get('x-oss-viewer')) : undefined;
   }
 
-  /** Returns the object path for a path or URL from the app. */
+  /** Converts a URL or path from the app to the path in the object store ("bucket/key"). */
   pathOf(reference: string): string {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
@@ -181,6 +184,6 @@ export function splitPath(path: string): [bucket: string, key: string] {
 /** The instruction for the object store to scale a picture down. */
 const scalingTo = (width: number): string => `image/resize,w_${width}`;
 
-/** Returns the URL of a smaller version, or of the original if `width` is 0. */
+/** Makes the URL of a picture return a version with this width, or the original if `width` is 0. */
 const withScaling = (url: string, width: number): string =>
   width > 0 ? `${url}?x-oss-process=${encodeURIComponent(scalingTo(width))}` : url;

@@ -16,7 +16,7 @@ export type Version = 'original' | 'blurred' | { width: number };
 export function readScaling(instruction: string | null): Version {
   if (!instruction) return 'original';
   const width = Number(instruction.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0);
-  // Doesn't fall back to the original, because it may be too large for the phone.
+  // Don't return the original instead, because it may be too large for the phone.
   if (width === 0) throw new HttpError(400, 'Pictures can only be resized to a smaller width');
   return { width: Math.min(width, MAX_WIDTH) };
 }

@@ -9,7 +9,7 @@ interface Report {
   details: object;
 }
 
-/** Users' reports about others, and their feedback. */
+/** Stores the reports and feedback that users send. */
 export class Reports {
   private readonly reports: Collection<Report>;
 
@@ -24,7 +24,10 @@ export class Reports {
     return this.reports.get(id);
   }
 
-  /** Stores a report and returns its id. Ignores repetitions within a day. */
+  /**
+   * Stores a report and returns its id. Returns undefined if the user has already sent the same report within
+   * a day.
+   */
   add(about: string, by: number, details: object): number | undefined {
     const report = { about, by, details };
     const at = this.now();

@@ -32,8 +32,8 @@ export class Notices {
   /** When each user last opened each list of notices. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
   /**
-   * The values of `readTimes` before the current visit. They decide which notices on the later pages of a
-   * list are shown as unread.
+   * The previous values of `readTimes`. When the user opens a list, all its notices are marked as read, but
+   * its later pages must still show the new ones as unread.
    */
   private readonly previousReadTimes: Collection<Partial<Record<NoticeKind, number>>>;
 

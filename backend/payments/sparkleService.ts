@@ -66,7 +66,8 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       return {
         ...resultOf(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // The number of all visitors, divided by the number of those who came without seeing the boost.
+        // How many times as many visitors the user had thanks to the boost. Visitors who haven't seen the
+        // boost would have come anyway.
         multiple: Math.round(visitors.length / (uninfluenced || 1)) || 1,
       };
     },

@@ -71,7 +71,7 @@ export class Sparkles {
     return this.byUser.of(userId).find(({ startedAt, endsAt }) => startedAt <= at && endsAt > at);
   }
 
-  /** Returns the latest Sparkles first. */
+  /** Returns the running Sparkles (paid boosts), newest first. */
   running(): Sparkle[] {
     return [...this.sparkles.values()].filter(({ endsAt }) => endsAt > this.now()).reverse();
   }
@@ -103,7 +103,7 @@ export class Sparkles {
     if (running) this.sparkles.patch(running.id, { endsAt: this.now() });
   }
 
-  /** Returns the Sparkles that have ended since the last call. */
+  /** Returns the Sparkles (paid boosts) that have ended since the last call. */
   takeEnded(): Sparkle[] {
     const ended = [...this.sparkles.values()].filter(
       (sparkle) => !sparkle.announced && sparkle.endsAt <= this.now(),

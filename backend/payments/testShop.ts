@@ -9,7 +9,10 @@ export const PIN = 'quon_shadow';
 
 /** A back end for tests in which users buy something. */
 export class TestShop extends TestBackend {
-  /** Orders a product with WeChat. `pay` pays the order like the SDK, and returns the HTTP status. */
+  /**
+   * Orders a product with WeChat Pay. `pay` simulates the payment in the WeChat app, and returns the HTTP
+   * status.
+   */
   async order(
     token: string,
     productIdentity: string,

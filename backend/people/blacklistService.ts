@@ -10,7 +10,6 @@ import { lockAlbum } from './albumPermissionService';
 import { removeFollower } from './follow';
 import { userCard } from './userCard';
 
-/** The number of people that a user can block. */
 const MAX_BLOCKED = { member: 200, other: 50 };
 
 /** Blocks a user. The two users no longer follow each other, and can't open each other's private albums. */

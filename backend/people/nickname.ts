@@ -13,18 +13,21 @@ const letters = new Map(
   lookalikes.split(' ').flatMap(([letter = '', ...others]) => others.map((other) => [other, letter])),
 );
 
-/** A letter of a foreign alphabet next to a Latin one. Readers may mistake it for any Latin letter. */
+/** Matches letters of other alphabets next to Latin ones. Such a letter could pass for any Latin letter. */
 const foreignLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{sc=Han}\P{L}]/gu;
 
 /** Reduces a name to a skeleton that is equal for lookalike names. "ʔ" stands for any letter. */
 function skeletonOf(name: string): string {
   const read = (text: string) =>
     [...text.toLowerCase()].map((letter) => letters.get(letter) ?? letter).join('');
-  // Unicode normalization splits some lookalike letters and creates others, so `read` is called twice.
+  // Unicode normalization splits some lookalikes into several letters and creates others, so `read` has to
+  // run before and after it.
   return read(read(name.replace(foreignLetter, 'ʔ')).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
 }
 
-/** Returns a pattern that finds these names in the result of `skeletonOf`. */
+/**
+ * Returns a regular expression for these names and their lookalikes. Apply it to the result of `skeletonOf`.
+ */
 const anyOf = (names: string[]) =>
   names.map((name) => [...skeletonOf(name)].map((letter) => `[${letter}ʔ]`).join('')).join('|');
 
@@ -43,10 +46,13 @@ const words = anyOf(['Admin', 'Support', 'System']);
 
 const reserved = new RegExp(`${names}|^(?:${words})$`, 'u');
 
-/** A capital letter, a gap or a number ends a word. */
+/** Splits a nickname into words: "BestSupport24" contains "Best" and "Support". */
 const wordEnd = /(?<=[\p{Ll}\d])(?=\p{Lu})|\d*[^\p{L}\p{N}]+|\d+$/u;
 
-/** Returns the nickname as others will see it. Throws an error if it is empty or looks official. */
+/**
+ * Returns the nickname as others will see it. Throws an error if it is empty or resembles an official
+ * account's name.
+ */
 export function checkNickname(text: string): string {
   const nickname = cleanName(text);
   if (isBlank(nickname)) throw invalidArgument('昵称不能为空', 'Enter a nickname');

@@ -61,7 +61,7 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
       const isNewBirthday = fields.birthday !== profile.birthday;
       users.patchProfile(id, {
         ...fields,
-        // Stored values stay valid, even if the rules have become stricter since.
+        // Check only values that have changed, because the stored ones may not meet newer rules.
         nickname: isNewName ? checkNickname(fields.nickname) : profile.nickname,
         birthday: isNewBirthday ? checkBirthday(fields.birthday) : profile.birthday,
         avatar,

@@ -26,7 +26,7 @@ export class Relations {
     return this.blocks.has(a, b) || this.blocks.has(b, a);
   }
 
-  /** The alias that a user has given another one, or an empty string. The API calls an alias a remark. */
+  /** The alias that one user has given another, or an empty string. The API calls an alias a remark. */
   remark(by: number, about: number): string {
     return this.remarks.get(`${by}>${about}`)?.text ?? '';
   }

@@ -64,7 +64,10 @@ export function userCard(backend: Stores, caller: Caller, user: User) {
 export const visibleVipLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 
-/** Whether a word from `foldForSearch` occurs in the user's nickname or in the caller's alias for them. */
+/**
+ * Whether `word` occurs in the user's nickname or in the caller's alias for them. Pass the search text
+ * through `foldForSearch` first.
+ */
 export function matchesName({ relations }: Stores, { userId }: Caller, user: User, word: string): boolean {
   const names = [user.profile.nickname, relations.remark(userId, user.id)];
   return names.some((name) => foldForSearch(name).includes(word));

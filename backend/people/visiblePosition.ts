@@ -60,9 +60,9 @@ export function nearestVisible(
 }
 
 /**
- * Returns a point near a position. The point is the same for all positions in a grid cell, so that repeated
- * requests reveal nothing more. It differs between users, so that users in the same cell don't overlap on the
- * map.
+ * Hides a user's exact position. Returns the same point for all positions in a grid cell, so that repeated
+ * requests can't reveal where in the cell the user is. Each user gets a different point, so that users in the
+ * same cell don't overlap on the map.
  */
 function approximate({ lat, lng }: Point, userId: number): Point {
   /** Moves a coordinate to a place in its cell that depends only on the user. */
@@ -71,7 +71,7 @@ function approximate({ lat, lng }: Point, userId: number): Point {
     return (Math.floor(value / cellSize) + offset) * cellSize;
   };
   const southEdge = Math.floor(lat / CELL_DEGREES) * CELL_DEGREES;
-  // Degrees of longitude become shorter towards the poles.
+  // Degrees of longitude become shorter toward the poles.
   const cellWidth = CELL_DEGREES / Math.max(Math.cos((southEdge * Math.PI) / 180), 0.01);
   return { lat: snap(lat, CELL_DEGREES, 31), lng: snap(lng, cellWidth, 57) };
 }

@@ -22,8 +22,8 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       isByShadow: byPin,
     };
     if (!alias) return { ...userCard(backend, caller, users.getExisting(visitor)), ...visit };
-    // Sends a placeholder avatar. The profile's owner could recognize even a blurred one among the users
-    // nearby.
+    // Sends a placeholder instead of the visitor's avatar. The profile's owner could recognize even a blurred
+    // avatar among the users nearby.
     const nickname = caller.language === 'zh' ? '隐身访客' : 'Incognito';
     return { ...visit, nickname, avatar: incognitoAvatarUrl(alias), stealthMode: true };
   };
@@ -35,7 +35,8 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * DAY);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.getExisting(visitor));
-        // Incognito visitors don't count: the host could locate them by requesting this from fake positions.
+        // Incognito visitors aren't counted. Otherwise, the profile's owner could locate them by requesting
+        // this number from fake positions.
         return !alias && position && there && distanceKm(position, there) < NEARBY_KM;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };

@@ -12,11 +12,14 @@ export interface Visit {
   host: number;
   at: number;
   unread: boolean;
-  /** The visitor opened the profile from one of the host's pins (extra positions on the map). */
+  /** The visitor opened the profile from one of its owner's pins (extra positions on the map). */
   byPin: boolean;
   /** A random string that identifies an incognito visit without revealing the visitor. */
   alias?: string;
-  /** Ids of the host's Sparkles (paid boosts) that were running during the visitor's earlier visits. */
+  /**
+   * Ids of the Sparkles (paid boosts) of the profile's owner that were running during the visitor's earlier
+   * visits.
+   */
   sparkles?: number[];
 }
 
@@ -68,8 +71,8 @@ export class Visits {
   }
 
   /**
-   * The visits to a user's profile, newest first, without those of deleted or blocked users. Incognito
-   * visits always stay: otherwise, the host could identify the visitor by blocking users one by one.
+   * The visits to a user's profile, newest first, without those of deleted or blocked users. Incognito visits
+   * always stay. Otherwise, the profile's owner could identify the visitor by blocking users one by one.
    */
   of(host: number): Visit[] {
     const { users, relations } = this.backend;

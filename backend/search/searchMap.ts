@@ -49,7 +49,8 @@ function usersIn(
 }
 
 /**
- * Where a user appears in the area: at their own position, or else at one of their pins (extra positions).
+ * Returns the position at which a user appears in this part of the map: their own position, or else one of
+ * their pins (extra positions).
  */
 function markerIn(
   isInArea: AreaTest,

@@ -22,7 +22,7 @@ export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')
 
 let transport: Transport | undefined;
 
-/** Returns the transport for calling the API without a phone, as in `createClient(Post, gateway())`. */
+/** Returns a transport with which tests call the API directly, as in `createClient(Post, gateway())`. */
 export function gateway(): Transport {
   transport ??= createGrpcTransport({ baseUrl: inject('gatewayAddress') });
   return transport;

@@ -1,7 +1,7 @@
 import { type Browser, chromium, type LaunchOptions } from 'playwright-core';
 import { findChromium, findHeadlessShell } from '../../scripts/browsers';
 
-/** `cameraVideo` is an MJPEG file that the browser's camera shows. */
+/** `cameraVideo` is the path of an MJPEG file that the simulated camera plays. */
 export const launchOptions = (cameraVideo?: string) => ({
   executablePath: findChromium(),
   args: [
@@ -12,7 +12,8 @@ export const launchOptions = (cameraVideo?: string) => ({
     '--disable-component-update',
     '--disable-sync',
     '--use-fake-device-for-media-stream',
-    // Only face detection in a video runs long enough to benefit from optimized WebAssembly code.
+    // Without a camera video, don't optimize WebAssembly code. Only face detection in a video runs long
+    // enough to benefit.
     cameraVideo ? `--use-file-for-fake-video-capture=${cameraVideo}` : '--js-flags=--liftoff-only',
   ],
 });

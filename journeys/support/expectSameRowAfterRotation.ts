@@ -11,7 +11,8 @@ export async function expectSameRowAfterRotation(
   rowSelector: string,
 ): Promise<void> {
   const { width, height } = page.viewportSize()!;
-  // If the middle is between two rows, or over an ad, this is the next row.
+  // If there is no row in the middle of the list, for example because of an ad, this finds the next row
+  // below.
   const findMiddleRow = () =>
     list.evaluate((view, selector) => {
       const { top, height } = view.getBoundingClientRect();

@@ -11,7 +11,7 @@ export interface PhoneOptions extends BrowserContextOptions {
   address?: string;
   /** Values that the app finds in its storage. By default, the app starts for the first time. */
   preferences?: Record<string, unknown>;
-  /** An MJPEG file that the phone's camera shows. */
+  /** Path of an MJPEG file that the simulated camera plays. */
   cameraVideo?: string;
   /** Shows the ad that covers the app in its first seconds. By default, it is hidden to save time. */
   showsSplashAd?: boolean;
@@ -108,7 +108,8 @@ function collectErrors(context: BrowserContext) {
   const errors: string[] = [];
   const onError = (error: WebError) => errors.push(String(error.error()));
   const onMessage = (message: ConsoleMessage) => {
-    // Ignore the missing icon that the full browser requests for a page without one, such as a picture.
+    // Ignore errors about a missing favicon. The full browser requests one when it opens a picture, for
+    // example.
     if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
     errors.push(`${message.text()} (${message.location().url})`);
   };
@@ -130,7 +131,10 @@ function watchPermanentChanges(page: Page): () => boolean {
   return () => calls.some(({ mock }) => mock.calls.length > 0);
 }
 
-/** Resets everything that a test may have changed on the phone. `picture` is a URL with the app's origin. */
+/**
+ * Resets everything that a test may have changed on the phone. Opens the URL `picture` instead of the app, so
+ * that the app isn't running while its storage is cleared.
+ */
 async function clearPhone(page: Page, picture: string): Promise<void> {
   const context = page.context();
   await Promise.all(context.pages().map((other) => other !== page && other.close()));

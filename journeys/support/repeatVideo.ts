@@ -22,7 +22,7 @@ export async function repeatVideo(path: string, times: number): Promise<Buffer> 
   output.addVideoTrack(video);
   output.addAudioTrack(audio);
   await output.start();
-  // Leave a gap between the repetitions, because the sound can last a little longer than the pictures.
+  // Leave a gap between the repetitions, because the audio track can be slightly longer than the video track.
   const duration = (await input.computeDuration()) + 0.1;
   const videoConfig = (await videoTrack.getDecoderConfig())!;
   const audioConfig = (await audioTrack.getDecoderConfig())!;

@@ -25,7 +25,7 @@ export async function signedInPhone(options: PhoneOptions = {}, account = worker
   return phone;
 }
 
-/** Stores a login on a phone whose app still asks for consent. It takes effect when the app restarts. */
+/** Stores a login on a phone that still shows the consent dialog. The app uses the login after a restart. */
 export async function storeLogin(page: Page, gateway: string, account: typeof workerAccount): Promise<void> {
   await page.getByTestId('consent').waitFor();
   await storePreferences(page, await loggedInPreferences(gateway, account));
@@ -37,7 +37,7 @@ export async function loggedInPreferences(gateway: string, account: typeof worke
   return { first_open: true, ...dismissedGuides, token, user_status: status };
 }
 
-/** Logs the account in with its password, without a phone. */
+/** Logs in with the account's password by calling the API directly, without the app. */
 export async function login(gateway: string, { phone, password }: typeof workerAccount) {
   const client = createClient(Login, createGrpcTransport({ baseUrl: gateway }));
   const { value: key } = await client.getPublicKey({});

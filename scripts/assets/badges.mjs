@@ -38,7 +38,6 @@ function verified(level) {
   return cut(text(level, 11.2) + around, body) + cut(tick, seal, 's');
 }
 
-/** Cuts holes into a shape. */
 const cut = (holes, shape, id = 'm') =>
   `<mask id="${id}" maskUnits="userSpaceOnUse" x="0" y="0" width="36" height="14"><path d="M0 0h36v14H0z" fill="#fff"/>${holes}</mask><g mask="url(#${id})">${shape}</g>`;
 

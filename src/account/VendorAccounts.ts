@@ -22,7 +22,10 @@ export class VendorAccounts {
   qqInstalled = false;
   private lastWeChatCode = '';
   private readonly requestAction: BlockingAction;
-  /** A response can arrive before its request has returned, and `requestAction` would ignore it. */
+  /**
+   * Handles the responses of WeChat and QQ. They can arrive while `requestAction` is still running, and it
+   * would ignore them.
+   */
   private readonly responseAction: BlockingAction;
 
   constructor(

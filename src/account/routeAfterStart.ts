@@ -4,7 +4,10 @@ import type { RouteName } from '@/app/navigation/routeTable';
 import { enterMainScreen, openWithProfile, showLoginPage } from './enterMainScreen';
 import { type LoginServices, routeByUserStatus } from './routeByUserStatus';
 
-/** The next page for each account status, if the user has already set the password on another device. */
+/**
+ * If the user has already set the password on another device, the app opens the page for the account's
+ * current status.
+ */
 const pageAfterPassword: { [Status in UserStatus]?: RouteName } = {
   [UserStatus.UnsetRequiredProfile]: '/login_init_profile',
   [UserStatus.NormalUser]: '/',

@@ -81,8 +81,8 @@ interface StoredLogin {
   token?: string;
   status?: UserStatus;
   /**
-   * The next start of the app may log in with the phone number and password, so both must belong to the same
-   * account.
+   * The app can log in with the phone number and password automatically when it starts, so both must belong
+   * to the same account.
    */
   phone?: string;
   password?: string;

@@ -18,7 +18,7 @@ import {
 /** The user id, or the IM uid while the user id is unknown. */
 type Key = number | string;
 
-/** For mutations whose value is already an object with the changed fields. */
+/** An optimistic update for mutations whose value already consists of the changed fields. */
 const toChanges = (value: PersonEntity) => value;
 
 /**
@@ -33,7 +33,10 @@ const optimisticUpdates = {
 };
 type RelationMutation = keyof typeof optimisticUpdates;
 
-/** Ignored in cached replies, because outdated values could show a blocked person, for example. */
+/**
+ * `merge` ignores these fields of cached replies. An outdated value could, for example, make a blocked person
+ * visible again.
+ */
 const uncachedFields = [
   'isBlocking',
   'isBlocked',
@@ -70,8 +73,8 @@ export class People {
     private readonly mutationQueue = new MutationQueue(),
   ) {
     this.entities = new EntityStore(mutationQueue, optimisticUpdates, this.updatePerson);
-    // A pending mutation from an earlier run may concern a person who isn't stored yet. Creating their record
-    // applies the mutation to it.
+    // A change from an earlier run of the app may still be pending, and concern a person who has no record
+    // yet. Creating the record applies the change.
     for (const name of Object.keys(optimisticUpdates) as RelationMutation[])
       mutationQueue.subscribe(name, (userId, { imUid }: PersonEntity) => this.merge({ userId, imUid }));
     this.disposeProfileSync = autorun(() => {
@@ -203,7 +206,8 @@ export class People {
   ): Promise<boolean> {
     const person = this.get(userId);
     const previousValues = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
-    // Includes the IM uid, because a later run of the app may send the mutation before it knows the IM uid.
+    // Some of the server's methods need the IM uid. If this change is sent only after a restart, the app may
+    // not know the IM uid yet.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
     return this.mutationQueue.mutate(name, userId, { from: Object.fromEntries(previousValues), to: value });
   }

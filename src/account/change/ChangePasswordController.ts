@@ -42,7 +42,7 @@ export class ChangePasswordController {
     const onRejected = () => this.currentPassword.markInvalid();
     const isChanged = await User.updatePassword(newPassword, currentPassword, onRejected);
     if (!isChanged) return forgetRsaPublicKey(store);
-    // Stores the new password, because the next start of the app may log in with it.
+    // Stores the new password, because the app can log in with it automatically when it starts.
     await store.setString('password', newPassword);
     showToast(t('passwordChanged'));
     this.close();

@@ -24,8 +24,8 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 
 /**
  * Verifies the user's face. After a countdown, the user nods for three seconds, which proves that the camera
- * doesn't see a photo. The phone itself checks the video. If the user agrees, one picture is sent to the
- * server.
+ * sees a real face and not a photo. The video never leaves the phone. If the user agrees, one picture is sent
+ * to the server.
  */
 export class FaceVerifyCameraController implements PageController {
   stream?: MediaStream;
@@ -70,7 +70,8 @@ export class FaceVerifyCameraController implements PageController {
     try {
       const stream = await this.openCamera(signal);
       const tracking = scan.track(stream);
-      // `await tracking` handles errors below. Don't report them as unhandled rejections in the meantime.
+      // The `await tracking` below handles errors. Until then, this prevents them from being reported as
+      // unhandled.
       tracking.catch(() => {});
       await this.countDown(signal);
       const photos = await this.record(stream, scan, signal);

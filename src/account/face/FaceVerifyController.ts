@@ -21,8 +21,8 @@ export class FaceVerifyController implements PageController {
   hasFailed = false;
   consentGiven = false;
   /**
-   * Whether the server knows that the avatar shows a face. False can become true, because the phone may
-   * report a face later.
+   * Whether the server knows that the avatar shows a face. If not, each attempt asks the server again,
+   * because the phone may report a face later.
    */
   private avatarShowsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {

@@ -9,8 +9,8 @@ const TIMEOUT_MS = 1500;
  */
 export interface FaceCheck {
   /**
-   * Resolves to whether the picture shows a face, or to false after a timeout. Call this when the picture is
-   * saved.
+   * Resolves to true if the picture shows a face. Resolves to false if it shows none, or after a timeout.
+   * Call this when the user saves the picture.
    */
   waitForFace(): Promise<boolean>;
   /**

@@ -63,7 +63,7 @@ handleTasks(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined>
 
 /** A second face that is narrower than this share of the picture belongs to a person in the background. */
 const BACKGROUND_FACE_WIDTH = 0.25;
-/** Larger pictures are scaled down to this length, in pixels, before the detection. */
+/** Larger pictures are scaled down before the detection, so that their longer side has this many pixels. */
 const MAX_SIDE = 640;
 
 function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {

@@ -3,8 +3,8 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { FaceCheck } from './checkAvatarFace';
 
 /**
- * Tells the server that the avatar shows a face, if the phone has found the face only after the avatar was
- * saved. The face detection can take long, for example because its models load slowly.
+ * If the phone has found a face in the avatar only after the avatar was saved, this reports the face to the
+ * server. The face detection can take long, for example because its models load slowly.
  */
 export async function submitLateFace(services: Services, faceCheck: FaceCheck | undefined): Promise<void> {
   const mutationQueue = mutationQueueOf(services);

@@ -9,12 +9,15 @@ export class PasswordInput {
   text = '';
   isVisible = false;
   /**
-   * The rejected text of this field and of `original`. The error disappears when the user edits one of the
-   * two fields.
+   * The text of this field and of `original` when the server or the app rejected them. The error disappears
+   * when the user edits either field.
    */
   private rejected?: { text: string; original?: string } = undefined;
 
-  /** `original` is the first password field, if this is the one for repeating the password. */
+  /**
+   * `original` is the first password field. Set only for the second field, in which the user repeats the
+   * password.
+   */
   constructor(private readonly original?: PasswordInput) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

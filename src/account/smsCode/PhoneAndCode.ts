@@ -68,7 +68,7 @@ export class PhoneAndCode {
     this.invalidField = field;
   }
 
-  /** Marks the phone number as invalid if another account uses it, and otherwise the code. */
+  /** Marks the phone number as invalid if another account uses it. Otherwise, marks the code as invalid. */
   markRejected(error: Code): void {
     this.markInvalid(error === Code.FailedPrecondition ? 'phone' : 'code');
   }

@@ -81,9 +81,9 @@ export class SmsCode {
   }
 
   /**
-   * Whether the last code must be checked with one of the API's `…ByTencent` methods. These methods check
-   * every code except the first one after the app's start. The answer is stored, because the system may close
-   * the app while the user reads the SMS.
+   * Whether the last code must be checked with one of the API's `…ByTencent` methods. They check all codes
+   * except the first one that is requested after the app has started. This value is stored, because the
+   * system may close the app while the user reads the SMS.
    */
   get isCheckedByTencent(): boolean {
     const { requestCount } = this.sent;

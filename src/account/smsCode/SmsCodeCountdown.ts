@@ -38,7 +38,8 @@ export class SmsCodeCountdown {
   private tick(): void {
     const end = this.store.getInt('sms_code_expire_time');
     const seconds = Math.ceil((end - Date.now()) / 1000);
-    // If the wait is longer than a full countdown, the user has set the phone's clock back.
+    // If more time is left than a full countdown takes, the phone's clock was set back. The countdown then
+    // ends.
     this.secondsLeft = seconds > 0 && seconds <= COOLDOWN_SECONDS ? seconds : 0;
     if (this.secondsLeft > 0) return;
     this.stop();

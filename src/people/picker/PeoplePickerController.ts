@@ -39,7 +39,7 @@ export class PeoplePickerController {
     this.nameSearch.stop();
   }
 
-  /** Trimmed, since keyboards add a space after an autocompleted word. */
+  /** The search text without the space that keyboards add after an autocompleted word. */
   get query(): string {
     return this.searchText.trim();
   }

@@ -66,7 +66,7 @@ const VisitorRow = observer(function VisitorRow({ visit, isLocked }: { visit: Sd
   );
 });
 
-/** Sticks to the lower edge of the screen and covers the last locked rows. */
+/** An offer to become a member. It stays at the bottom of the screen and covers the last locked rows. */
 const UnlockOffer = observer(function UnlockOffer({ visits }: { visits: readonly SdVisit[] }) {
   return (
     <section className={styles.offer}>
