@@ -13,8 +13,8 @@ import type { Message } from './messageLog';
 const REVOKE_PERIOD_MS = 2 * MINUTE;
 
 /**
- * Changes sent messages and conversations for users, and notifies all affected devices. The protocol calls a
- * snap (a picture that can be seen once) a flame.
+ * Changes messages and conversations for users, and notifies all affected devices. In the protocol, a snap (a
+ * picture that can be seen once) is called a flame.
  */
 export class Actions {
   /**
@@ -70,8 +70,8 @@ export class Actions {
   }
 
   /**
-   * Marks a snap as seen. The app calls this before it shows the picture, and nobody can load it afterwards.
-   * The same device may repeat the request, because the response can get lost. Other devices get an error.
+   * Marks a snap (a picture that can be seen once) as seen, and deletes its file. The same device may repeat
+   * the request, because the response can get lost. Other devices get an error.
    */
   openSnap(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
@@ -126,7 +126,7 @@ export class Actions {
     for (const device of devices) device.withdraw(String(message.id));
   }
 
-  /** Marks a message and all unread ones before it as read. Returns false if there were none. */
+  /** Marks a message and the unread ones before it as read. Returns false if the message was already read. */
   private markReadTo(message: Message): boolean {
     const { log } = this.chats;
     const room = log.messagesIn(message.room);

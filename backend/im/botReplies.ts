@@ -2,7 +2,7 @@ import * as contents from '@/im/contents';
 import type { Language } from '../formatting';
 import type { Message } from './messageLog';
 
-/** Demo users' replies to one kind of message. Without `about`, they fit any message. */
+/** Demo users' replies to one kind of message. If `about` is missing, the replies fit any message. */
 interface Replies {
   about?: RegExp;
   zh: string[];

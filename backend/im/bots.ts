@@ -62,8 +62,8 @@ export class Bots {
   }
 
   /**
-   * Returns the demo user who answers a message: its receiver, or in a group each demo user in turn. A demo
-   * account that somebody is using doesn't answer automatically.
+   * Returns the demo user who answers a message. In a group, the demo users take turns. A demo account that
+   * somebody is using doesn't answer automatically.
    */
   private botFor(message: Message): string | undefined {
     const isIdle = (uid: string) => this.uids.has(uid) && this.chats.devices.of(uid).length === 0;

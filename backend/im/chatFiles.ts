@@ -23,7 +23,7 @@ const pathsIn = ({ content }: Message) =>
  * file.
  */
 export class ChatFiles {
-  /** Maps the object path of each file to the messages that contain the file. */
+  /** The messages that contain each file, by the file's path in the object store. */
   private readonly messages = new Map<string, Message[]>();
 
   constructor(

@@ -39,7 +39,7 @@ export interface SendResult {
   message?: Message;
 }
 
-/** Numbers and stores messages, and delivers them to their receivers. */
+/** Stores messages and delivers them to their receivers. */
 export class Chats {
   readonly log: MessageLog;
   readonly views: Views;
@@ -133,8 +133,7 @@ export class Chats {
     // Rejects messages in two languages, because a user could show each reader a different text. Only system
     // messages may have both.
     if (!cleanContent || 'english' in cleanContent) return undefined;
-    // Ignores the flag `noPersist`: a message that isn't
-    // stored would be lost once its reader leaves the chat.
+    // Ignores `noPersist`, because a message that isn't stored is lost when its reader leaves the chat.
     const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
     return this.draft(from, { ...outgoing, flags }, cleanContent);
   }
@@ -175,8 +174,8 @@ export class Chats {
       const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
-    // Notifies the listeners later: they may send something that refers to the message, and the sender must
-    // get the message's id first.
+    // Notifies the listeners only after this method has returned, so that the sender gets the message's id
+    // first. The listeners may send commands that contain this id.
     queueMicrotask(() => {
       for (const listener of this.listeners) listener(message);
     });
@@ -194,7 +193,7 @@ const storedContent = (message: Pick<Message, 'content' | 'kind'>): string =>
 export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
   uid === from || !visibles || visibles.includes(uid);
 
-/** The channel of a message as this user sees it: the other person, or the group. */
+/** Returns a message's channel for one user: the uid of the other user, or the id of the group. */
 export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
   uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
 

@@ -23,7 +23,10 @@ interface StoredCommand {
   uid: string;
   cmd: CmdType;
   param: JsonObject;
-  /** Increases across all users: a phone stores a single number, even if several accounts use the phone. */
+  /**
+   * Increases with every command, across all users. A phone stores only the latest version, even if several
+   * accounts use the phone.
+   */
   version: number;
 }
 
@@ -77,7 +80,10 @@ export class Commands {
   }
 }
 
-/** Equal commands share a key, so that only the latest is stored. Each visitor command has its own key. */
+/**
+ * A command replaces an earlier command with the same key. Each `NewVisitor` command gets its own key,
+ * because devices count these commands.
+ */
 const keyOf = ({ uid, cmd, param, version }: StoredCommand): string =>
   `${uid} ${cmd} ${cmd === CmdType.NewVisitor ? version : JSON.stringify(param)}`;
 

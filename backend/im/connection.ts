@@ -38,7 +38,7 @@ export interface ConnectionHost {
   authenticate(packet: ConnectPacket): number;
   /** Called after the handshake. From now on, packets can be written. */
   onConnected(connection: Connection, packet: ConnectPacket): void;
-  /** Called with each message, which is already decrypted. */
+  /** Called with each decrypted message. */
   onMessage(connection: Connection, packet: SendPacket): void;
   onAcknowledged(connection: Connection, messageId: string): void;
   onClosed(connection: Connection): void;

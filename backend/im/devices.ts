@@ -4,8 +4,8 @@ import type { Connection } from './connection';
 /** A device that reconnects within this time gets its unacknowledged messages again. */
 const RECONNECT_PERIOD_MS = 60_000;
 /**
- * Maximum number of messages that a device hasn't acknowledged yet. Further messages wait. Without this
- * limit, a device whose connection often breaks would start again from the first message each time.
+ * The maximum number of messages that a device hasn't acknowledged yet. All of them are sent again after a
+ * reconnect, so a higher limit would slow down devices that often reconnect.
  */
 const MAX_UNACKNOWLEDGED = 100;
 /**
@@ -15,7 +15,7 @@ const MAX_WAITING_BYTES = 4 * 1024 * 1024;
 /** Approximate size of a packet without its content. */
 const PACKET_OVERHEAD = 200;
 
-/** Reason code of a DISCONNECT packet. The app shows its own text for it. */
+/** A reason code of the DISCONNECT packet. */
 export const LOGGED_IN_ELSEWHERE = 3;
 
 /**
@@ -69,7 +69,7 @@ export class Device {
     this.sendWaiting();
   }
 
-  /** Removes a recalled message from the queue: a device that hasn't received it yet never gets its text. */
+  /** Removes a recalled message from the queue, so that it isn't sent to the device later. */
   withdraw(messageId: string): void {
     const waiting = this.queue.find((packet) => packet.messageId === messageId);
     this.queue = this.queue.filter((packet) => packet !== waiting);

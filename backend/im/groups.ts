@@ -3,7 +3,7 @@ import type { Collection, Store } from '../storage/store';
 export interface Group {
   id: string;
   name: string;
-  /** Object path of the group's picture. */
+  /** The path of the group's picture in the object store. */
   logo: string;
   /** The members' IM uids. */
   members: string[];

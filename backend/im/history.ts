@@ -139,7 +139,8 @@ const messagesFromTo = (room: readonly Message[], first: number, last: number): 
   room.slice(first - 1, Math.max(last, first - 1));
 
 /**
- * Drops the oldest messages until the rest fits. Keeps at least the newest, which the list of chats shows.
+ * Drops the oldest messages until the others have at most `maxCharacters`. Always keeps the newest message,
+ * which the list of chats shows.
  */
 function newestWithin<T extends { payloadJson: string }>(maxCharacters: number, messages: T[]): T[] {
   let characters = 0;

@@ -3,7 +3,10 @@ import type { Collection, Store } from '../storage/store';
 
 /** A message as it was sent. It never changes: what happens to it later is stored in its `MessageState`. */
 export interface Message {
-  /** Increases across all rooms. It stays below 2^53, because commands contain ids as JSON numbers. */
+  /**
+   * Message ids increase across all rooms. They stay below 2^53, because commands contain them as JSON
+   * numbers.
+   */
   id: number;
   room: string;
   /**
@@ -12,7 +15,7 @@ export interface Message {
    */
   seq: number;
   from: string;
-  /** The channel as the sender sees it: the other person, or the group. */
+  /** The uid of the receiver, or the id of the group. */
   to: string;
   channelType: ChannelType;
   /** An idempotency key from the sender's device: it stays the same when the message is sent again. */

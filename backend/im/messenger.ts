@@ -19,9 +19,9 @@ export interface Messenger {
     texts: Record<Language, string | JsonObject>,
     at?: number,
   ): number;
-  /** Whether the message is still in the user's list of chats. */
+  /** Returns false if the user has deleted the message or its conversation. */
   isVisible(userId: number, messageId: number): boolean;
-  /** Removes messages that `sendSystemMessage` has sent. */
+  /** Deletes messages from `sendSystemMessage` on all devices. */
   withdraw(messageIds: readonly number[]): void;
   /** Closes the user's connections, and invalidates the tokens that they use. */
   disconnect(userId: number): void;

@@ -11,7 +11,7 @@ import type { Actions } from './actions';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
-/** A photo offer expires after this time, because the app no longer loads the offered photo. */
+/** A photo offer expires after this time, because the app no longer loads photos that are this old. */
 const SWAP_PERIOD_MS = 7 * DAY;
 
 interface Swap {
@@ -26,7 +26,8 @@ interface Swap {
 export type OfferState = 'open' | 'answered' | 'expired' | 'missing';
 
 /**
- * Two users swap photos: each can open the other's photo once both are sent. The API calls this an exchange.
+ * Lets two users swap photos. Each user can open the other's photo only once both photos are sent. The API
+ * calls a swap an exchange.
  */
 export class PhotoSwaps {
   private readonly swaps: Collection<Swap>;
@@ -86,8 +87,7 @@ export class PhotoSwaps {
   private onAnswer(id: string, swap: Swap, answer: Message): void {
     const offer = this.findOffer(swap);
     if (!offer || this.offerState(id) !== 'open') {
-      // Recalls the answer, because its sender would get no photo in return: the offer has expired, or it was
-      // already answered or recalled.
+      // The offer is no longer open. Recalls the answer, because its sender would get no photo in return.
       this.actions.withdrawAll([answer]);
       return;
     }

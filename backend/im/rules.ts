@@ -26,7 +26,7 @@ const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type
 
 /** Messages from the app are always shorter than this. */
 const MAX_CONTENT_LENGTH = 32 * 1024;
-/** Ids from the app are always shorter than this. */
+/** The `clientMsgNo` of a message from the app is always shorter than this. */
 const MAX_CLIENT_MSG_NO_LENGTH = 64;
 
 export type Draft = Omit<Message, 'id' | 'seq'>;

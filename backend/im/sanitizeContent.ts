@@ -9,10 +9,12 @@ import { createCard, isCard } from './cards';
 const urlKeys = new Set(['url', 'cover', 'coverUrl']);
 
 /**
- * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt
- * from the id that it contains, so that it can't be forged. If there is nothing with this id, the result is
- * undefined. The URLs of media lose their query, because the sender could use it to change how others see the
- * file.
+ * Cleans the content of a user's message before others receive it.
+ *
+ * A card that links to a post, user or place is rebuilt from its id, so that it can't be forged. Returns
+ * undefined if the post, user or place doesn't exist or isn't public.
+ *
+ * Removes the query from media URLs, because the sender could use it to change how others see the file.
  */
 export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | undefined {
   const type = Number(content.type);

@@ -26,7 +26,10 @@ export async function startImServer(
   return { port: await messenger.listen(address), close: () => messenger.close() };
 }
 
-/** The instant-messaging server: TCP for clients, and `Messenger` for the rest of the back end. */
+/**
+ * The instant-messaging server. Clients connect over TCP, and the rest of the back end uses the `Messenger`
+ * interface.
+ */
 export class ImServer implements Messenger {
   readonly chats: Chats;
   readonly files: ChatFiles;
@@ -98,7 +101,7 @@ export class ImServer implements Messenger {
     this.tcp.disconnectLoggedOut();
   }
 
-  /** Sends a message in a user's name. The usual rules apply, and the result says whether it was accepted. */
+  /** Sends a message from this user. The same rules apply as for messages from a phone. */
   sendAs(uid: string, channelId: string, content: JsonObject): SendResult {
     return this.chats.send(uid, outgoingMessage(channelId, content));
   }

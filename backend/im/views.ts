@@ -1,8 +1,8 @@
 import type { Collection, Store } from '../storage/store';
 
 /**
- * A user's settings for a conversation, and the sequence numbers up to which they have read, cleared and
- * removed it.
+ * A user's settings for a conversation. `readTo`, `clearedTo` and `removedAt` are sequence numbers of
+ * messages.
  */
 export interface View {
   /** The last message that was read. */

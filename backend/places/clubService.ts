@@ -42,7 +42,10 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     reviews.submit('correction', id);
   };
 
-  /** Submits the owner's form. A place that is on the map keeps its old version until the review. */
+  /**
+   * Submits the owner's changes for review. A place that is already on the map keeps its old version until
+   * the changes are approved.
+   */
   const submitForm = (club: Club, form: Partial<Club>) => {
     const update = isOpen(club)
       ? { changes: form, status: ClubStatus.UPDATE_AUDITING }
@@ -52,7 +55,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
   };
 
   const readForm = (request: ApplyClubReq | UpdateClubReq) => {
-    // Notices contain the name between markup, where an angle bracket would start a link.
+    // Notices insert the name into their markup, where an angle bracket would start a link.
     const name = cleanName(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory)
       throw invalidArgument('请填写名称和类型', 'Enter a name and choose a type');

@@ -56,7 +56,10 @@ export class Clubs {
     return this.all.get(id);
   }
 
-  /** Adds a place, unless the same place of this owner is already waiting for its first review. */
+  /**
+   * Adds a place. If the owner has already submitted the same place and its first review is pending, returns
+   * the existing place.
+   */
   create(club: Omit<Club, 'id' | 'at'>): Club {
     const existing = [...this.all.values()].find(
       (known) => known.status === FIRST_APPLY && hasValues(known, club),

@@ -27,7 +27,7 @@ export const cities: City[] = readTable<keyof City | 'cityCode' | 'city'>(
 /** The code that stands for all regions in requests. */
 export const ALL_REGIONS = '0';
 
-/** The codes of China's provinces have six digits, and those of other countries three. */
+/** Chinese provinces have six-digit codes. Codes of other countries have three digits. */
 export const isInChina = (adminCode: string): boolean => adminCode.length === 6;
 
 export const unknownPosition = { lat: 0, lng: 0 };

@@ -61,7 +61,8 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     getCommentList({ postId, last, size }, context) {
       const caller = callerOf(context);
       const post = visiblePost(backend, caller.userId, postId);
-      // Not an error: the app finds out why the post is hidden when it loads the post itself.
+      // Returns an empty list instead of an error. The app finds out why the post is hidden when it loads the
+      // post itself.
       if (!post) return { last: 0, list: [] };
       const comments = visibleComments(backend, caller.userId, post.id);
       const threads = comments.filter(({ threadId }) => threadId === 0).reverse();

@@ -5,14 +5,17 @@ import type { Stores } from '../stores';
 import { type Comment, isAvailable, type Post } from './posts';
 
 /**
- * For a forward, returns the forwarded post, which has the content, likes and comments. Returns any other
- * post unchanged.
+ * If a post forwards another one, returns the original post, which has the content, likes and comments.
+ * Otherwise, returns the post itself.
  */
 export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
-/** Whether a user may see a post. The app doesn't check this itself, so the server must filter all posts. */
+/**
+ * Whether a user may see a post. The app doesn't check permissions, so the server must filter all posts that
+ * it sends.
+ */
 export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);
@@ -20,7 +23,7 @@ export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   if (post.sourceId) {
     const source = sourceOf(backend, post);
     if (!source || !maySee(backend, viewer, source)) return false;
-    // A forward is hidden if one of the two authors has blocked the other.
+    // A post that forwards another one is hidden if one of the two authors has blocked the other.
     if (relations.eitherBlocks(post.author, source.author)) return false;
   }
   if (post.author === viewer) return true;
@@ -37,8 +40,8 @@ export function maySee(backend: Stores, viewer: number, post: Post): boolean {
 }
 
 /**
- * Finds a post by its id. For a forward, returns the forwarded post. Returns undefined if the viewer may not
- * see the post.
+ * Finds a post by its id. If the post forwards another one, returns the original post. Returns undefined if
+ * the viewer may not see the result.
  */
 export function visiblePost(backend: Stores, viewer: number, postId: number): Post | undefined {
   const post = backend.posts.all.get(postId);

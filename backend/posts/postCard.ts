@@ -10,7 +10,10 @@ import type { Stores } from '../stores';
 import { seesActivityOf, sourceOf, visibleComments } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
-/** A post as it appears in lists and on its own page. A forward has its own id and the forwarded content. */
+/**
+ * A post as it appears in lists and on its own page. If the post forwards another one, the result has the
+ * content of the original post.
+ */
 export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
   const source = sourceOf(backend, post) ?? post;
@@ -55,7 +58,10 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
   };
 }
 
-/** A comment or reply. It has the fields of both response types, which name the same data differently. */
+/**
+ * Returns a comment or a reply. Their response types use different names for the same data, so the result
+ * contains both names.
+ */
 export function commentCard(backend: Backend, caller: Caller, comment: Comment, post: Post) {
   const { posts, users, media, now } = backend;
   const author = (userId: number) => {

@@ -24,7 +24,10 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       throw permissionDenied(`由于${ban.reason}，发布功能受限`, `Posting is restricted: ${ban.reason}`);
   };
 
-  /** Finds a post or forward, and throws an error if it belongs to somebody else. */
+  /**
+   * Finds one of the caller's own posts, including posts that only forward another one. Throws an error if
+   * the post belongs to another user.
+   */
   const findOwn = (postId: number, context: HandlerContext): Post => {
     const post = posts.all.get(postId);
     if (post?.author !== callerOf(context).userId)

@@ -33,11 +33,14 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     list: list.map((post) => postCard(backend, caller, post)),
   });
 
-  /** Returns a page of a feed, with the posts that the caller may see. */
+  /** Returns a page of one of the app's feeds. Leaves out posts that the caller may not see. */
   const feedPage = (caller: Caller, found: Post[], { last, size }: PageRequest) =>
     cardsOf(caller, feedPageOf(visibleTo(caller, found), publishedAt, last, size));
 
-  /** Returns a page of a list that isn't a feed, with the posts that the caller may see. */
+  /**
+   * Returns a page of any other list of posts, such as the posts on a profile. Leaves out posts that the
+   * caller may not see.
+   */
   const listPage = (caller: Caller, found: Post[], { last, size }: PageRequest) =>
     cardsOf(caller, pageOf(visibleTo(caller, found), publishedAt, last, size));
 
@@ -110,7 +113,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const post = posts.all.get(postId);
       const source = post && sourceOf(backend, post);
       const isRemoved = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
-      // The status is enough, because the app has its own message for deleted posts.
+      // Returns only the status, because the app shows its own message for deleted posts.
       if (isRemoved) return { sourceId: source.id, status: source.status };
       if (source && isHiddenByVisibility(backend, caller.userId, source)) {
         const card = postCard(backend, caller, source);

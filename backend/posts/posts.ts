@@ -29,7 +29,7 @@ export interface Post {
   replyPerm: PostReplyPerm;
   freeDownload: boolean;
   status: PostStatus;
-  /** For a forward, the id of the forwarded post, otherwise 0. A forward has no content of its own. */
+  /** If this post only forwards another one, the id of the original post. Otherwise 0. */
   sourceId: number;
 }
 
@@ -64,7 +64,7 @@ export const emptyPost: Omit<Post, 'id' | 'at' | 'author'> = {
   sourceId: 0,
 };
 
-/** Creates a forward: a post that shows another post, and has no content of its own. */
+/** Creates a post that forwards another one and has no content of its own. */
 export const forwardOf = (source: Post, author: number): Omit<Post, 'id' | 'at'> => ({
   ...emptyPost,
   author,

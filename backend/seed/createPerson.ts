@@ -49,7 +49,7 @@ export function createPerson(
   return users.patch(id, { checkedAvatar: profile.avatar });
 }
 
-/** Settings that a mark in people.tsv turns on. */
+/** A person in people.tsv can have these marks. Each mark turns on the given settings. */
 const markedSettings: Record<string, Partial<User['settings']>> = {
   'open-album': { openPrivateAlbum: true },
   'guarded-album': { preventSaveAvatarAlbum: true },
@@ -64,9 +64,9 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
 };
 
 /**
- * Applies a mark from people.tsv. Besides the marks above, there are `verified`, `vip1` to `vip3`, `pin:CITY`
- * for a pin on the map, `photo:NAME` for an avatar without a face, `left` for a deleted account, and
- * `long-hair` for drawFaces.ts.
+ * Applies a person's mark from people.tsv. `vip1` to `vip3` start a membership, `pin:CITY` adds a pin (an
+ * extra position on the map), and `left` deletes the account. `photo:NAME` and `long-hair` only change the
+ * avatar, so they have no effect here.
  */
 function markPerson(backend: Backend, id: number, mark: string, random: Random): void {
   const { users, memberships, pins, now } = backend;

@@ -20,7 +20,7 @@ export interface SeedPerson {
   marks: string[];
 }
 
-/** The first two are the demo accounts, followed by those for tests. */
+/** The two demo accounts come first, and then the test accounts. */
 export const people = readPeople('people.tsv');
 
 /** People without a city. They appear near users who are alone on the map. */

@@ -8,7 +8,7 @@ import { demoAccounts, testAccounts } from './demoAccounts';
 import { people } from './people';
 import type { Random } from './random';
 
-/** Creates all people. The first ones have known passwords: the demo accounts and those for tests. */
+/** Creates all people. The demo accounts and the test accounts come first, and have known passwords. */
 export async function seedPeople(backend: Backend, random: Random): Promise<User[]> {
   const { users, now } = backend;
   const unknownPassword = await hashPassword(randomBytes(16).toString('hex'));

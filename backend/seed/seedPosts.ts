@@ -157,7 +157,7 @@ function forwardSome(backend: Backend, people: User[], random: Random): void {
 const randomTimeAfter = ({ now }: Backend, at: number, random: Random) =>
   Math.min(at + random.next() ** 2 * 30 * HOUR, now() - random.below(5 * MINUTE));
 
-/** Shuffles the drafts. Those with the same picture are as far apart as possible. */
+/** Shuffles the drafts, and spreads drafts with the same picture as far apart as possible. */
 function shuffle(drafts: readonly Draft[], random: Random): Draft[] {
   const byPicture = new Map<string, Draft[]>();
   for (const draft of random.sample([...drafts], drafts.length)) {

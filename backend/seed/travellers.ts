@@ -58,10 +58,10 @@ const places: { zh: string; en: string; category: PlaceCategory; logo: string; c
 
 /**
  * Returns a function that creates people, posts and places near a user who would otherwise be alone on the
- * map. The function resolves when all of them exist.
+ * map. Its promise resolves when everything has been created.
  */
 export function populateNearby(backend: Backend): (visitor: Caller) => Promise<void> {
-  /** One check for each user and area. The promise resolves when enough people are in the area. */
+  /** Maps each user and area to a promise that resolves when enough people are in the area. */
   const checks = new Map<string, Promise<void>>();
   return async ({ userId, position }) => {
     if (!position) return;

@@ -12,7 +12,7 @@ import { join } from 'node:path';
 
 export type Key = string | number;
 
-/** A line of the journal. Without a value, the record was deleted. */
+/** A line of the journal. If `value` is missing, the record was deleted. */
 interface Change {
   in: string;
   key: string;
@@ -42,7 +42,10 @@ export class Store {
     this.size = fstatSync(this.file).size;
   }
 
-  /** Returns the collection with this name. Its records must survive JSON: no bigint, no bytes. */
+  /**
+   * Returns the collection with this name. Records are stored as JSON, so they can't contain a bigint or
+   * bytes.
+   */
   collection<T extends object>(name: string): Collection<T> {
     let found = this.collections.get(name);
     if (!found) {

@@ -47,7 +47,7 @@ export interface Tile extends TilePosition {
   style: MapStyle;
   /** The language of names on the map. */
   language: Language;
-  /** Pixels for each of the tile's 256 units: 2 for high-resolution screens. */
+  /** The number of pixels for each of the tile's 256 units. High-resolution screens need 2. */
   pixelRatio: 1 | 2;
 }
 

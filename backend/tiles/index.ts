@@ -10,8 +10,10 @@ const tilePath =
   /^styles\/(?<name>[a-z-]+)\/(?<z>\d{1,2})\/(?<x>\d{1,7})\/(?<y>\d{1,7})(?<resolution>@2x)?\.jpg$/;
 
 /**
- * Serves map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for high-resolution screens, with names in the
- * language of the request. Also serves the names layer of the national map service, which is empty here.
+ * Serves map tiles at /styles/STYLE/Z/X/Y.jpg, and at Y@2x.jpg for high-resolution screens. The names on the
+ * map are in the language of the request.
+ *
+ * Also serves a separate layer of names at cva_w/wmts, whose tiles are empty.
  */
 export async function tiles({ request, response, path }: HttpRequest): Promise<void> {
   if (path === 'cva_w/wmts') {

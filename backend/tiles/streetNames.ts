@@ -19,13 +19,13 @@ import { TILE_PIXELS, type TilePosition } from './worldMap';
 export type PlaceLabel = Omit<Label, 'colour'> & { kind: 'street' | 'park' | 'quarter' | 'river' };
 
 const STREET_NAMES_ZOOM = 13;
-/** From this zoom level on, quarters have names. */
+/** The first zoom level that shows the names of quarters. */
 const QUARTERS_ZOOM = 10;
 /** Distance between two labels of the same street, in pixels. */
 const NAME_DISTANCE = 420;
 const PARK_NAME_SIZE = 11.5;
 const QUARTER_NAME_SIZE = 13;
-/** A street keeps its name for this many units of the grid. */
+/** The name of a street changes after this many grid units. */
 const UNITS_PER_NAME = 6;
 
 /**
@@ -61,7 +61,7 @@ function closeUpNames(tile: TilePosition, language: Language): PlaceLabel[] {
 type Grid = ReturnType<typeof gridOf>;
 type GridPoint = [gridX: number, gridY: number];
 
-/** Chooses a pseudo-random name, which is always the same for the same two numbers. */
+/** Chooses a pseudo-random name. The same two numbers always give the same name. */
 const nameFor = (names: Record<Language, string>[], one: number, other: number, language: Language) =>
   names[Math.floor(chance(one, other) * names.length)]![language];
 
@@ -141,8 +141,8 @@ function riverLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language
 }
 
 /**
- * Places labels at regular distances, also outside the city center, because markers of users and places hide
- * the labels there.
+ * Spreads the labels evenly over the map, because markers of users and places hide the labels in the city
+ * center.
  */
 function quarterLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
   const gap = 140 / pixelsPerUnit;

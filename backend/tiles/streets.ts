@@ -6,7 +6,7 @@ import { TILE_PIXELS, type TilePosition } from './worldMap';
  * about four kilometers. The distortion depends only on the position, so that neighboring tiles match.
  */
 export interface Streets {
-  /** All fields are SVG paths, in pixels of the tile. */
+  /** All fields are SVG paths. Their coordinates are pixels on the tile. */
   roads: string;
   streets: string;
   lanes: string;
@@ -149,7 +149,8 @@ function gridAround(corner: Point, size: number): Area {
 type ToSvgPoint = (gridX: number, gridY: number) => string;
 
 /**
- * Draws lines in both directions. Each section between two crossings is either drawn completely or left out.
+ * Draws the horizontal and vertical lines of the grid. `exists` decides for each section between two
+ * crossings whether the section is drawn.
  */
 function gridLines(
   { from, to, step }: Area,
@@ -174,7 +175,7 @@ function gridLines(
   return path;
 }
 
-/** The distance between two rivers, in units of the grid. */
+/** The distance between neighboring rivers, in grid units. */
 export const RIVER_DISTANCE = 3;
 
 /** The x coordinate of a river's center at `gridY`, in grid units. */
@@ -247,7 +248,7 @@ function isNearCity(x: number, y: number): boolean {
   return city !== undefined && distanceKm(here, city) < TOWN_RADIUS_KM;
 }
 
-/** A pseudo-random number from 0 to 1 that is always the same for a crossing. */
+/** Returns a pseudo-random number from 0 to 1. The same grid position always gets the same number. */
 export function chance(gridX: number, gridY: number): number {
   const mixed = Math.sin(Math.round(gridX * 48) * 127.1 + Math.round(gridY * 48) * 311.7) * 43758.5453;
   return mixed - Math.floor(mixed);

@@ -99,7 +99,7 @@ export function isLand(tile: TilePosition, point: { x: number; y: number }): boo
 
 type Line = [x: number, y: number][];
 
-/** How often a closed line crosses the ray that goes from a point to the right. */
+/** Counts how many times a closed line crosses the ray that goes from a point to the right. */
 function crossingsOf(line: Line, x: number, y: number): number {
   let crossings = 0;
   let [lastX, lastY] = line.at(-1)!;

@@ -18,7 +18,7 @@ const MAX_RESULTS = 10;
 
 /**
  * Simulates two third-party place search services: one for China, and one for the rest of the world. Both
- * find cities, places in Quon, and invented shops around any position.
+ * find cities, places that users have added, and invented shops around any position.
  */
 export async function placeSearch(web: HttpRequest): Promise<void> {
   if (web.path === 'v2/search') searchChina(web);
@@ -30,7 +30,7 @@ function searchChina({ backend, response, query }: HttpRequest): void {
   const { keyWord = '', pointLonlat = '' } = parse(query.get('postStr'));
   const [lng, lat] = String(pointLonlat).split(',').map(Number);
   const here = { lat: lat || 0, lng: lng || 0 };
-  // The app searches for "门" (door) to get any places nearby.
+  // The app searches for "门" (door) to list all places nearby.
   const word = keyWord === '门' ? '' : String(keyWord);
   const pois = find(backend, word, here, chineseShops).map((place) => ({
     name: place.name,
@@ -55,7 +55,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
   const { textQuery = '', locationBias } = (await readJson(request)) as WorldSearch;
   const { latitude = 0, longitude = 0 } = locationBias?.circle?.center ?? {};
   const here = { lat: latitude, lng: longitude };
-  // The app searches for "door" to get any places nearby.
+  // The app searches for "door" to list all places nearby.
   const word = textQuery === 'door' ? '' : textQuery;
   const places = find(backend, word, here, otherShops).map(({ name, address, lat, lng }) => ({
     displayName: { text: name },
@@ -65,7 +65,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
   sendJson(response, { places });
 }
 
-/** Finds matching cities, places in Quon, and nearby shops. An empty text finds only shops. */
+/** Finds matching cities, places that users have added, and nearby shops. An empty text finds only shops. */
 function find({ clubs }: HttpRequest['backend'], text: string, here: Point, shops: Shops): Place[] {
   const word = text.trim();
   const query = foldForSearch(word);
@@ -157,5 +157,5 @@ function parse(text: string | null): Record<string, unknown> {
 
 const kilometres = (km: number) => (km < 1 ? `${Math.round(km * 1000)}m` : `${km.toFixed(1)}km`);
 
-/** Always has a decimal point, because clients rely on it. */
+/** Clients expect coordinates with a decimal point. */
 const decimal = (degrees: number) => degrees.toFixed(6);

@@ -65,8 +65,8 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
 function checkAccess(site: Site, request: IncomingMessage): void {
   if (site !== sdk && site !== control) return;
   if (!isLocal(request)) throw new HttpError(403, 'Only for this machine');
-  // The host adds a Via header to requests from the app. The app must not reach `/control`, because anybody
-  // could send a picture message with a `/control` URL, which the receiver's app would then request.
+  // Requests from the app have a Via header. The app must not reach `/control`, because anybody could send a
+  // picture message with a `/control` URL, which the receiver's app would then request.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
 }
 

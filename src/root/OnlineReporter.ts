@@ -5,7 +5,6 @@ import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 
 const REPORT_INTERVAL_MS = 2 * 60 * 1000;
 
-/** Reports to the server that the user is online. */
 export class OnlineReporter {
   private readonly reporting = new SingleFlight(async () => {
     if (!(await TrackOnline.saveData())) return;

@@ -67,7 +67,7 @@ export class RootController implements RootScreen, PageController {
     return this.tabs.find(({ name }) => name === this.shownTab);
   }
 
-  /** The open guides of the current tab, the topmost last. */
+  /** The open guides of the current tab, from bottom to top. */
   get shownGuides(): Guide[] {
     return [...this.requestedGuides].filter((guide) => guides[guide].tab === this.shownTab);
   }

@@ -7,7 +7,10 @@ const DURATION_MS = 3000;
 
 /** The ad that covers the root screen after the start. It is shown once, and closes automatically. */
 export class SplashAd {
-  /** True until the ad has closed or timed out, even if the user is a member and sees no ads. */
+  /**
+   * True until the ad closes or times out. `RootController.showsSplashAd` also checks whether the user should
+   * see ads.
+   */
   isOpen = true;
   private startedAt = 0;
   private timer?: ReturnType<typeof setTimeout>;

@@ -24,7 +24,7 @@ export async function startAfterConsent(services: Services): Promise<void> {
   runSafely(() => analytics.start(sdkKeys.analytics));
 }
 
-/** Builds for app stores set these keys, which the SDK vendors issue. */
+/** The SDK vendors issue these keys. They are set only in builds for app stores. */
 const sdkKeys = {
   crashReporting: import.meta.env?.VITE_CRASH_REPORTING_ID ?? '',
   analytics: import.meta.env?.VITE_ANALYTICS_KEY ?? '',

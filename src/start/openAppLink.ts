@@ -27,12 +27,15 @@ const pageRoutes = {
   'convo/service': '/convo_message_service',
 } as const satisfies Record<string, RouteName>;
 
-/** If the page on top has the same route, for example another user's profile, the new page replaces it. */
+/**
+ * A page replaces the current page if both have the same route. For example, a second profile replaces the
+ * first one.
+ */
 const replaceCurrent = { replaceCurrent: true };
 
 /**
- * Each function opens the page of one item. An exact match such as "post/video" takes precedence over the
- * host alone, such as "post".
+ * Functions that open the page of one item, by the address in the link. An exact match such as "post/video"
+ * takes precedence over the first part alone, such as "post".
  */
 const itemOpeners = new Map<string, (id: number) => unknown>(
   Object.entries({

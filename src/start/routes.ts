@@ -44,5 +44,5 @@ const pages = [
 /** Only development builds include the component gallery. */
 type Unregistered = Exclude<RouteName, (typeof pages)[number]['name'] | '/dev_gallery'>;
 
-/** All pages of the app. If a route has no page, this is a type error. */
+/** All pages of the app. The type check fails if a route has no page. */
 export const routes: [Unregistered] extends [never] ? typeof pages : { unregistered: Unregistered } = pages;

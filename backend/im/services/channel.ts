@@ -70,7 +70,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
 /** Reads the requested part of a chat. In requests, 0 stands for a missing sequence number. */
 function readRange({ startMessageSeq, endMessageSeq, limit, pullMode }: SyncChannelMessageReq): MessageRange {
   const [start, end] = [startMessageSeq, endMessageSeq].map((seq) => (seq > 0 ? Number(seq) : undefined));
-  // Without a start, the app wants the newest messages in both modes.
+  // If a request has no start, the app expects the newest messages in both pull modes.
   const direction = pullMode === PullMode.PullModeUp && start !== undefined ? 'newer' : 'older';
   return { direction, start, end, limit: limit > 0 ? limit : undefined };
 }

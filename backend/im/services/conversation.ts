@@ -10,8 +10,8 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
   const { actions, history } = messenger;
   return {
     /**
-     * Returns every conversation, even without new messages,
-     * because another device may have read, muted or pinned it.
+     * Returns every conversation, even those without new messages, because another device may have read,
+     * muted or pinned them.
      */
     sync({ lastMsgSeqs, msgCount }, context) {
       const version = BigInt(store.nextNumber('im_sync'));
@@ -32,8 +32,8 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
 }
 
 /**
- * Returns the sequence number of the device's latest message in each conversation. The key contains
- * "channel:type:number" for each of them, joined by "|".
+ * Parses a sync key such as "channel:type:number|channel:type:number". Returns the sequence number of the
+ * device's latest message in each conversation.
  */
 function readSyncKey(key: string): Map<string, number> {
   const entries = key.split('|').map((entry) => entry.split(':'));

@@ -28,8 +28,8 @@ import { webOrigins } from '../../settings';
  */
 
 /**
- * A text message, or the JSON content of another type. Cards are functions, because they can only be created
- * once their post or user exists.
+ * The content of a demo message: a string for a text message, or JSON for any other type. Cards that link to
+ * a post, user or place are functions, because the post, user or place must be created first.
  */
 export type Content = string | JsonObject | ((backend: Backend) => JsonObject);
 
@@ -48,13 +48,11 @@ export const photo = (name: string, width: number, height: number): JsonObject =
   image: { width, height, url: file(`photos/${name}.jpg`) },
 });
 
-/** `name` is a file in sounds/, and `seconds` its length. */
 export const voice = (name: string, seconds: number): JsonObject => ({
   type: VoiceContent.type,
   voice: { timeTrad: seconds, url: file(`sounds/${name}.m4a`) },
 });
 
-/** `name` is a file in videos/, and `seconds` its length. */
 export const video = (name: string, seconds: number): JsonObject => ({
   type: VideoContent.type,
   video: {
@@ -82,7 +80,10 @@ export const albumRequest = (answer: keyof typeof AlbumAnswer = 'none'): JsonObj
   albumApply: { status: AlbumAnswer[answer] },
 });
 
-/** The message about an unlocked private album. `ChatSeeder` also unlocks the sender's album. */
+/**
+ * Tells the receiver that the sender has unlocked their private album. `ChatSeeder` also unlocks the album
+ * when it sends this message.
+ */
 export const albumUnlocked: JsonObject = { type: AlbumUnlockedContent.type };
 
 export const contact = (kind: string, name: string, value: string): JsonObject => ({
@@ -91,15 +92,15 @@ export const contact = (kind: string, name: string, value: string): JsonObject =
 });
 
 /**
- * A photo that a user offers in a photo swap, or that answers the latest offer if the message has
- * `answersSwap`.
+ * A photo for a photo swap. If the message has `answersSwap`, the photo answers the latest offer. Otherwise,
+ * the photo is a new offer.
  */
 export const swap = (name: string): JsonObject => ({
   type: ExchangeContent.type,
   exchange: { url: file(`photos/${name}.jpg`) },
 });
 
-/** A card that links to the latest public post that begins with this picture. */
+/** A card that links to the latest public post whose first picture has this name. */
 export const sharedPost =
   (picture: string): Content =>
   (backend) => {

@@ -88,7 +88,7 @@ class ChatSeeder {
     for (const member of members) this.chats.views.change(member, id, { readTo: messages.length - unread });
   }
 
-  /** Sends the messages of a chat at regular intervals, the last one `minutesAgo`. */
+  /** Sends a chat's messages with regular timestamps. The last message is `minutesAgo` minutes old. */
   private sendAll(drafts: Draft[], minutesAgo: number, minutesBetween: number): Message[] {
     const sent: Message[] = [];
     /** The id of the latest offer to swap photos. The next answer belongs to this offer. */

@@ -100,7 +100,7 @@ export class AccountSettingsController implements PageController {
 
   private async link(account: LinkedAccount, linking: Promise<boolean>): Promise<void> {
     if (!(await linking)) return;
-    // The server has already linked the account, so this only updates the app.
+    // The server has already linked the account. Here, `mutate` only updates the app and sends no request.
     await this.mutationQueue.mutate('linked', channels[account], { from: true, to: true });
   }
 

@@ -15,8 +15,8 @@ export async function checkAppVersionAtStart({ store, deviceInfo }: UpdateServic
 }
 
 /**
- * Runs when the user taps the button in the settings. Also offers a version that they have declined, and
- * shows a message if the app is up to date.
+ * Runs when the user checks for updates in the settings. Offers even a version that the user has declined
+ * before, and shows a message if the app is up to date.
  */
 export async function checkAppVersionNow({ store, deviceInfo }: UpdateServices): Promise<void> {
   const reply = await System.checkAppVersion(deviceInfo.appVersion);

@@ -10,7 +10,10 @@ import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
 import styles from './ChatFontSizePage.module.css';
 
-/** In design units. The last one is much larger, for people with poor eyesight. */
+/**
+ * Font sizes in units of 1/375 of the screen width. The last size is much larger, for people with poor
+ * eyesight.
+ */
 const sizes = [13, 14, 15, 16, 21];
 const VIBRATION_MS = 10;
 const DEFAULT_STEP = sizes.indexOf(14);

@@ -15,7 +15,7 @@ const languages: [Language, string][] = [
 export default observer(function LanguagePage() {
   const { settings, reportError } = useServices();
   useEffect(() => texts.preload(), []);
-  // Offline, the translations may fail to load. Another tap retries.
+  // The translations may fail to load, for example offline. The user can tap again to retry.
   const choose = (language?: Language) =>
     settings
       .setLanguage(language)

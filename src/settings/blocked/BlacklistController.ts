@@ -14,8 +14,8 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 type BlockedUser = UserBlacklist & { isFromCache: boolean };
 
 /**
- * The list of blocked people, most recently blocked first. Unblocked people disappear immediately, wherever
- * they were unblocked.
+ * The list of blocked people, most recently blocked first. People disappear from the list as soon as they are
+ * unblocked, even on another page.
  */
 export class BlacklistController implements PageController {
   readonly list: PagedList<BlockedUser>;
@@ -44,8 +44,8 @@ export class BlacklistController implements PageController {
   }
 
   onVisible(): undefined {
-    // The user may have blocked someone on a page above this one. Send pending blocks first, so that the
-    // server's list includes that person.
+    // The user may have blocked someone on another page. Send pending blocks first, so that the server's list
+    // includes that person.
     if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.prependNew);
   }
 

@@ -32,15 +32,14 @@ export class AccountSwitches {
     reaction(() => services.currentUser.isVip, refresh, { signal });
   }
 
-  /** Undefined until the cache or the server has answered. */
+  /** Undefined until the switch has been loaded from the cache or the server. */
   isOn(name: SwitchName): boolean | undefined {
     return this.groupOf(name).isOn(name);
   }
 
-  /** Waits until the cache or the server has answered. */
+  /** Waits until the switch has been loaded from the cache or the server. */
   async untilLoaded(name: SwitchName): Promise<boolean | undefined> {
-    // Don't call `when` if the value is known. `when` observes the switch as a view does, and that would
-    // refresh all switches.
+    // Don't call `when` if the value is known, because observing a switch makes the app refresh all switches.
     if (this.isOn(name) === undefined) await when(() => this.isOn(name) !== undefined);
     return this.isOn(name);
   }

@@ -10,7 +10,7 @@ import type { SwitchName, SwitchSource, SwitchValues } from './switches';
  * refuses them.
  */
 export class SwitchGroup {
-  /** A switch is undefined until the cache or the server has answered. */
+  /** A value is undefined until it has been loaded from the cache or the server. */
   private readonly values = observable.map<SwitchName, boolean | undefined>();
   private readonly mutationQueue: MutationQueue;
 
@@ -78,7 +78,7 @@ export class SwitchGroup {
   private update(changes: SwitchValues): void {
     runInAction(() => {
       this.values.merge(changes);
-      // Also update the profile, from which views read whether to show the user's membership badge.
+      // Also update the profile, which decides whether the user's membership badge is shown.
       if (changes.showVip !== undefined) this.services.currentUser.profile.showVip = changes.showVip;
     });
     this.cache();

@@ -10,7 +10,7 @@ export interface SwitchRowData {
   name: SwitchName;
   title: TextKey;
   note: TextKey;
-  /** The question of a dialog that appears before the switch is turned on. */
+  /** The question that the user must confirm before the switch turns on. */
   confirmation?: TextKey;
 }
 

@@ -34,10 +34,10 @@ export type SwitchName = (typeof userSettings)[number] | (typeof privacySettings
 
 export type SwitchValues = { [Name in SwitchName]?: boolean };
 
-/** A service of the back end that stores some of the switches. */
+/** A back-end service that stores some of the switches. */
 export interface SwitchSource {
   names: readonly SwitchName[];
-  /** The mutation that changes a switch. */
+  /** The kind of change in the `MutationQueue` that updates these switches. */
   mutation: 'setting' | 'privacy';
   fetch: () => Promise<SwitchValues | undefined>;
   /** Returns the key under which `fetch` caches its reply. */
@@ -61,7 +61,10 @@ export const switchSources: readonly SwitchSource[] = [
 
 export type NoticeSwitch = 'pushReply' | 'pushFollow' | 'pushLike';
 
-/** The conversation in which each kind of notice arrives. Turning a switch off mutes its conversation. */
+/**
+ * The system account that sends the notices for each switch. Turning a switch off mutes the conversation with
+ * this account.
+ */
 export const noticeChannels: Readonly<Record<NoticeSwitch, SystemAccount>> = {
   pushReply: systemAccounts.forwards,
   pushFollow: systemAccounts.followers,

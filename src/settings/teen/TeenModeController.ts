@@ -13,7 +13,8 @@ import { hashPin, matchesPinHash } from './pin';
 
 export const PIN_LENGTH = 4;
 /**
- * The number of wrong PINs without a penalty. Each further one causes a pause: 1 minute, then 2, 4 and so on.
+ * The number of wrong PINs without a penalty. After that, the user has to wait after each wrong PIN: 1
+ * minute, then 2, 4 and so on.
  */
 const FREE_ATTEMPTS = 4;
 const MINUTE_MS = 60_000;
@@ -108,7 +109,7 @@ export class TeenModeController {
 
   private async enable(): Promise<void> {
     const { store, currentUser } = this.services;
-    // Don't turn on teen mode if the PIN can't be stored, because teen mode would end when the app restarts.
+    // If the PIN can't be stored, teen mode would end when the app restarts. So don't turn it on.
     if (!(await store.setString('go_teenage_pwd', await hashPin(this.pin)))) return showToast(t('phoneFull'));
     await store.setInt('teenage_user', currentUser.userId);
     await store.setInt('teenage_wrong_pins', 0);
@@ -127,7 +128,7 @@ export class TeenModeController {
     await this.recordWrongPin();
   }
 
-  /** Counts the wrong PINs, and starts a pause if there were too many. */
+  /** Counts a wrong PIN. After too many wrong PINs, the user has to wait before trying again. */
   private async recordWrongPin(): Promise<void> {
     const { store } = this.services;
     const wrongPins = store.getInt('teenage_wrong_pins') + 1;
