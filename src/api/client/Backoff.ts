@@ -28,7 +28,7 @@ export class Backoff {
     tryAgain();
   }
 
-  /** Call this after a call has succeeded. */
+  /** Call this when a call has succeeded. The next retry then starts with the first delay again. */
   reset(): void {
     this.delayMs = FIRST_DELAY_MS;
   }

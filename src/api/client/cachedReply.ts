@@ -8,8 +8,8 @@ let isReading = false;
 export const isReadingCache = (): boolean => isReading;
 
 /**
- * Returns the cached reply of a call without sending it, as in
- * `cachedReply(() => SnsRelation.getFollower(0))`. The function has to call the API before its first `await`.
+ * Returns the cached reply of an API call without asking the server, for example `cachedReply(() =>
+ * SnsRelation.getFollower(0))`. The function has to call the API before its first `await`.
  */
 export function cachedReply<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
   isReading = true;

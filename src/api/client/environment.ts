@@ -33,7 +33,10 @@ export interface ApiSession {
   /** The signed-in user's id, 0 while no profile is loaded. */
   readonly userId: number;
   readonly loggingOut: boolean;
-  /** True from the registration of an account on this phone until the registration is complete. */
+  /**
+   * True after an account was registered on this phone, until the server has received the user's first
+   * position.
+   */
   firstRegister: boolean;
   /** Ends the session and shows the message on the login page. */
   logout(options: { message: string }): unknown;

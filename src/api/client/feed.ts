@@ -16,8 +16,7 @@ export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.
 
 /**
  * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the
- * administrative code of a region. If the user is in this region, `isHere` is true, and the first page is
- * cached.
+ * administrative code of a region. Set `isHere` if the user is in this region: the first page is then cached.
  */
 export const FeedPost = {
   getListByFollow: (last: number) =>

@@ -7,8 +7,8 @@ const conversation = schema.Conversation.method;
 const channel = schema.Channel.method;
 
 /**
- * The channel type in most requests, even for groups: the server identifies channels by their ids. Functions
- * with a type parameter send the real type.
+ * Most requests contain this channel type, even for groups, because the server identifies channels by their
+ * ids. Functions with a parameter `channelType` send the real type.
  */
 const channelType = schema.ChannelType.ChannelTypePerson;
 
@@ -54,7 +54,7 @@ export const ImMessage = {
     callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }, { unanswered: 'throw' }),
 };
 
-/** `toUid` is the partner's IM user id, which is also the id of the person channel. */
+/** `toUid` is the other user's IM id, which is also the channel id of the private chat with them. */
 export const ImUser = {
   getConnInfoNew: () => callApi(user.getConnInfoNew, {}),
   setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }, { unanswered: 'throw' }),

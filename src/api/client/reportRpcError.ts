@@ -57,7 +57,7 @@ export function reportRpcError(error: ConnectError, { isAwaited = false } = {}):
   if (!isWaiting && !isWorthReporting(error, text)) return;
   shownErrors.add(text);
   isOutageReported = isUnreachable(error);
-  // An outage doesn't block the page, so that the user can continue with other things.
+  // If the server can't be reached, don't block the page, so that the user can continue with other things.
   ui.toast(text, { durationMs: 2000, modal: isWaiting && !isOutageReported });
 }
 
@@ -81,8 +81,8 @@ function textOf(error: ConnectError): string {
 }
 
 /**
- * The token of the session that was ended last. All of its open
- * calls fail, but the user must be logged out only once.
+ * The token of the last session that was ended. All pending calls of that session fail, but the user must be
+ * logged out only once.
  */
 let endedToken = '';
 

@@ -4,7 +4,8 @@ import { untilReachable } from './untilReachable';
 const FIRST_RETRY_DELAY_MS = 10_000;
 const MAX_RETRY_DELAY_MS = 60_000;
 /**
- * If loading fails again within this time, the connection isn't the cause, and the next retry waits longer.
+ * If loading fails again this soon after a retry, the connection isn't the cause, so the next retry waits
+ * longer.
  */
 const SAME_FAILURE_MS = 30_000;
 

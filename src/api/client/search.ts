@@ -24,8 +24,8 @@ export const Search = {
       cacheFirstPage(`nearby_user_list_${query.adminCode}`, !query.cursor),
     ),
   /**
-   * Returns only users who have uploaded an avatar. If the signed-in user is in this region, `isHere` is
-   * true, and the reply is cached.
+   * Returns only users who have uploaded an avatar. Set `isHere` if the signed-in user is in this region: the
+   * reply is then cached.
    */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(
@@ -65,7 +65,7 @@ export const Search = {
 export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 
-/** Users whose avatar is still under review count as users without one. */
+/** Also returns true for avatars that are still under review. */
 export const isDefaultAvatar = (user: { avatar: string }): boolean =>
   isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 

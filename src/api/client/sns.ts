@@ -43,8 +43,8 @@ export const SnsCall = {
   getCallResult: (callId: number, onMissing?: () => void) =>
     callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}`, onMissing }),
   /**
-   * `bizId` is an idempotency key: the server charges each one only once. If the user has too few Sparks (the
-   * app's currency), no error is shown, because the caller offers to buy some.
+   * `bizId` is an idempotency key: the server charges the user only once for each key. If the user has too
+   * few Sparks (the app's currency), `onTooFewSparks` is called, and no error is shown.
    */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
     callApi(

@@ -4,15 +4,15 @@ import { apiEnvironment } from './environment';
 
 export const ThirdOss = {
   /**
-   * Returns a temporary URL of a stored file. If `bucketName` is empty, the server chooses the bucket. If
-   * `width` is 0, it chooses the size.
+   * Returns a temporary URL of a stored file. The server chooses the bucket if `bucketName` is empty, and the
+   * size of the picture if `width` is 0.
    */
   getSignedURL: async (bucketName: string, objectKey: string, width: number) =>
     (
       await callApi(
         Oss.method.getSignedURL,
         { objectKey, width, bucketName },
-        // Shows no errors, because the view itself shows that the file is missing, and retries.
+        // Don't show an error, because the view itself shows that the file is missing, and retries.
         { onMissing() {}, unanswered: 'throw' },
       )
     )?.signedUrl,

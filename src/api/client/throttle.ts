@@ -7,9 +7,9 @@ const lastCalls = new Map<DescMethodUnary, { token: string; startedAt: number }>
 const scheduledCalls = new Map<DescMethodUnary, Promise<unknown>>();
 
 /**
- * Starts at most one call of a method per interval, even if calls fail. Calls that come too early are
- * combined into a single later one, so that all callers get current data. A new session isn't throttled by
- * the calls of the previous one, because it has to load everything again.
+ * Starts at most one call of a method per interval, even if calls fail. Further calls within the interval are
+ * combined into a single later one, so that all callers get current data. After a new login, the calls of the
+ * previous session don't count, because everything has to be loaded again.
  */
 export function throttle<Answer>(method: DescMethodUnary, call: () => Promise<Answer>): Promise<Answer> {
   const { token } = apiEnvironment().session;

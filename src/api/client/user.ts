@@ -185,7 +185,8 @@ const withoutHiddenValues = ({
 });
 
 /**
- * Swaps latitude and longitude if the latitude is above 90: some phones have stored them in the wrong order.
+ * Swaps latitude and longitude if the latitude is above 90, because some phones have stored them in the wrong
+ * order.
  */
 function registrationRequest(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
   const { guid, version, os, osVersion, manufacturer, model } = deviceFields();

@@ -11,7 +11,10 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 export class AlbumSettingsController implements PageController {
   readonly allowedPeople: PagedList<number>;
   private readonly mutationQueue: MutationQueue;
-  /** When the latest page of the list was requested. */
+  /**
+   * When the latest loaded page of the list was requested. Changes that the user has made since then take
+   * precedence over the list.
+   */
   private requestedAt = FROM_CACHE;
 
   constructor(private readonly services: Services) {
@@ -33,8 +36,8 @@ export class AlbumSettingsController implements PageController {
   ready(): Disposer[] {
     void this.allowedPeople.start();
     return [
-      // Adds people who get access while this page is open, for example in a chat that the user has opened
-      // from a notification.
+      // Add people to whom the user gives access while this page is open. For example, the user can tap a
+      // notification and answer a request for access in the chat.
       this.mutationQueue.onSettled(
         'albumAccess',
         (_, isAllowed) => isAllowed && this.allowedPeople.prependNew(),
@@ -43,13 +46,13 @@ export class AlbumSettingsController implements PageController {
     ];
   }
 
-  /** Removes people whose access the user has ended on another page. */
+  /** Removes people from the list if the user has ended their access to the album on another page. */
   onVisible(): undefined {
     const revoked = this.allowedPeople.items.filter((userId) => !this.isAllowed(userId));
     for (const userId of revoked) this.allowedPeople.remove(userId);
   }
 
-  /** Ends a person's access. If the server refuses, the person stays in the list. */
+  /** Ends a person's access to the album. If the server refuses, the person stays in the list. */
   readonly revoke = async (userId: number, hasLeft?: Promise<unknown>): Promise<void> => {
     const isRevoked = await this.mutationQueue.mutate('albumAccess', userId, { from: true, to: false });
     await hasLeft;

@@ -22,8 +22,8 @@ export interface AlbumPhoto {
 }
 
 /**
- * The value of an `albumPhoto` mutation if the photo is removed. Otherwise, the value is the photo's path on
- * the server.
+ * An `albumPhoto` mutation is a pending change by the user: it has this value if the photo was removed, and
+ * the photo's path on the server if the photo was added.
  */
 const REMOVED = '';
 
@@ -94,7 +94,7 @@ export class OwnAlbum {
   }
 
   async onUploaded(picture: string, serverPath: string): Promise<void> {
-    // Ignores the upload if the user has removed the photo in the meantime.
+    // Ignore the upload if the user has removed the photo in the meantime.
     if (!this.photos.some((photo) => photo.picture === picture)) return;
     this.origins.add(serverPath, picture);
     this.patch(picture, { serverPath });
@@ -131,7 +131,10 @@ export class OwnAlbum {
     return this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
   }
 
-  /** Adds a saved photo that isn't shown yet, because an earlier run of the app has uploaded it. */
+  /**
+   * Adds a saved photo to the list if an earlier run of the app has uploaded it, so that the list doesn't
+   * contain it yet.
+   */
   private onPhotoSaved(key: string, serverPath: string): void {
     if (serverPath === REMOVED) return;
     const isShown = this.photos.some((photo) => photo.serverPath && photoKey(photo.serverPath) === key);

@@ -30,8 +30,8 @@ export class PhotoOrigins {
 }
 
 /**
- * Stores the local path without its "local:" prefix. Otherwise, the app would consider the file as still
- * needed, and never delete it.
+ * Removes the prefix "local:" from the local path. Files are never deleted while a stored value refers to
+ * them with this prefix.
  */
 function originOf(serverPath: string, localPath: string): string {
   const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);

@@ -67,7 +67,7 @@ export class ProfileEditController {
     return !equals(GetInfoReplySchema, serverProfile, profile);
   }
 
-  /** The unsaved changes, which are restored at the next visit. Undefined if there are none. */
+  /** The unsaved changes, which are restored when the editor is opened again. Undefined if there are none. */
   private get draft(): StoredDraft | undefined {
     const { serverProfile, hasChanges, edits } = this;
     if (serverProfile && !hasChanges) return undefined;
@@ -158,13 +158,13 @@ export class ProfileEditController {
   }
 
   /**
-   * Closes the editor if the server accepts the changes or can't be reached. If it can't be reached, the
-   * changes are sent later.
+   * Saves the changes and closes the editor. If the server can't be reached, the changes are sent later. If
+   * the server refuses them, the editor stays open.
    */
   private async submitChanges(): Promise<void> {
     if (!(await this.uploadPictures())) return;
     const { mutationQueue, userId, serverProfile, edits } = this;
-    // A new mutation replaces the pending one, so it must include the changes of an earlier save.
+    // If an earlier save is still pending, this one replaces it, so include the earlier changes.
     const changes = { ...mutationQueue.pendingValue('profile', userId), ...edits.changesTo(serverProfile) };
     const previousValues = pickFields(serverProfile!, fieldsOf(changes));
     const isSaved = await mutationQueue.mutate('profile', userId, { from: previousValues, to: changes });
@@ -212,7 +212,10 @@ export class ProfileEditController {
     }
   }
 
-  /** Updates the user's name and pictures in the app before the server's next response contains them. */
+  /**
+   * Updates the user's name and pictures everywhere in the app, without waiting for the server's next
+   * response.
+   */
   private async showSavedProfile(saved: GetInfoReply): Promise<void> {
     const { nickname, avatar, backgroundImage, intro, mbti } = saved;
     const { currentUser, store } = this.services;

@@ -16,14 +16,14 @@ export const pickFields = (profile: ProfileChanges, fields: readonly ProfileFiel
   Object.fromEntries(fields.map((field) => [field, profile[field]]));
 
 /**
- * The fields that the user has edited but not saved. They take precedence over the server's values, unless
- * they come from a stored draft and another device has changed the same field since.
+ * The fields that the user has edited but not saved. They take precedence over the server's values. The only
+ * exceptions are fields of a restored draft that were changed on another device in the meantime.
  */
 export class ProfileEdits {
   private changes: ProfileChanges = {};
   /**
-   * The server's values from the time when the restored draft was written. Fields that the user edits again
-   * are removed.
+   * The server's values from the time when the restored draft was written. They show whether a field was
+   * changed on another device since. Fields that the user has edited again are left out.
    */
   private draftBase: ProfileChanges = {};
 
@@ -42,15 +42,15 @@ export class ProfileEdits {
     this.changes = {};
   }
 
-  /** Adds the changes of a draft, except to fields that the user has already edited during this visit. */
+  /** Adds the changes of a draft, except for fields that the user has edited since the editor was opened. */
   restore({ before = {}, ...draft }: StoredDraft): void {
     this.draftBase = before;
     this.changes = { ...draft, ...this.changes };
   }
 
   /**
-   * Returns the edits that take precedence over the server's profile. If the profile hasn't loaded yet,
-   * returns all edits.
+   * Returns the edits, except for fields of a restored draft that were changed on another device in the
+   * meantime. If the profile hasn't loaded yet, returns all edits.
    */
   changesTo(serverProfile: GetInfoReply | undefined): ProfileChanges {
     const { changes, draftBase } = this;

@@ -73,13 +73,13 @@ const valuesOf = <Value extends number>(enumType: Record<string, Value | string>
 interface EnumFieldOptions<Name extends keyof ProfileChanges, Value> {
   name: Name;
   label: TextKey;
-  /** The title of the wheel, if it differs from the label. */
+  /** The title of the picker, if it differs from the label. */
   wheelTitle?: TextKey;
   values: readonly Value[];
   labelOf: (value: Value) => string;
 }
 
-/** A field whose value the user picks on a wheel. */
+/** A field whose value the user selects in a picker. */
 function enumField<Name extends 'role' | 'relationship' | 'bodyType' | 'bloodType'>(
   options: EnumFieldOptions<Name, GetInfoReply[Name]>,
 ): Field {
@@ -107,7 +107,7 @@ interface MeasurementOptions {
   unit: 'cm' | 'kg';
 }
 
-/** A number that the user picks on a wheel. */
+/** A number that the user selects in a picker. */
 function measurementField({ name, min, max, unit }: MeasurementOptions): Field {
   return {
     label: name,
@@ -124,7 +124,10 @@ function measurementField({ name, min, max, unit }: MeasurementOptions): Field {
   };
 }
 
-/** Opens the page before the list of countries has loaded, so that a second tap can't open it twice. */
+/**
+ * Opens the page immediately, and loads the list of countries afterwards. Otherwise, a double tap could open
+ * two pages.
+ */
 function pickRegion(title: string): Promise<Area | undefined> {
   const options: RegionPageOptions = { title, areas: [], isWorld: true };
   const load = async () => {

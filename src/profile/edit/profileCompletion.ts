@@ -4,7 +4,7 @@ const NEW_PROFILE_PERCENT = 5;
 const PERCENT_PER_FIELD = 5;
 const MAX_COUNTED_PHOTOS = 4;
 
-/** Returns how much of a profile is filled in, in percent. */
+/** Returns how complete a profile is, as a percentage. */
 export function profileCompletion(profile: GetInfoReply, albumPhotos: number): number {
   const { height, weight, bodyType, bloodType, role, relationship, industry, mbti } = profile;
   const { friendshipPurpose, likeBodyType, language, district, hometown, intro } = profile;

@@ -5,8 +5,9 @@ import type { ProfileChanges } from '@/app/sync/mutations';
 import type { StoredDraft } from './ProfileEdits';
 
 /**
- * Keeps profile changes that the user saves offline and the server refuses later. If the server refuses one
- * field, all changes are stored as a draft, which the editor restores when it is opened again.
+ * Keeps profile changes that the server refuses, for example after the user has saved them offline. If the
+ * server refuses one field, all changes are stored as a draft, which the editor restores when it is opened
+ * again.
  */
 export function restoreDraftOnRefusal(services: Services): void {
   const { cache, currentUser } = services;

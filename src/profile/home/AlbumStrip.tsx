@@ -15,8 +15,8 @@ interface AlbumStripProps {
 }
 
 /**
- * The photos of the private album on a user's page. If the visitor may not see them, they are blurred, and a
- * tap requests access.
+ * The photos of the private album on a user's page. Visitors without access see blurred photos, and can tap
+ * them to request access.
  */
 export const AlbumStrip = observer(function AlbumStrip({ profile, album }: AlbumStripProps) {
   const strip = useRef<HTMLDivElement>(null);

@@ -12,7 +12,10 @@ interface BackgroundPanelProps {
   onClose: () => void;
 }
 
-/** The buttons below a cover picture in full size. Only the owner can save, change or delete the picture. */
+/**
+ * The buttons below the cover picture while it is shown in full size. Only the owner can save, change or
+ * delete the picture.
+ */
 export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClose }: BackgroundPanelProps) {
   const services = useServices();
   const { backgroundImage } = usePeople().get(services.currentUser.userId);

@@ -32,8 +32,9 @@ export class HomeAlbum {
   }
 
   /**
-   * The URLs of the photos. They are empty strings while the page shows another user's cached profile. On the
-   * user's own page, they include uploaded photos that the server hasn't added to the album yet.
+   * The URLs of the photos. While the page shows another user's cached profile, the URLs are empty, because
+   * the visitor may have lost access to the photos. On the user's own page, they include uploaded photos that
+   * the server hasn't added to the album yet.
    */
   get photos(): readonly string[] {
     const { isOwn, details } = this.profile;
@@ -84,7 +85,7 @@ export class HomeAlbum {
 
   /** Asks the owner for access to the album, at most once per day. */
   async requestAccess(): Promise<void> {
-    // Checks the access again, because the owner may have opened the album since the page was loaded.
+    // Check the access again, because the owner may have opened the album since the page was loaded.
     void this.profile.visit();
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });

@@ -12,7 +12,7 @@ import styles from './PostMedia.module.css';
 import type { UserHomeController } from './UserHomeController';
 
 const COLUMNS = 3;
-/** In design units, including the gap below the row. */
+/** In units of 1/375 of the screen width, including the gap below the row. */
 const ROW_HEIGHT = 116;
 
 interface PostMediaProps {

@@ -18,7 +18,7 @@ import { HomeCover } from './HomeCover';
 import { toggleFollow } from './toggleFollow';
 import { UserProfile } from './UserProfile';
 
-/** Mutations that change the numbers of followers and followed people. */
+/** Changes by the user that affect the numbers of followers and followed people. */
 const relationMutations = ['follow', 'removeFollower', 'block'] as const;
 
 /**
@@ -30,7 +30,7 @@ const relationMutations = ['follow', 'removeFollower', 'block'] as const;
  */
 export class UserHomeController implements PageController {
   readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.profile.userId));
-  /** Whether a part of the page failed to load, so that the page tries again. */
+  /** Whether a part of the page failed to load. The page then loads again automatically. */
   hasFailed = false;
   readonly profile: UserProfile;
   readonly cover: HomeCover;
@@ -117,15 +117,16 @@ export class UserHomeController implements PageController {
     // The Me tab already refreshes the signed-in user's own profile.
     const { userId, isOwn, isUnavailable } = this.profile;
     if (isOwn || isUnavailable) return;
-    // Hide the online status, because it may be outdated and only another visit would update it.
+    // Hide the online status, because it may be outdated. To update it, the app would have to fetch the
+    // profile, which the owner sees as a visit.
     this.people.merge({ userId, isOnline: false, onlineTime: '' });
     void this.loadFollowCounts();
     void this.postList.prependNew();
   }
 
   /**
-   * Loads the whole page again. Always starts a new request, because the response of a running one may be in
-   * the previous language, or from before the user unblocked this person.
+   * Loads the whole page again. Doesn't wait for a request that is already running, because its response may
+   * be in the previous language, or from before the user unblocked this person.
    */
   load(): Promise<void> {
     this.loading.forget();
@@ -168,7 +169,7 @@ export class UserHomeController implements PageController {
   }
 
   async loadFollowCounts(): Promise<void> {
-    // Sends pending follows and blocks first, so that the counts include them.
+    // Send the user's pending follows and blocks first, so that the counts include them.
     await this.mutationQueue.flush(...relationMutations);
     await this.followCounts.load();
   }

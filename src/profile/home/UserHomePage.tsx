@@ -20,7 +20,7 @@ import { UserHead } from './UserHead';
 import { UserHomeController } from './UserHomeController';
 import styles from './UserHomePage.module.css';
 
-/** In design units, from the title bar to the last element on the cover. */
+/** From the title bar to the last element on the cover, in units of 1/375 of the screen width. */
 const HEAD_HEIGHT = { plain: 165, withAlbum: 240 };
 
 export default observer(function UserHomePage(props: PageProps<'/user_user_home'>) {

@@ -112,7 +112,7 @@ export class UserProfile {
     return reply !== undefined;
   }
 
-  /** Shows the cached profile until the server answers, unless its owner had blocked the visitor. */
+  /** Shows the cached profile until the server answers, unless the other user had blocked this user. */
   async restore(): Promise<void> {
     const { userId } = this;
     const cached = await cachedReply(() => User.getHomepage(userId));

@@ -18,8 +18,8 @@ import { setOwnAlbumAccess } from '../album/setOwnAlbumAccess';
 
 export interface UserShareOptions {
   /**
-   * Whether this person may see the signed-in user's album. If set, the sheet has a button to give or end
-   * access.
+   * Whether this person may see the signed-in user's album. Unless this is undefined, the sheet has a button
+   * to grant or revoke access.
    */
   canViewOwnAlbum?: boolean;
 }

@@ -4,10 +4,9 @@ import type { RecvPacket, SendackPacket } from '../wire/packets';
 /** Callbacks for the events of the connection. If a callback fails, the connection logs the error. */
 export interface ConnectionHooks {
   /**
-   * Stores a batch of received messages, and notifies the app. If the promise resolves, each message was
-   * stored or can never be stored, and the connection acknowledges the batch. If the promise rejects, no
-   * message was stored, and the connection repeats the call for each single message. The server delivers
-   * unacknowledged messages again.
+   * Stores a batch of received messages, and notifies the app. If this succeeds, the connection acknowledges
+   * the whole batch. If it fails, nothing was stored, and the connection tries each message separately. The
+   * server delivers unacknowledged messages again.
    */
   onRecv(packets: readonly RecvPacket[]): Promise<void>;
   /**
@@ -22,7 +21,10 @@ export interface ConnectionHooks {
   onSendFailed(message: MessageRecord): Promise<void>;
   /** Called after each successful handshake. Stores send results that couldn't be stored earlier. */
   onConnected(): Promise<void>;
-  /** Updates the conversations, and calls `done` when they are stored. A rejection causes a retry. */
+  /**
+   * Fetches and stores the changed conversations, and then calls `done`. If the promise rejects, the
+   * connection tries again later.
+   */
   syncConversations(done: () => void): Promise<void>;
   /** Marks unsent messages as failed, closes the database and clears the account in `ImOptions`. */
   onLogout(): Promise<void>;

@@ -120,7 +120,8 @@ export class ConnectionManager implements AttemptListener {
   }
 
   /**
-   * Sends a message once the client is connected. The message must be stored or have the flag `noPersist`.
+   * Sends a message once the client is connected. Messages without the flag `noPersist` must already be
+   * stored in the database.
    */
   enqueueSend(message: MessageRecord): void {
     this.sendQueue.add(message, this.options().uid);

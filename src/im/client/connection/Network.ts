@@ -53,7 +53,6 @@ export class Network {
     return withTimeout(this.ports.clock, QUERY_TIMEOUT_MS, this.ports.networkKinds());
   }
 
-  /** Records the result of `query`. */
   apply(kinds: readonly NetworkKind[], check: NetworkCheck): void {
     if (kinds.length === 0 || kinds.includes('none')) this.onNoNetwork(check);
     else this.onNetwork([...kinds].sort().join(), check);

@@ -5,14 +5,11 @@ import type { ConnectionAttempt } from './ConnectionAttempt';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { logFailure } from './logFailure';
 
-/**
- * The maximum number of times that an unacknowledged message is written. Each connection writes a message
- * only once.
- */
+/** A message fails if it was written to this many connections without being acknowledged. */
 const MAX_WRITES = 3;
 /**
- * The maximum number of written messages that wait for an ack. If the connection breaks, only these messages
- * lose one of their `MAX_WRITES` attempts.
+ * The maximum number of messages that wait for an ack at the same time. Each of them loses one of its
+ * `MAX_WRITES` attempts if the connection breaks.
  */
 const MAX_IN_FLIGHT = 50;
 /**
@@ -23,8 +20,8 @@ const MAX_AGE_MS = 60_000;
 const ACK_TIMEOUT_MS = 10_000;
 const TICK_MS = 250;
 /**
- * The maximum that one tick adds to the age of a message. If more time has passed, the phone was asleep, or
- * its clock was changed.
+ * If more time than this has passed since the last tick, the phone was asleep, or its clock was changed. The
+ * excess isn't added to the age of the messages.
  */
 const MAX_TICK_MS = 5_000;
 
@@ -40,7 +37,7 @@ interface PendingSend {
   readonly message: MessageRecord;
   readonly uid: string;
   writesLeft: number;
-  /** The message was written to the current connection, and the server hasn't acknowledged it yet. */
+  /** True if the message was written to the current connection, but the server hasn't acknowledged it yet. */
   isInFlight: boolean;
   ageMs: number;
   unansweredMs: number;
@@ -132,8 +129,8 @@ export class SendQueue {
   }
 
   /**
-   * Stops sending messages. A message that was already written still waits for its ack, because the server
-   * may have received it, but it isn't written again.
+   * Stops sending the messages for which `shouldCancel` returns true. Messages that were already written
+   * still wait for their ack, but are never written again.
    */
   cancel(shouldCancel: (message: MessageRecord) => boolean): void {
     for (const send of [...this.pending.values()]) {

@@ -22,7 +22,7 @@ export class ChannelManager {
   }
 
   /**
-   * Changes local data of a channel, such as the draft, and deletes values that are null. Returns undefined
+   * Changes local data of a channel, such as its draft. A value of null deletes the entry. Returns undefined
    * if the channel isn't stored.
    */
   async updateChannelExtra(channel: ChannelKey, changes: JsonMap): Promise<ChannelRecord | undefined> {

@@ -41,7 +41,7 @@ export class ConversationManager {
     if (changed) this.context.events.allConversationsCleared.notify();
   }
 
-  /** Removes the conversation from the list until its next message. */
+  /** Removes the conversation from the list until the chat gets a new message. */
   async deleteConversation(channel: ChannelKey): Promise<void> {
     const changed = await this.context.database.call('deleteConversation', channel);
     if (changed) this.context.events.conversationDeleted.notify(channel);

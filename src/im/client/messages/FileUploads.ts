@@ -16,7 +16,7 @@ const POLL_INTERVAL_MS = 500;
 export class FileUploads {
   constructor(private readonly context: ManagerContext) {}
 
-  /** Uploads the files of a message, and returns the message with their URLs. */
+  /** Uploads a message's files. Returns the message with the URLs of these files. */
   async upload(message: MessageRecord, store: StorePort, signal: AbortSignal): Promise<MessageRecord> {
     const { body } = message;
     if (!isMediaContent(body) || hasAllCovers(body)) return message;

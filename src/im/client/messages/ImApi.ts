@@ -24,5 +24,5 @@ export interface ImApi {
   uploadAttachment(message: MessageRecord, signal: AbortSignal): Promise<UploadResult>;
 }
 
-/** The content with the URLs of its files, or the status of the failed message. */
+/** The content with the URLs of its files or, if the upload has failed, the new status of the message. */
 export type UploadResult = { content: MediaContent } | { failedWith: number };

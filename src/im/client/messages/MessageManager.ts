@@ -45,9 +45,9 @@ export class MessageManager {
   }
 
   /**
-   * Stores the message and notifies `messageStored`. Then sends the message as soon as possible, even after a
-   * restart of the app, and reports the result with `messageRefreshed`. Rejects if the message can't be
-   * stored. With `wasDraft`, also deletes the chat's draft.
+   * Stores a message, and sends it as soon as possible, if necessary after a restart of the app. Notifies
+   * `messageStored`, and later `messageRefreshed` with the result. Rejects if the message can't be stored.
+   * With `wasDraft`, also deletes the chat's draft.
    */
   sendMessage(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     return this.outbox.send(content, channel, wasDraft);
@@ -67,9 +67,9 @@ export class MessageManager {
   }
 
   /**
-   * Returns a page of a chat's history, and fetches missing messages from the server. Before that, calls
-   * `showStored` with the stored messages up to the first gap. If the server can't be reached, the page
-   * contains only stored messages.
+   * Returns a page of a chat's history. If messages are missing on this phone, first calls `showStored` with
+   * the stored messages up to the first gap, and then fetches the missing ones. If the server can't be
+   * reached, the page contains only stored messages.
    */
   async syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
@@ -164,7 +164,7 @@ export class MessageManager {
     this.refresh(await this.context.database.call('reopenRefused', channel));
   }
 
-  /** Deletes a message from this phone. A message that hasn't been sent yet is never sent. */
+  /** Deletes a message from this phone. If the message hasn't been sent yet, cancels sending it. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
     const wasLogged = this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
@@ -266,7 +266,7 @@ export class MessageManager {
   }
 }
 
-/** Returns the messages that the user reaches before the missing range when scrolling in `direction`. */
+/** Returns the messages that come before the missing range when the user scrolls in `direction`. */
 function messagesBefore({ start, direction }: MessageRange, messages: readonly MessageRecord[]) {
   const gap = orderSeqOf(start);
   return messages.filter(({ orderSeq }) => (direction === 'older' ? orderSeq > gap : orderSeq < gap));

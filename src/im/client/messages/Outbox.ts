@@ -21,16 +21,16 @@ const MAX_WAIT_FOR_FILE_MS = 5000;
 /** After a restart, the app doesn't send older messages automatically, because they may be outdated. */
 const MAX_AGE_SECONDS = 24 * 60 * 60;
 /**
- * When an older message is sent again, its file is uploaded again. Servers delete files after a week, and the
- * receiver needs time to open them.
+ * If the user resends a message that is older than this, the app uploads its file again. Otherwise, the
+ * server might delete the old file before the receiver opens it.
  */
 const MAX_UPLOAD_AGE_SECONDS = 24 * 60 * 60;
 
 /** A stored message that is being sent. */
 export interface Sending {
   /**
-   * Resolves when the message's files are uploaded and the connection has the message. Rejects if that fails.
-   * If the database isn't open yet, resolves immediately.
+   * Resolves when the message's files are uploaded and the message was handed to the connection. Rejects if
+   * that fails. If the database isn't open yet, resolves immediately.
    */
   readonly handedOff: Promise<void>;
 }
@@ -70,8 +70,8 @@ export class Outbox {
   }
 
   /**
-   * Resolves when the message is stored in the database, or in the log if the database isn't open yet. The
-   * outbox then sends the message, even after a restart of the app.
+   * Stores a message in the database, or in the log if the database isn't open yet. Then sends the message in
+   * the background, if necessary after a restart of the app.
    */
   async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     const { database, options } = this.context;
@@ -92,7 +92,7 @@ export class Outbox {
     const { uid } = options();
     const store = database.currentDb;
     if (!store) return;
-    // Reads the log again for each message, because the user can write and delete messages in the meantime.
+    // Read the log again for each message, because the user can write and delete messages in the meantime.
     for (let [entry] = this.log.entriesOf(uid); entry; [entry] = this.log.entriesOf(uid))
       await this.storeLogged(entry, store);
     // Don't `await` anything between the next two lines: a message that is sent in between would be delivered
@@ -140,8 +140,8 @@ export class Outbox {
     // The database may contain an older draft that the user hasn't seen yet. Don't delete that draft.
     const wasDraft = false;
     this.log.add([message, wasDraft]);
-    // Always odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a sequence number from the
-    // server.
+    // Keep this number odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a sequence number
+    // from the server.
     this.lastLoggedOrderSeq += 2;
     this.context.events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
     return { handedOff: Promise.resolve() };
@@ -211,8 +211,8 @@ export class Outbox {
   }
 
   /**
-   * Uploads the message's files, waits for the message's turn, and hands the message to the connection. Marks
-   * the message as failed if any of this fails.
+   * Uploads the message's files, waits for `turn`, and hands the message to the connection. Marks the message
+   * as failed if any of this fails.
    */
   private async handOver(message: MessageRecord, store: StorePort, turn: Promise<unknown>): Promise<void> {
     const abortController = new AbortController();

@@ -24,8 +24,8 @@ export class SendOrder {
   private readonly chats = new Map<string, Progress>();
 
   /**
-   * Calls `handOver` with a promise that resolves when it is the message's turn. Later text messages wait for
-   * the upload of a file only until `untilLate` resolves.
+   * Calls `handOver` with a promise that resolves when all messages that must be sent earlier have been
+   * handed over. Text messages wait for an earlier file only until `untilLate()` resolves.
    */
   add(
     message: MessageRecord,

@@ -13,7 +13,7 @@ interface UnsavedResult {
 /** The delay before each attempt to save a result. */
 const RETRY_DELAYS_MS = [0, 200, 1000];
 
-/** Saves whether messages were sent or have failed. Retries after a reconnect if necessary. */
+/** Saves whether messages were sent or have failed. If saving fails, tries again after the next reconnect. */
 export class SendResults {
   private readonly unsaved = new Map<string, UnsavedResult>();
 

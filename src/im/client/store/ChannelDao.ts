@@ -39,7 +39,6 @@ export class ChannelDao {
     }));
   }
 
-  /** Creates or updates a channel. */
   save(change: ChannelChange): ChannelRecord {
     const channel = { ...(this.get(change) ?? channelColumns.empty), ...change };
     this.db.run(`REPLACE ${channelColumns.insert}`, channelColumns.values(channel));
@@ -47,8 +46,8 @@ export class ChannelDao {
   }
 
   /**
-   * Changes local data of a channel, and deletes values that are null. Returns undefined if the channel isn't
-   * stored.
+   * Changes local data of a channel, such as its draft. A value of null deletes the entry. Returns undefined
+   * if the channel isn't stored.
    */
   updateExtra(key: ChannelKey, changes: JsonMap): ChannelRecord | undefined {
     const channel = this.get(key);

@@ -96,7 +96,7 @@ export class ConversationDao {
   // Unread messages
 
   /**
-   * Counts the unread messages of all conversations, except those that are muted, hidden, deleted or in
+   * Counts the unread messages of all conversations, except muted, hidden and deleted ones, and those in
    * `except`.
    */
   totalUnread(except: readonly ChannelKey[]): number {

@@ -41,7 +41,8 @@ export class ConversationSync {
   }
 
   /**
-   * Hides the messages that the user has cleared on another device. Returns true if the chat is then empty.
+   * Hides the messages that the user has cleared on another device. Returns true if the server has no newer
+   * messages in this chat.
    */
   private applyClearing(info: ConversationInfo, arrivals: Arrivals): boolean {
     const clearedTo = Number(info.offsetMsgSeq);

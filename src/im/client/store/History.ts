@@ -35,13 +35,9 @@ export interface HistoryPage {
 const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
 
 /**
- * Reads pages of a chat, and finds messages that are missing on this phone. The server gives the messages of
- * a channel consecutive sequence numbers (`messageSeq`), and deleted messages stay in the database. So if a
- * sequence number isn't stored, its message must be loaded from the server.
- *
- * To find gaps, `findMissing` lists the sequence numbers on the page and the one next to the page's start. If
- * the page isn't full, the list also contains the stored number that is furthest from the start. Then
- * `findMissing` looks for missing numbers between consecutive entries of the list.
+ * Reads pages of a chat, and finds messages that are missing on this phone. The server numbers the messages
+ * of a channel consecutively (`messageSeq`), and deleted messages stay in the database. So if a number isn't
+ * stored, its message must be loaded from the server.
  */
 export class History {
   constructor(
@@ -70,7 +66,7 @@ export class History {
       return firstGap && lastGap && { ...range, start: firstGap.start, end: lastGap.end };
     }
 
-    // The chat may continue on the server, unless its first message is stored.
+    // The server may have more messages, unless the chat's first message is stored.
     const last = storedSeqs.at(-1);
     const isWholeChatStored = gaps.length === 0 && direction === 'older' && last === 1;
     if (isWholeChatStored) return undefined;
@@ -87,9 +83,9 @@ export class History {
   }
 
   /**
-   * Lists the sequence number next to the page's start, and the sequence numbers on the page. If the page
-   * isn't full, adds the stored number that is furthest from the start, so that gaps beyond the page are
-   * found, too.
+   * Returns the sequence numbers of the messages on the page, preceded by the number just before the page. If
+   * the page isn't full, also returns the last stored number in the page's direction, so that gaps after the
+   * page are found, too.
    */
   private storedSeqsAround(
     request: HistoryRequest,
@@ -111,8 +107,8 @@ export class History {
   }
 
   /**
-   * Returns the sequence number next to the page's start, or 0 if there is none. A page of older messages
-   * starts with its newest message.
+   * Returns the sequence number that comes just before the page when the user scrolls in the page's
+   * direction, or 0 if there is none.
    */
   private seqBefore(request: HistoryRequest): number {
     const { orderSeq, isInclusive, direction } = request;
@@ -130,7 +126,9 @@ export class History {
     return nearest === 0 ? 0 : nearest - step;
   }
 
-  /** Returns the nearest stored sequence number beyond a position in the chat, or 0 if there is none. */
+  /**
+   * Returns the first stored sequence number after `orderSeq` in the page's direction, or 0 if there is none.
+   */
   private nearestSeq(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
     return this.db.queryNumber(
@@ -141,8 +139,8 @@ export class History {
   }
 
   /**
-   * Returns the lowest or highest sequence number that is stored for the chat, depending on `direction`.
-   * Returns 0 if no message is stored beyond `number`. Deleted messages count, too.
+   * Returns the last stored sequence number after `number` in the page's direction, or 0 if there is none.
+   * Deleted messages count, too.
    */
   private furthestSeqBeyond(
     number: number | undefined,

@@ -74,8 +74,8 @@ export class ImStore {
   }
 
   /**
-   * Returns the key that tells the server where the last sync has ended. The server then also repeats
-   * messages that have arrived live since, because there may be gaps between them.
+   * Returns the key that tells the server which messages were already synced. Messages that have arrived live
+   * aren't included, because there may be gaps between them. The server sends those messages again.
    */
   getSyncKey(): string {
     return this.syncProgress.syncKey();
@@ -102,7 +102,7 @@ export class ImStore {
     return false;
   }
 
-  /** Stores messages from the server. Returns the user's own messages that the phone had marked as unsent. */
+  /** Stores messages from the server. Returns those that the phone had marked as unsent. */
   saveHistory(infos: readonly MessageInfo[]): MessageRecord[] {
     const arrivals = new Arrivals();
     this.inbox.saveMessages(infos, arrivals);
@@ -110,7 +110,7 @@ export class ImStore {
   }
 
   /**
-   * Returns the version of the last known change to the channel's messages. The server sends all later
+   * Returns the version of the last known change to the channel's messages. The next sync fetches only later
    * changes.
    */
   getMaxExtraVersion(channel: ChannelKey): number {
@@ -140,8 +140,8 @@ export class ImStore {
   }
 
   /**
-   * Marks unsent messages as failed if their timestamp is lower than `before`. Returns the other unsent
-   * messages.
+   * Marks unsent messages as failed if they are older than `before`, a time in seconds. Returns the other
+   * unsent messages.
    */
   failUnsent(before: number): MessageRecord[] {
     return this.outgoing.failUnsent(before);
@@ -203,7 +203,7 @@ export class ImStore {
     this.messages.reactions.save(reactions);
   }
 
-  /** Deletes a message for the user. Returns the conversation if its last message has changed. */
+  /** Deletes a message from this phone. Returns the conversation if its last message has changed. */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
     if (!this.messages.hide(clientMsgNo)) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;

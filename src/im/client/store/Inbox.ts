@@ -18,11 +18,11 @@ import { isUnread } from './unreadCount';
 
 /** What a batch of messages or conversations from the server has changed. */
 export class Arrivals {
-  /** Whether the batch is the first sync on this phone, or has arrived before the first sync. */
+  /** True if the first sync on this phone wasn't complete when the batch arrived. */
   isBeforeSync = false;
   /** New visible messages, oldest first. */
   readonly messages: MessageRecord[] = [];
-  /** The user's own messages that the phone had marked as unsent, although the server has them. */
+  /** The user's messages that the phone had marked as unsent, but that the server has received. */
   readonly accepted: MessageRecord[] = [];
   /** Commands, each with the row id of the newest stored message when the command arrived. */
   readonly commands: { message: MessageRecord; newestRow: number }[] = [];
@@ -50,8 +50,8 @@ export class Inbox {
     const arrivals = new Arrivals();
     arrivals.isBeforeSync = !this.syncProgress.isFirstSyncDone();
     const messages = packets.map((packet) => messageFromPacket(packet, this.uid));
-    // Unpack the chats' histories first. If one of them contains a received message, the sync has already
-    // counted that message as unread.
+    // If a received message is also in a packed history, the first sync has already counted the message as
+    // unread. Unpack the histories first, so that the message isn't counted twice.
     for (const channel of channelsOf(messages)) this.unpackHistory(channel);
     for (const message of messages) this.receiveMessage(this.withOrderSeq(message), arrivals);
     arrivals.conversations = this.updateConversations(
@@ -97,8 +97,8 @@ export class Inbox {
   }
 
   /**
-   * Stores changes to messages. Returns the conversations whose unread count has changed, because unread
-   * messages were recalled.
+   * Stores changes to messages, such as recalls. If unread messages were recalled, returns their
+   * conversations with the new unread counts.
    */
   saveExtras(changes: readonly ExtraChange[]): ConversationItem[] {
     const recalled = changes.flatMap(({ messageId, revoke }) => (revoke ? messageId : []));

@@ -17,8 +17,8 @@ import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
 import { extraColumns, IN_LIST, messageColumns } from './tables';
 
 /**
- * Selects messages. For group messages, also selects the sender's name and picture. The values in the
- * sender's own channel take precedence over those in the group's member list.
+ * Selects messages. For group messages, also selects the sender's name and picture: from the sender's row in
+ * `channel` if possible, otherwise from the group's member list.
  */
 const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     coalesce(nullif(person.channel_name, ''), member.member_name, person.channel_name),
@@ -42,7 +42,7 @@ export type SendResult = Pick<
 >;
 
 interface ReceivedMessage {
-  /** `accepted` means that the server already has a message that the phone had marked as unsent. */
+  /** `accepted` means that the phone had marked the message as unsent, but the server has received it. */
   kind: 'new' | 'accepted' | 'duplicate';
   message: MessageRecord;
 }
@@ -126,14 +126,14 @@ export class MessageDao {
   }
 
   /**
-   * Returns the position for a message without a sequence number, such as a failed message. The position is
-   * after all other messages except those that are being sent.
+   * Returns the position for a message without a sequence number, such as a failed message: after all other
+   * messages, but before those that are being sent.
    */
   nextOrderSeq(channel: ChannelKey): number {
     return this.freeOrderSeqAfter(this.lastOrderSeqBelow(MIN_SENDING_ORDER_SEQ, channel));
   }
 
-  /** Returns the position for a message that is being sent, which is the end of the chat. */
+  /** Returns the position for a message that is being sent: the end of the chat. */
   nextSendingOrderSeq(channel: ChannelKey): number {
     const last = this.lastOrderSeqBelow(Number.MAX_SAFE_INTEGER, channel);
     return this.freeOrderSeqAfter(Math.max(last, MIN_SENDING_ORDER_SEQ));
@@ -197,8 +197,8 @@ export class MessageDao {
   }
 
   /**
-   * Stores whether a message was sent. If the message is already marked as sent, ignores a failure and
-   * returns false.
+   * Stores whether a message was sent or has failed. If the message is already marked as sent, a failure
+   * changes nothing, and the function returns false.
    */
   saveResult(result: SendResult): boolean {
     const { clientSeq, clientMsgNo, fromUid, status } = result;
@@ -260,7 +260,7 @@ export class MessageDao {
     return this.db.all(`${SELECT} WHERE ${condition}`, args).map(readMessage);
   }
 
-  /** Adds the reactions and the quoted messages. */
+  /** Adds each message's reactions and the message that it quotes. */
   private withRelated(messages: MessageRecord[]): MessageRecord[] {
     const reactions = this.reactions.to(messages.map((message) => message.messageId).filter(Boolean));
     const quotedIds = messages.flatMap((message) => message.body.reply?.messageId || []);

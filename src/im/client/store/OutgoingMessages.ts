@@ -39,7 +39,10 @@ export class OutgoingMessages {
     return { assigned: { clientSeq, orderSeq }, conversation: this.conversations.updateLastMessage(message) };
   }
 
-  /** Stores whether a message was sent. Returns undefined if the message was already marked as sent. */
+  /**
+   * Stores whether a message was sent or has failed. Returns undefined if the result is a failure, but the
+   * message is already marked as sent.
+   */
   saveResult(result: SendResult & ChannelKey): MessageChange | undefined {
     const needsNewPosition = result.orderSeq > MIN_SENDING_ORDER_SEQ;
     const orderSeq = needsNewPosition ? this.messages.nextOrderSeq(result) : result.orderSeq;
@@ -68,8 +71,8 @@ export class OutgoingMessages {
   }
 
   /**
-   * Marks unsent messages as failed if their timestamp is lower than `before`. Returns the other unsent
-   * messages, oldest first.
+   * Marks unsent messages as failed if they are older than `before`, a time in seconds. Returns the other
+   * unsent messages, oldest first.
    */
   failUnsent(before: number): MessageRecord[] {
     const unsent = this.messages.sending();

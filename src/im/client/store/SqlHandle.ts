@@ -19,7 +19,6 @@ export class SqlHandle {
     database.createFunction('normalize_text', (_, text) => withoutMarkup(String(text)).toLowerCase());
   }
 
-  /** Runs statements without arguments. */
   exec(sql: string): void {
     this.database.exec(sql);
   }

@@ -8,7 +8,7 @@ export type StoreResult<Name extends StoreOperation> = ReturnType<ImStore[Name]>
 export interface StorePort {
   /** Calls a method of `ImStore` in a transaction. If it fails, nothing is changed. */
   call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreResult<Name>>;
-  /** Waits for earlier calls. Later calls are rejected. */
+  /** Closes the database when all earlier calls have finished. Later calls are rejected. */
   close(): Promise<void>;
   /** Resolves when the database is closed, for example because another window has opened it. */
   readonly closed: Promise<void>;

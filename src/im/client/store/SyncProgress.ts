@@ -25,10 +25,10 @@ export class SyncProgress {
   }
 
   /**
-   * Returns the key that tells the server which messages the phone has: the sequence number of each chat's
-   * last synced message. Chats that haven't been synced yet are included with the number 0, because the
-   * server only reports for chats in the key whether another device has cleared them. Before the first sync,
-   * the key is empty, so that the server sends everything.
+   * Returns the key that tells the server which messages the phone has. The key lists the sequence number of
+   * each chat's last synced message. Chats that haven't been synced yet have the number 0: if they were
+   * missing, the server wouldn't report that another device has cleared them. Before the first sync, the key
+   * is empty, so that the server sends everything.
    */
   syncKey(): string {
     if (!this.isFirstSyncDone()) return '';
@@ -40,7 +40,7 @@ export class SyncProgress {
     return String(key ?? '');
   }
 
-  /** Whether the phone has all messages between the last sync and the end of the chat. */
+  /** Whether the phone has all messages from the last sync up to `lastMsgSeq`. */
   hasAllMessagesUpTo({ channelId, channelType, lastMsgSeq }: ConversationEnd): boolean {
     const syncedSeq = this.syncedSeq({ channelId, channelType });
     const storedCount = this.db.queryNumber(

@@ -73,8 +73,8 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
 }
 
 /**
- * Converts the changes to a sent message, such as a recall. Leaves out `extra.version`: a stored version
- * tells the next sync to skip all earlier changes, including those that the phone doesn't have yet.
+ * Converts the changes to a sent message, such as a recall. Leaves out `extra.version`, because the next sync
+ * skips all changes up to the highest stored version, even if the phone doesn't have them yet.
  */
 export function extraFromServer(extra: MessageExtra, { channelId, channelType }: ChannelKey): ExtraChange {
   return {
@@ -106,8 +106,8 @@ function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   const type = readIntFromJson(json, 'type') || UNREADABLE_TYPE;
   const body = readBody(type, json);
   const fromUid = message.fromUid || readStringFromJson(json, 'from_uid');
-  // The channel id of a private message is its receiver. A message to this user belongs to the chat with the
-  // sender, so use the sender's id instead.
+  // In a private chat, `channelId` is the id of the receiver. If this user is the receiver, the message
+  // belongs to the chat with the sender, so use the sender's id.
   const isToUser = message.channelType === ChannelType.person && message.channelId === uid && fromUid !== '';
   return {
     ...message,

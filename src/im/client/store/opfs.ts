@@ -41,10 +41,7 @@ export const writeToDisk = <Result>(write: () => Result | Promise<Result>) =>
     }
   });
 
-/**
- * Prevents SQLite from deleting folders. If SQLite can't open its files, it would otherwise delete their
- * folder with all messages.
- */
+/** If SQLite can't open its files, it deletes their folder with all messages. This function prevents that. */
 function preventFolderDeletion(): void {
   const { removeEntry } = FileSystemDirectoryHandle.prototype;
   FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
@@ -53,8 +50,8 @@ function preventFolderDeletion(): void {
 }
 
 /**
- * Waits for locked files instead of failing. The files of a closed page stay locked for a moment. SQLite
- * would fail at the first locked file without closing the other files, and further attempts would fail, too.
+ * Makes SQLite wait for locked files. When a page is closed, its files stay locked for a moment. Without
+ * waiting, SQLite would fail and keep the other files open, so that further attempts would fail, too.
  */
 function waitForLockedFiles(): void {
   const files = FileSystemFileHandle.prototype as FileHandle;

@@ -47,11 +47,11 @@ export interface MessageRow {
   /** A `MessageStatus`, or the code with which the server refused the message. */
   status: number;
   voiceStatus: number;
-  /** The sender's id for the message. It stays the same when the message is sent again. */
+  /** The id that the sender's app has given the message. It stays the same when the message is sent again. */
   clientMsgNo: string;
   /** A combination of `MessageSetting` values. */
   setting: number;
-  /** True if the user has deleted the message, or if the message is only for other users. */
+  /** True if the user has deleted the message or isn't allowed to see it. */
   isDeleted: boolean;
   viewed: boolean;
   viewedAt: number;
@@ -147,8 +147,8 @@ export interface ConversationRecord {
 }
 
 /**
- * Messages that no longer count as unread, because they were recalled, or read on another device, while the
- * phone was offline. The phone doesn't know yet which messages they are. See `unreadCount.ts`.
+ * Messages that the server no longer counts as unread, because they were recalled or read on another device
+ * while the phone was offline. The phone doesn't know yet which messages they are. See `unreadCount.ts`.
  */
 interface UncountedMessages {
   uncounted: number;
@@ -250,8 +250,10 @@ export interface MessageChanges {
 
 export interface MessageSearchHit {
   channel: ChannelRecord;
-  /** The text of the matching message. Empty if several messages match, or only the group's name. */
+  /**
+   * The text of the matching message. Empty if several messages match, or if only the group's name matches.
+   */
   searchableWord: string;
-  /** The newest matching message. Empty if only the group's name matches. */
+  /** The `clientMsgNo` of the newest matching message. Empty if only the group's name matches. */
   clientMsgNo: string;
 }

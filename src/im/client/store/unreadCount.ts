@@ -9,7 +9,6 @@
 import { MessageFlag } from '../wire/packets';
 import type { ConversationRecord, MessageRecord } from './records';
 
-/** Unread messages that only the server or only the phone has counted so far. */
 export interface NewUnread {
   /** The number of new unread messages in the server's reply. Undefined if that number is unknown. */
   inReply?: number;
@@ -17,7 +16,6 @@ export interface NewUnread {
   afterReply: number;
 }
 
-/** Merges the server's unread count into the stored one. */
 export function mergeUnreadCount(
   incoming: ConversationRecord,
   stored: ConversationRecord,
@@ -48,8 +46,8 @@ export function subtractRecalled(
 ): ConversationRecord {
   const { unreadCount, extra } = conversation;
   const uncounted = extra && messageSeq <= extra.uncountedTo ? extra.uncounted : 0;
-  // The unread messages are always the newest ones. So if enough messages are newer than the recalled one,
-  // the user has read it.
+  // The unread messages are always the newest ones. If there are enough newer messages, the user had already
+  // read the recalled message.
   const wasRead = newerCount >= unreadCount + uncounted;
   if (wasRead) return conversation;
   if (extra && uncounted > 0) return { ...conversation, extra: { ...extra, uncounted: uncounted - 1 } };

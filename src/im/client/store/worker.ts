@@ -82,7 +82,8 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
   account = opening;
   try {
     return await writeToDisk(async () => {
-      // An earlier attempt may have opened the database before the disk was full, so close it first.
+      // `writeToDisk` calls this function again after it has freed disk space. The first call may have opened
+      // the database, so close it.
       close();
       const options = { directory: `im/${name}`, verbosity: 0, forceReinitIfPreviouslyFailed: true };
       const pool = await opening.sqlite.installOpfsSAHPoolVfs(options);
@@ -107,8 +108,8 @@ function lockDatabase(name: string, isReopening: boolean): void {
 }
 
 /**
- * Replaces the database with an empty one in memory. The server still has all messages, and the next start of
- * the app uses the disk again.
+ * Replaces the database with an empty one in memory until the app is restarted. The app can load the messages
+ * from the server again.
  */
 function continueInMemory({ uid, sqlite }: Account, reason: unknown): void {
   console.warn('The message database is stored only in memory:', reason);

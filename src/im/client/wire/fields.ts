@@ -41,7 +41,10 @@ export class PacketWriter {
     this.end += 2 + written;
   }
 
-  /** Writes text without a length prefix. The payload is always the last field and ends with the frame. */
+  /**
+   * Writes the payload, which is always the last field. Its length isn't written, because the payload ends
+   * where the frame ends.
+   */
   payload(text: string): void {
     this.reserve(text.length * 3);
     this.end += utf8.encodeInto(text, this.bytes.subarray(this.end)).written;

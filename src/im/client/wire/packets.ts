@@ -70,7 +70,7 @@ export interface SendPacket {
   setting: number;
   /** The client's sequence number for the message. The server repeats it in SENDACK. */
   clientSeq: number;
-  /** The sender's id for the message. It stays the same when the message is sent again. */
+  /** The id that the sender's app has given the message. It stays the same when the message is sent again. */
   clientMsgNo: string;
   channelId: string;
   channelType: number;

@@ -38,7 +38,6 @@ class BioController implements PageController {
   }
 }
 
-/** Resolves to the new bio, which may be empty. */
 export default observer(function BioPage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
   const { input } = usePageController((services) => new BioController(services, options.text));

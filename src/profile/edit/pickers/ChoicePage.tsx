@@ -17,7 +17,6 @@ export interface ChoicePageOptions {
   isMultiple?: boolean;
 }
 
-/** A page with a list of values. Resolves to the selected ones. */
 export default observer(function ChoicePage({ options }: { options: ChoicePageOptions }) {
   const { title, values, labelOf, isMultiple = false } = options;
   const close = useClose<number[]>();

@@ -4,7 +4,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import styles from './ChoicePage.module.css';
 
 interface DoneButtonProps {
-  /** Undefined disables the button. */
+  /** If this is undefined, the button is disabled. */
   onClick: (() => void) | undefined;
   /** The button looks disabled but still works, so that `onClick` can tell the user what is missing. */
   looksDisabled?: boolean;

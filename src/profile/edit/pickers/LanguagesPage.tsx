@@ -7,7 +7,7 @@ import styles from './LanguagesPage.module.css';
 
 export interface LanguagesPageOptions {
   chosen: readonly number[];
-  /** Called after each tap. */
+  /** Called after each tap, because the page has no button to confirm the selection. */
   onChange: (chosen: number[]) => void;
 }
 

@@ -11,7 +11,6 @@ import { MIN_NICKNAME_LENGTH } from '../ProfileEditController';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
-/** Resolves to the new nickname. */
 export default observer(function NicknamePage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
   const [text, setText] = useState(options.text);

@@ -6,7 +6,7 @@ import styles from './PickerSheet.module.css';
 
 interface PickerSheetProps {
   title: string;
-  /** Undefined disables the button. */
+  /** If this is undefined, the button is disabled. */
   onDone: (() => void) | undefined;
   children: ReactNode;
 }

@@ -19,7 +19,7 @@ export interface RegionPageOptions {
   title: string;
   areas: readonly Area[];
   /**
-   * Whether `areas` are all countries. In that case, the page also has an alphabetical index and the user's
+   * Whether `areas` contains all countries. If so, the page also has an alphabetical index and the user's
    * current location.
    */
   isWorld?: boolean;
@@ -27,7 +27,7 @@ export interface RegionPageOptions {
 
 /**
  * A page on which the user chooses an area, such as a country. If the area has parts, another page opens for
- * them. Resolves to the last chosen area.
+ * them. `openScreen` returns the last chosen area.
  */
 export default observer(function RegionPage({ options }: { options: RegionPageOptions }) {
   const { title, areas, isWorld = false } = options;

@@ -18,7 +18,7 @@ const BirthdaySheet = observer(function BirthdaySheet({ birthday }: { birthday: 
   const close = useClose<string>();
   const [range] = useState(() => birthdayRange(new Date()));
   const [picked, setPicked] = useState<Date>();
-  // Without a birthday, the wheels start at the latest allowed date.
+  // If the user has no birthday yet, the picker starts at the latest allowed date.
   const [year = 0, month = 0, day = 0] = birthday.split('-').map(Number);
   const start = year && month && day ? dateWithin(range, year, month, day) : range.last;
   return (

@@ -9,14 +9,14 @@ interface WheelOptions<Value extends number> {
   title: string;
   values: readonly Value[];
   /**
-   * The value that is selected when the wheel appears. If `values` doesn't contain it, the wheel starts at
-   * the first row.
+   * The value that is selected when the picker opens. If `values` doesn't contain it, the first value is
+   * selected.
    */
   value: Value;
   labelOf: (value: Value) => string;
 }
 
-/** Resolves to a value that the user has picked on a wheel, or to undefined if they cancel. */
+/** Opens a picker. Resolves to the selected value, or to undefined if the user cancels. */
 export const pickFromWheel = <Value extends number>(
   options: WheelOptions<Value>,
 ): Promise<Value | undefined> => showRoundedBottomSheet<Value>(<WheelSheet {...options} />, { radius: 15 });

@@ -35,7 +35,7 @@ const axes: readonly (readonly [Side, Side])[] = [
   ],
 ];
 
-/** Resolves to one of the 16 types, or to undefined if the user cancels. */
+/** Resolves to one of the 16 personality types, or to undefined if the user cancels. */
 export const pickMbti = (mbti: Mbti): Promise<Mbti | undefined> =>
   showRoundedBottomSheet<Mbti>(<MbtiSheet mbti={mbti} />, { radius: 15 });
 

@@ -51,8 +51,8 @@ export async function locateRegion({ location }: Pick<Services, 'location'>): Pr
 }
 
 /**
- * Returns the path to the region at a position, such as China > Guangdong > Shenzhen. The server knows only
- * the names and codes of regions, and neither is unique.
+ * Returns the path to the region at a position, such as China > Guangdong > Shenzhen. The server returns only
+ * the region's name and code, and several regions can have the same ones.
  */
 async function findRegionAt({ latitude, longitude }: Position): Promise<Area[]> {
   const areas = await worldRegions();
