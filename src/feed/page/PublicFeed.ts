@@ -33,8 +33,8 @@ interface PublicFeedOptions {
 /**
  * A feed of public posts, either all of them or those of a region.
  *
- * All requests share one cursor: a refresh adds the next posts at the top, and loading more adds them at the
- * end. The cursor is stored, so that the next start of the app continues from there.
+ * `refresh` and `loadMore` share one cursor: a refresh adds the next posts at the top, and loading more adds
+ * them at the end. The cursor is stored, so that the next start of the app continues from there.
  */
 export class PublicFeed implements RefreshableList {
   loaded = false;

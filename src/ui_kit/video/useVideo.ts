@@ -12,8 +12,8 @@ interface Video {
 }
 
 /**
- * Loads a video. `url` is a URL, a path on the phone, or a key in the object store. If the phone has no copy
- * of the video, the video is streamed from `webReference`.
+ * Loads a video. `url` is a URL, the path of a file on the phone, or the object key of an upload. If the
+ * phone has no copy of the video, the video is streamed from `webReference`.
  */
 export function useVideo(url: string | undefined, webReference = url): Video {
   const { device, openMedia, streamMedia } = useServices();

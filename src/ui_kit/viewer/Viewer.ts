@@ -3,7 +3,7 @@ import { clamp } from '../gestures/clamp';
 import type { Playback } from '../video/Playback';
 
 export interface ViewerItem {
-  /** A URL, a path on the phone, or a key in the object store. */
+  /** A URL, the path of a file on the phone, or the object key of an upload. */
   url: string;
   /** The item's location on the server, used if `url` is a file that was deleted from the phone. */
   webReference?: string;
