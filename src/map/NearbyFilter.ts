@@ -22,7 +22,6 @@ export class NearbyFilter {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The filter's criteria as fields of a search request. */
   get requestFields() {
     return toRequestFields(this.current, this.services.currentUser.profile);
   }

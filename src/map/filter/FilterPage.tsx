@@ -177,7 +177,6 @@ const Chips = observer(function Chips({ filter, name }: CriterionProps<ChoiceNam
   );
 });
 
-/** The component for each kind of criterion. */
 const components = { switch: Switch, languages: Languages, range: Range, choices: Chips };
 
 function Criteria({ filter, of }: FilterProps & { of: Partial<typeof criteria> }) {

@@ -62,7 +62,7 @@ export class HomeController implements PageController {
           if (canShowPeople && this.isMapStarted) this.refreshAfterAbsence();
         },
       ),
-      // Applies the filter even if the user has changed it on another page.
+      // Apply the filter whenever the user changes it, here or on another page.
       reaction(
         () => this.filter.queryKey,
         () => this.applyFilter(),

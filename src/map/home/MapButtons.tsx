@@ -9,7 +9,6 @@ import { openPinList } from '../pins/PinListSheet';
 import type { HomeController } from './HomeController';
 import styles from './MapButtons.module.css';
 
-/** The round buttons at the edge of the map. */
 export const MapButtons = observer(function MapButtons({ home }: { home: HomeController }) {
   const { map, filter, areDisplayOptionsOpen } = home;
   const { showsPeople, showsPlaces } = map.markers;

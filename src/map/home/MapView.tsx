@@ -45,7 +45,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   );
 });
 
-/** A separate component, so that new markers don't re-render the map. */
+/** This is a separate component, so that new markers don't re-render the map. */
 const Markers = observer(function Markers({ home }: { home: HomeController }) {
   const { shownPeople, shownPlaces } = home.map.markers;
   return (

@@ -32,7 +32,10 @@ export class PinPlacement {
     return isNeeded || (this.map.isAway && !this.isButtonHidden);
   }
 
-  /** Whether the user has hidden the button. The button returns after a week, unless they have pins. */
+  /**
+   * Whether the user has hidden the button for placing pins. The button returns after a week, unless the user
+   * has pins.
+   */
   get isButtonHidden(): boolean {
     const { store, currentUser } = this.services;
     const hiddenSince = store.getInt(BUTTON_HIDDEN_KEY);

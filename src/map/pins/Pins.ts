@@ -13,8 +13,8 @@ export const MAX_PINS = 5;
 const MIN_DISTANCE_M = 500;
 
 /**
- * A place on the map where others see the user in addition to their real position. Users buy pins. The server
- * calls them shadows.
+ * A place on the map where others see the user in addition to their real position. Users buy pins, which the
+ * server calls shadows.
  */
 export interface Pin {
   readonly number: number;

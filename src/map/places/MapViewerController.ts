@@ -5,7 +5,6 @@ import { MapCamera, type View } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
 
 const PLACE_ZOOM = 15;
-/** The minimum distance between a marker and the edge of the map. */
 const EDGE_MARGIN_PX = 50;
 /** About 50 m. If the user is closer to the place, the map doesn't zoom in further. */
 const MIN_DISTANCE_DEGREES = 0.0005;

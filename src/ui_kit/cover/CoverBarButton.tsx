@@ -33,7 +33,6 @@ export const backAction = (): BarAction => ({
   onClick: () => navigator.back(),
 });
 
-/** A button with three dots. */
 export const moreAction = (onClick: () => void): BarAction => ({ label: t('more'), ...moreIcons, onClick });
 
 interface CoverBarButtonProps extends BarAction {

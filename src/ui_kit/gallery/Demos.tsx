@@ -24,7 +24,6 @@ const guide = (Guide: typeof MapGuide) => page(() => <Guide onDismiss={() => nav
 
 /** A list of three pages that load slowly. The second page and the first refresh fail once. */
 function slowList() {
-  /** How often each page was requested. */
   const requestCounts = [0, 0, 0];
   const load = async (page = 0) => {
     await new Promise((resolve) => setTimeout(resolve, 700));

@@ -11,8 +11,8 @@ export interface Drag {
 
 export interface DragHandlers {
   /**
-   * Called once the drag has a direction. Returns whether to handle the drag. If not, the page scrolls, or a
-   * surrounding element can handle the drag.
+   * Called as soon as the drag has a direction. Returns whether to handle the drag. If not, the page scrolls,
+   * or a surrounding element can handle the drag.
    */
   onStart(drag: Drag, target: Element, isMouse: boolean): boolean;
   onMove(drag: Drag): void;

@@ -7,7 +7,6 @@ interface TimedPosition {
   y: number;
 }
 
-/** Measures the speed of a finger or the mouse. */
 export class SpeedMeter {
   private recent: TimedPosition[] = [];
 

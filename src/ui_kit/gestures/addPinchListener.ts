@@ -21,7 +21,10 @@ const TRACKPAD_DIVISOR = 100;
 const WHEEL_DIVISOR = 577;
 /** A wheel event magnifies by at most this factor. Fast wheels report very large steps. */
 const MAX_WHEEL_FACTOR = 3;
-/** Browsers don't report the end of a wheel gesture. It counts as ended after this long without an event. */
+/**
+ * Browsers don't report the end of a wheel gesture. The gesture counts as ended after this long without an
+ * event.
+ */
 const WHEEL_END_MS = 150;
 
 /** Reports pinch gestures on an element, by touch or trackpad. Returns a disposer. */

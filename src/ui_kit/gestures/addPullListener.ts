@@ -18,7 +18,10 @@ export function addPullListener(scroller: HTMLElement, handlers: PullHandlers): 
   });
 }
 
-/** Browsers don't report the end of a wheel gesture. It counts as ended after this long without an event. */
+/**
+ * Browsers don't report the end of a wheel gesture. The gesture counts as ended after this long without an
+ * event.
+ */
 const WHEEL_END_MS = 120;
 
 /**

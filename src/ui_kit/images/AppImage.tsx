@@ -144,8 +144,8 @@ function FadingImage({ src, alt, fit, placeholder, onError }: ImgProps & { place
           onLoad={({ currentTarget }) => {
             if (!isShown) currentTarget.dataset.visible = 'fading';
           }}
-          // Remove the placeholder when the image has faded in. This uses an animation, because browsers
-          // don't always send `transitionend`.
+          // Remove the placeholder when the image has faded in. The fade is an animation and not a
+          // transition, because browsers don't always send `transitionend`.
           onAnimationEnd={() => setShownSrc(src)}
           onError={onError}
         />

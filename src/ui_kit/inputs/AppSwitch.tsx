@@ -2,7 +2,7 @@ import { Pressable } from '../buttons/Pressable';
 import styles from './AppSwitch.module.css';
 
 interface AppSwitchProps {
-  /** Undefined while the value is unknown. The switch is disabled then. */
+  /** Undefined while the value is unknown. In that case, the switch is disabled. */
   value: boolean | undefined;
   onChange: (value: boolean) => void;
   /** The accessible name. */

@@ -19,7 +19,7 @@ export function AppTextArea(props: AppTextAreaProps) {
   const id = useId();
   const limitedTextProps = useLimitedText(text);
   return (
-    // A `label`, so that a tap on the padding focuses the field.
+    // The element is a `label`, so that a tap on the padding focuses the field.
     <label htmlFor={id} className={`${styles.field} ${className}`} data-multiline>
       <textarea
         id={id}

@@ -44,7 +44,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
     input.current?.focus();
   };
   return (
-    // A `label`, so that a tap on the padding focuses the field.
+    // The element is a `label`, so that a tap on the padding focuses the field.
     <label htmlFor={id} className={`${styles.field} ${props.className ?? ''}`} data-invalid={isInvalid}>
       {props.start}
       <input

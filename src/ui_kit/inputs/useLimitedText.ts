@@ -75,7 +75,7 @@ interface Limit {
 }
 
 const limitLength = (maxLength = Number.POSITIVE_INFINITY): Limit => ({
-  // The browser would truncate the text itself, but could cut an emoji in two.
+  // Truncate the text here, because the browser could cut an emoji in two.
   fitTyped: (typed, element) => truncateText(typed, remainingLength(element, maxLength)),
   fitComposed: (text) => truncateText(text, maxLength),
   // The element's `maxLength` has already limited the text.

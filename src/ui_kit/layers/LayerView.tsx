@@ -12,9 +12,7 @@ interface LayerViewProps {
   layer: Layer;
   view: ComponentType<Record<string, unknown>>;
   isTopmost: boolean;
-  /** Whether any open page is above this layer. */
   isBelowPage: boolean;
-  /** Whether any open sheet or dialog is above this layer. */
   isBelowDialog: boolean;
 }
 

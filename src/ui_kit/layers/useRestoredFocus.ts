@@ -4,7 +4,7 @@ const TEXT_FIELD = 'input, textarea, [contenteditable], iframe';
 
 /**
  * Moves the focus into the topmost layer, for users of keyboards and screen readers. When the layers above
- * have closed, the element that had the focus before gets it back.
+ * have closed, returns the focus to the element that had it before.
  */
 export function useRestoredFocus(layer: RefObject<HTMLElement | null>, isTopmost: boolean) {
   const lastFocused = useRef<HTMLElement>(null);

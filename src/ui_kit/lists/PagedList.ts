@@ -58,15 +58,17 @@ const MAX_REFETCHED_PAGES = 10;
 
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
-/** A list that loads page by page. Responses to requests from before the latest refresh are ignored. */
+/**
+ * A list that loads page by page. Responses to requests that were sent before the latest refresh are ignored.
+ */
 export class PagedList<Item, Cursor = number> {
   /** Whether the first page has arrived from the cache or the server. Until then, a skeleton is shown. */
   loaded = false;
   /** Whether the latest refresh failed. If nothing is loaded yet, the list shows a retry button. */
   failed = false;
   /**
-   * The state of the next page. Also "loading" during a refresh, so that `loadMore` doesn't use the old
-   * cursor.
+   * The state of the next page. This is also "loading" during a refresh, so that `loadMore` doesn't use the
+   * old cursor.
    */
   more: MoreState = 'idle';
   private received: readonly Item[] = [];
@@ -117,7 +119,7 @@ export class PagedList<Item, Cursor = number> {
     return this.replace(this.loadPage(undefined));
   }
 
-  /** Refetches all loaded pages and replaces them in one step, so that the scroll position stays. */
+  /** Refetches all loaded pages and replaces them in one step, so that the scroll position doesn't change. */
   refetchLoaded(): Promise<boolean> {
     return this.replace(this.loadLoadedPages());
   }
