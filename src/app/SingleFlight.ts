@@ -1,4 +1,7 @@
-/** Runs an operation at most once at a time. Calls during a run return the result of that run. */
+/**
+ * Prevents an operation from running twice at the same time. Calls during a run return the result of that
+ * run.
+ */
 export class SingleFlight<Result, Args extends unknown[] = []> {
   private running?: Promise<Result>;
 
@@ -17,7 +20,7 @@ export class SingleFlight<Result, Args extends unknown[] = []> {
     return running;
   }
 
-  /** Makes the next call of `run` start the operation again, even if it is still running. */
+  /** Makes the next call to `run` start the operation again, even if it is still running. */
   forget(): void {
     this.running = undefined;
   }

@@ -27,7 +27,7 @@ export type OpenFailure =
  * access to the DOM: `LayerStack` renders it, and tests run it in Node.
  */
 export class Navigator {
-  /** From bottom to top, including closed layers whose exit animation still runs. */
+  /** From bottom to top, including closed layers whose exit animation is still running. */
   layers: Layer[] = [];
   showOpenFailure: (why: OpenFailure) => void = () => {};
   /** Whether the page is locked at the moment, for example by teen mode. */
@@ -175,7 +175,6 @@ export class Navigator {
     }
   }
 
-  /** Closes all layers above the first page. */
   returnToRoot() {
     this.closeAbove(this.openLayers[0]!);
   }
@@ -233,8 +232,8 @@ export class Navigator {
   }
 
   /**
-   * Only the visible layers animate: the topmost page and the
-   * layers above it. The others are removed immediately.
+   * Closes all layers above this one. Only the visible ones animate: the topmost page and the layers above
+   * it.
    */
   private closeAbove(layer: Layer) {
     // Includes layers that the user has just agreed to leave: they are closed, but still in `layers`.

@@ -26,7 +26,6 @@ export class PageRegistry {
     return view;
   }
 
-  /** Returns the view if its code has already loaded. */
   loadedView(load: LoadView): LayerOptions['view'] {
     return this.loadedViews.get(load);
   }

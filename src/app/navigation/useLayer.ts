@@ -54,7 +54,8 @@ export function useBackHandler(handler: (() => unknown) | undefined) {
  */
 export function useLeaveHandler(confirmLeave: (() => unknown) | undefined) {
   const layer = useLayer();
-  // No clean-up: React ends all effects while another page covers this one, but the handler must stay.
+  // This effect has no cleanup, because React also runs cleanups while another page covers this one, and the
+  // handler must stay.
   useEffect(() => {
     layer.confirmLeave = confirmLeave;
   }, [layer, confirmLeave]);

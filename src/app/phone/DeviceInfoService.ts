@@ -4,7 +4,8 @@ import type { KeyValueStore } from '../stores/KeyValueStore';
 
 /**
  * Reads information about the phone and stores it. API calls contain the phone's id, system and model, and
- * the memory level limits how many people the map shows. Nothing is read before the privacy consent.
+ * the memory level limits how many people the map shows. Nothing is read before the user has accepted the
+ * privacy policy.
  */
 export class DeviceInfoService {
   readonly appVersion = appVersion;

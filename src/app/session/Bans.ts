@@ -85,7 +85,7 @@ export class Bans {
     return this.reply?.list.find((item) => item.banType === type) ?? create(BanInfoItemSchema);
   }
 
-  /** Loads the reply that an earlier run of the app has cached. */
+  /** Loads the reply that was cached in an earlier run of the app. */
   private async restore(): Promise<void> {
     const { token } = this.currentUser;
     if (this.reply) return;

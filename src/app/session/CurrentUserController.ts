@@ -221,8 +221,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   private finishLogout(message: string | undefined): Promise<void> {
-    // Must come last: the account's pages are still open, and while
-    // `loggingOut` is true, the errors of their API calls aren't shown.
+    // Reset `loggingOut` last. While it is true, errors of API calls aren't shown, and the account's pages
+    // are still open.
     this.loggingOut = false;
     return showSessionExpiredLogin(message);
   }

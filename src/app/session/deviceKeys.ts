@@ -65,6 +65,6 @@ export const survivesAccountDeletion =
     (isUnsentKey(key) && !key.startsWith(`${userId}_`)) ||
     (unstoredMessagesKey.test(key) && !key.startsWith(`${imUid}_`));
 
-/** Unsent messages. Their keys start with the IM uid instead of the user id. */
+/** Matches the keys of unsent messages, which start with the IM uid instead of the user id. */
 const unstoredMessagesKey = /_unstored_messages$/;
 const historyKeys = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

@@ -4,7 +4,7 @@ import type { Services } from '../services';
 type Stores = Pick<Services, 'store' | 'cache'> & Partial<Pick<Services, 'im'>>;
 
 /**
- * Returns the files to which stored data refers, such as drafts and unsent messages. After a logout, `im` is
+ * Returns the files that drafts, unsent messages and other stored data refer to. After a logout, `im` is
  * undefined, and the store contains the unsent messages.
  */
 export async function referencedFiles({ store, cache, im }: Stores): Promise<LocalPath[]> {

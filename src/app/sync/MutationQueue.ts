@@ -287,9 +287,10 @@ const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
 
 /**
- * Mutations of the same sequence are sent one after the other: a user who was followed and then blocked must
- * not end up followed. All album photos share a sequence, because the server can only replace the whole
- * album.
+ * Mutations of the same sequence are sent one after the other. Otherwise, a user who was followed and then
+ * blocked could end up followed.
+ *
+ * All album photos share a sequence, because the server can only replace the whole album.
  */
 const sequenceOf = ({ name, subject }: Mutation) => (name === 'albumPhoto' ? name : subject);
 

@@ -26,8 +26,8 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    */
   onUnconfirmed?(services: Services, input: Input): unknown;
   /**
-   * Runs when an item turns out to exist although the user was told that the submission may have failed.
-   * Meanwhile, they may have changed or deleted the restored input.
+   * Runs when an item turns out to exist although the user was told that the submission may have failed. By
+   * then, the user may have changed or deleted the restored input.
    */
   onFoundLater?(services: Services, input: Input, result: Result): unknown;
   /**

@@ -19,8 +19,8 @@ export interface UnconfirmedWrite {
 }
 
 /**
- * For each kind of mutation, fetches the server's current value. Mutations with only two states are missing,
- * because they can't conflict. Resolves with undefined if the server refuses.
+ * For each kind of mutation, fetches the server's current value. Resolves with undefined if the server
+ * refuses. Values that are only on or off, such as likes, aren't listed, because they can't conflict.
  */
 const fetchRemoteValue: {
   readonly [Name in MutationName]?: (

@@ -14,7 +14,9 @@ import { type CommandContext, commands } from './commands';
  * commands that it missed while it was offline.
  */
 export class CommandReceiver {
-  /** Fetches run one after the other. In parallel, they would execute the same commands twice. */
+  /**
+   * Missed commands are fetched by one call at a time. Parallel calls would execute the same commands twice.
+   */
   private fetches: Promise<void> = Promise.resolve();
 
   constructor(private readonly context: CommandContext) {}
@@ -58,7 +60,8 @@ export class CommandReceiver {
       if (isNewPhone) await progress.save(missed.at(-1)!);
       else await this.executeMissed(missed, progress);
     }
-    // Load this data again, because a skipped command may have changed it after the phone had loaded it.
+    // Load this data again, because one of the skipped commands may have changed it since the phone loaded
+    // it.
     if (isNewPhone && !signal.aborted)
       await Promise.all([currentUser.refreshCurrentUserIfSet(), purchasesOf(services).refresh()]);
   }
@@ -84,7 +87,10 @@ export class CommandReceiver {
     }
   }
 
-  /** Executes a command. Errors are only reported, so that the following commands are executed, too. */
+  /**
+   * Executes a command. If the command fails, reports the error, so that the following commands are still
+   * executed.
+   */
   private async execute(cmd: string, param: JsonMap, newestRow?: number): Promise<void> {
     if (!Object.hasOwn(commands, cmd)) return;
     const context = { ...this.context, newestRow };

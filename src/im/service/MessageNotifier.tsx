@@ -73,7 +73,7 @@ export class MessageNotifier {
     }
   }
 
-  /** Removes the banner, which would cover the chat that it announces. */
+  /** Removes the chat's banner, which would cover the chat. */
   onChatOpened({ channelId }: ChannelKey): void {
     if (this.announced?.channelId === channelId) banners.dismiss('message');
   }

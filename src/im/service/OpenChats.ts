@@ -12,7 +12,6 @@ import {
 export interface OpenChat {
   /** The user can see the newest message, so new messages count as read immediately. */
   readonly isWatched?: boolean;
-  /** Another page covers the chat. */
   readonly isCovered?: boolean;
   /** Receives new messages, oldest first, including those that the user has just written. */
   onNewMessages(messages: readonly MessageRecord[]): void;
