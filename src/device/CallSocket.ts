@@ -41,7 +41,7 @@ interface PendingCall {
 }
 
 /**
- * One WebSocket to `proxyCalls` in the host, with its pending calls.
+ * A WebSocket to the app's host, with its pending calls. On the host, `proxyCalls` handles the other end.
  *
  * Each WebSocket message starts with the id of a call. In a request, a line of JSON with the path and headers
  * follows, and then the body. In a response, only the body follows. A message that contains only the id
@@ -133,8 +133,8 @@ class CallConnection {
 }
 
 /**
- * Closes the connection if the host doesn't respond soon. The host confirms canceled calls, so a silent
- * connection is dead.
+ * Closes the connection if the host doesn't confirm a canceled call soon, because a silent connection is
+ * probably dead.
  *
  * A socket that is still connecting is closed as well: phones without a signal wait longer and longer between
  * attempts, so a new socket connects sooner.

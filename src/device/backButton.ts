@@ -33,7 +33,7 @@ export class BackButton {
     window.removeEventListener('popstate', this.onPopState);
     window.close();
     // Browsers without the Navigation API (Firefox before 147, Safari before 26.2) can't find the app's first
-    // history entry.
+    // history entry, so show a blank page instead.
     if (!('navigation' in window)) return location.replace('about:blank');
     const first = navigation.entries().find((entry) => entry.sameDocument)!;
     await navigation.traverseTo(first.key).finished;
@@ -45,7 +45,8 @@ export class BackButton {
   }
 
   private readonly onPopState = ({ state }: PopStateEvent) => {
-    // An app link has added a history entry. Mark it as the top entry, so that the back button keeps working.
+    // A link to a page of the app has added a history entry. Mark this entry as the top one, so that the back
+    // button keeps working.
     if (state !== BOTTOM && state !== TOP) return history.replaceState(TOP, '');
     if (state === BOTTOM) return history.forward();
     (overlayBackHandler() ?? this.onPress)();

@@ -34,10 +34,7 @@ interface CameraSettings {
   pointsOfInterest?: { x: number; y: number }[];
 }
 
-/**
- * The `fillLightMode` of a photo for each flash setting. "off" needs none, and neither does "torch", because
- * the light is already on.
- */
+/** The `fillLightMode` for each setting that fires the flash. With "torch", the light is already on. */
 const fillLightModes: Partial<Record<Flash, FillLightMode>> = { always: 'flash', auto: 'auto' };
 
 /** The phone's cameras. Callers must `stop` the streams that they `open`. */
@@ -120,7 +117,7 @@ export const camera = {
     return capture.takePhoto(fillLightMode && { fillLightMode }).catch(() => this.takePicture(stream));
   },
 
-  /** Saves the current video frame as a JPEG. */
+  /** Returns the current video frame as a JPEG. */
   async takePicture(stream: MediaStream): Promise<Blob> {
     const frame = await grabFrame(stream);
     const canvas = new OffscreenCanvas(frame.width, frame.height);

@@ -1,6 +1,6 @@
 /** Firefox doesn't support ImageCapture. */
 export const hasImageCapture = 'ImageCapture' in globalThis;
-/** Firefox doesn't support MediaStreamTrackProcessor, and Safari only in workers. */
+/** Firefox doesn't support MediaStreamTrackProcessor, and Safari supports it only in workers. */
 export const hasTrackProcessor = 'MediaStreamTrackProcessor' in globalThis;
 
 interface FrameReader {

@@ -15,8 +15,8 @@ export async function networkKinds(): Promise<readonly NetworkKind[]> {
 }
 
 /**
- * Checks the connection to the app's host. It can work without a network, because the host may run on this
- * machine or be connected over USB.
+ * Whether the app's host responds. The host can be reachable even without a network, because it may run on
+ * this machine or be connected over USB.
  */
 export const isHostReachable = (signal?: AbortSignal) =>
   fetch('/', { method: 'HEAD', cache: 'no-store', signal }).then(

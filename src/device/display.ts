@@ -6,7 +6,6 @@ export const display = {
     return darkMode().matches;
   },
 
-  /** Returns a disposer. */
   onDarkChange(listener: (isDark: boolean) => void): () => void {
     const query = darkMode();
     const onChange = () => listener(query.matches);

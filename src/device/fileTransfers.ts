@@ -83,7 +83,10 @@ interface UploadOptions {
   signal?: AbortSignal;
 }
 
-/** The object store refused an upload. `date` is the store's time. */
+/**
+ * The object store refused an upload. `date` is the time on the store's clock, so that callers can detect a
+ * wrong clock on the phone.
+ */
 export class UploadRefusal extends Error {
   constructor(
     message: string,

@@ -37,7 +37,7 @@ interface Limits {
 /** Beyond these limits, the oldest copies of the user's files are deleted. */
 const usualLimits: Limits = { copies: 500, bytes: 1024 ** 3 };
 const noCopies: Limits = { copies: 0, bytes: 0 };
-/** Newer files are never deleted, because they may still be uploading. */
+/** Files that were added more recently than this are never deleted, because they may still be uploading. */
 const MIN_AGE_MS = 24 * 60 * 60 * 1000;
 
 /**
@@ -67,12 +67,11 @@ export class Gallery {
     return { ...entry, file };
   }
 
-  /** Newest first. */
+  /** Returns the pictures and videos in the gallery, newest first. */
   async list(): Promise<GalleryEntry[]> {
     return [...(await this.entries.readAll()).values()].sort((a, b) => b.time - a.time);
   }
 
-  /** Undefined if the file is no longer in the gallery. */
   async find(path: LocalPath): Promise<GalleryAsset | undefined> {
     const [entry, file] = await Promise.all([this.entries.read(path), this.files.find(path)]);
     return entry && file && { ...entry, file };
@@ -90,8 +89,8 @@ export class Gallery {
   }
 
   /**
-   * Deletes the oldest copies if there are too many, and old files that are neither in the gallery nor in
-   * `needed`.
+   * Deletes the oldest copies of the user's files if there are too many. Also deletes old files that are
+   * neither in the gallery nor in `needed`.
    */
   async tidy(needed: readonly LocalPath[]): Promise<void> {
     await this.remove(await this.findRemovable(needed, usualLimits));
@@ -109,8 +108,8 @@ export class Gallery {
   }
 
   /**
-   * Returns the oldest copies of the user's files that exceed the limits. Never returns new files, those in
-   * `needed`, or photos that were taken in the app.
+   * Returns the copies of the user's files that may be deleted, which are the oldest ones beyond the limits.
+   * Never includes new files, files in `needed`, or photos that were taken in the app.
    */
   private async findRemovable(needed: readonly LocalPath[], limits: Limits): Promise<GalleryEntry[]> {
     const isNeeded = (entry: GalleryEntry) =>

@@ -4,7 +4,6 @@ export interface HttpRequest extends RequestInit {
   userAgent?: string;
 }
 
-/** The server answered with an error status. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,

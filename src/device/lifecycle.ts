@@ -42,7 +42,6 @@ export class Lifecycle {
     return this.current;
   }
 
-  /** Returns a disposer. */
   listen(listener: (state: AppState) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);

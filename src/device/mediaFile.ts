@@ -27,15 +27,18 @@ export interface MediaUrl {
   type: string;
 }
 
-/** Detects the type of a picture, video or sound from its content. Undefined for all other files. */
+/**
+ * Detects the type of a picture, video or audio file from its content. Resolves to undefined for all other
+ * files.
+ */
 export async function mediaType(file: Blob): Promise<string | undefined> {
   const head = String.fromCharCode(...new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()));
   return signatures.find(([, signature]) => signature.test(head))?.[0];
 }
 
 /**
- * Creates an object URL for a picture, video or sound. Callers must revoke the URL. Rejects all other files,
- * because object URLs belong to the app's origin, and a script in a file could access the app's data.
+ * Creates an object URL for a picture, video or audio file. Callers must revoke the URL. Rejects all other
+ * files, because object URLs belong to the app's origin, and a script in a file could access the app's data.
  */
 export async function createMediaUrl(file: Blob): Promise<MediaUrl> {
   const type = await mediaType(file);

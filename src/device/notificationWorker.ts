@@ -17,8 +17,8 @@ declare const clients: {
 };
 
 /**
- * The payload of the notification that opened the app. The app asks for it with a message. Don't pass the
- * payload in the URL, because any website could open such a URL.
+ * The payload of the notification that opened the app. The app requests the payload with `postMessage` after
+ * it has started. Don't pass the payload in the URL, because any website could open such a URL.
  */
 let tapped: string | undefined;
 

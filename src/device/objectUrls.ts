@@ -1,6 +1,5 @@
 import { createMediaUrl } from './mediaFile';
 
-/** A media file that a view shows. */
 interface ShownMedia {
   /** Available immediately if another view already shows the file. */
   readonly url: string | undefined;

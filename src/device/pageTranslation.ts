@@ -29,7 +29,10 @@ export function supportPageTranslation(): void {
   };
   Object.defineProperty(Node.prototype, 'nodeValue', {
     ...nodeValue,
-    /** Shows a changed text untranslated until the browser has translated it again. */
+    /**
+     * If React changes a translated text, replaces the outdated translation with the new text. The browser
+     * then translates the new text.
+     */
     set(this: Node, text: string) {
       nodeValue.set!.call(this, text);
       if (!this.parentNode) translations.get(this)?.replaceWith(this);

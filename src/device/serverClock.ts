@@ -1,4 +1,4 @@
-/** Smaller differences are ignored, because they can come from the time that a response takes. */
+/** Smaller differences are ignored, because a slow response can cause them. */
 const MIN_DIFFERENCE_MS = 60_000;
 
 /** How far the servers' clock is ahead of the phone's. */
@@ -22,7 +22,10 @@ export function syncServerClock(date: string): boolean {
   return true;
 }
 
-/** Like `syncServerClock`, but ignores a response that took too long, for example because the phone slept. */
+/**
+ * Like `syncServerClock`, but ignores responses that took a minute or longer, because their date may be
+ * outdated. This happens if the phone sleeps during a request.
+ */
 export function syncServerClockSince(requestedAt: number, date: string): void {
   if (Math.abs(Date.now() - requestedAt) < MIN_DIFFERENCE_MS) syncServerClock(date);
 }

@@ -1,10 +1,9 @@
 import { openWebSocket } from './openWebSocket';
 
-/** One open TCP connection. */
 interface TcpSocket {
   /** Must be called once, as soon as the socket is open, so that no data gets lost. */
   listen(listeners: SocketListeners): void;
-  /** Resolves when the host has forwarded the bytes to the server. */
+  /** Resolves when the app's host has forwarded the bytes to the IM server. */
   write(bytes: Uint8Array): Promise<void>;
   close(): void;
 }
@@ -31,18 +30,19 @@ export async function openSocket(host: string, port: number, signal?: AbortSigna
 }
 
 /**
- * Tunnels a TCP connection through a WebSocket to `tunnelConnection` in the host.
+ * Tunnels a TCP connection through a WebSocket to the app's host. On the host, `tunnelConnection` handles the
+ * other end.
  *
- * Binary messages contain the data. Text messages from the host contain the number of bytes that it has
- * forwarded so far. The first one is "0", and means that the TCP connection is open.
+ * Binary messages contain the data. Text messages from the host contain the number of bytes that the host has
+ * forwarded so far. The first text message is "0", and means that the TCP connection is open.
  */
 class TunnelledSocket implements TcpSocket {
   readonly opened: Promise<void>;
   private listeners: SocketListeners | undefined;
   private writtenBytes = 0;
   /**
-   * Writes that the host hasn't forwarded yet. Each write resolves when the host has forwarded `totalBytes`
-   * since the connection was opened.
+   * Pending writes. Each one resolves once the app's host has forwarded `totalBytes` bytes since the
+   * connection was opened.
    */
   private readonly pending: { totalBytes: number; resolve(): void; reject(error: Error): void }[] = [];
 

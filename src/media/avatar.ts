@@ -12,5 +12,5 @@ export async function pickAvatarPhoto(services: Pick<Services, 'store'>): Promis
   return picture && cropImageForUpload({ picture, maxSize: MAX_SIZE, isRound: true });
 }
 
-/** Resolves to the picture's object path, which the profile API expects. */
+/** Resolves to the picture's path in the object store, which the profile API expects. */
 export const uploadAvatar = ({ file }: LocalFile): Promise<string> => uploadImage(file, 'profile');

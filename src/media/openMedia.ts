@@ -7,9 +7,9 @@ import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 import { signUrlIfNeeded, toWebUrl } from './signedUrls';
 
 /**
- * Loads a picture, voice message or video from the phone, the cache or the web. The reference is a local
- * path, a URL or the object path of an upload. With `fromCacheOnly`, nothing is downloaded. Rejects if there
- * is no such file.
+ * Loads a picture, voice message or video from the phone, the cache or the web. `reference` is a local path,
+ * a URL, or the path of an upload in the object store. With `fromCacheOnly`, nothing is downloaded. Rejects
+ * if there is no such file.
  */
 export async function openMedia(
   { device, currentUser }: Pick<Services, 'device' | 'currentUser'>,

@@ -3,7 +3,7 @@ import { mediaType } from '@/device/mediaFile';
 import { saveToAlbum } from './saveToAlbum';
 
 /**
- * Saves a video without a watermark. If the video is no longer on the phone, it is downloaded from
+ * Saves a video on the phone. If the video's local file was deleted, the video is downloaded from
  * `webReference`.
  */
 export const saveVideo = (

@@ -29,7 +29,8 @@ export async function signUrlIfNeeded(url: string): Promise<string | undefined> 
 }
 
 function cacheUrl(key: string, url: string): void {
-  // Delete the old entry first, so that the new one moves to the end.
+  // Delete the old entry first. Otherwise, the new URL would keep the old entry's position in the map, and
+  // would be evicted too early.
   cachedUrls.delete(key);
   cachedUrls.set(key, { url, time: Date.now() });
   const [oldestKey] = cachedUrls.keys();
@@ -48,8 +49,8 @@ function needsSigning(url: string): boolean {
 }
 
 /**
- * Returns the Unix time in ms from which `x-oss-expires` counts the seconds. This is the time in
- * `x-oss-date`, such as "20250618T083000Z", or 0 if the URL has none.
+ * Returns the time from `x-oss-date`, such as "20250618T083000Z", as a Unix time in ms. Returns 0 if the URL
+ * has no such date, because `x-oss-expires` is then a Unix time itself.
  */
 function signedAt(query: URLSearchParams): number {
   const date = query.get('x-oss-date');
@@ -57,8 +58,8 @@ function signedAt(query: URLSearchParams): number {
 }
 
 /**
- * Converts the object path of an upload, such as "quon-audit-test/ui/1.jpg", to a URL. Requests pictures in
- * screen size. Returns all other references unchanged.
+ * Converts the path of an upload in the object store, such as "quon-audit-test/ui/1.jpg", to a URL. Requests
+ * pictures in screen size. Returns all other references unchanged.
  */
 export function toWebUrl(reference: string): string {
   if (!reference.startsWith('quon-audit')) return reference;

@@ -11,12 +11,12 @@ import { type ConversationList, conversationsOf } from './conversations/Conversa
 import { MessageSettings } from './MessageSettings';
 import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
-/** The height of everything above the first conversation, in design units. */
+/** The height of everything above the first conversation, in units of 1/375 of the screen width. */
 export const HEAD_HEIGHT = 172;
-/** The height of a conversation, in design units. */
+/** The height of a conversation's row, in units of 1/375 of the screen width. */
 export const ROW_HEIGHT = 68;
 
-/** Lets the controller scroll the list. All offsets are in design units. */
+/** Lets the controller scroll the list. The offsets have the same unit as `ROW_HEIGHT`. */
 export interface ListScroller {
   readonly offset: number;
   readonly maxOffset: number;

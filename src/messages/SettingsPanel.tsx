@@ -11,7 +11,6 @@ interface SettingsProps {
   settings: MessageSettings;
 }
 
-/** Settings for all conversations. */
 export const SettingsPanel = observer(function SettingsPanel({ settings }: SettingsProps) {
   const { isPanelOpen, togglePanel } = settings;
   return (

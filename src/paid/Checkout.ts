@@ -6,7 +6,10 @@ import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { purchasesOf } from './Purchases';
 import type { PaymentMethod } from './paymentServices';
 
-/** The state that all pages with a purchase share: the payment methods and the consent to the terms. */
+/**
+ * The state of a page that sells something: the available payment methods and the user's consent to the
+ * terms.
+ */
 export class Checkout {
   hasAgreed = false;
   /** Assumed to be true until the phone has checked whether WeChat is installed. */

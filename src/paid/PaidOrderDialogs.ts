@@ -53,8 +53,8 @@ export class PaidOrderDialogs {
   }
 
   /**
-   * Refreshes the part of the account that the product changes, and returns a message about the change, such
-   * as the new balance. Resolves to undefined if the product isn't delivered yet or the server doesn't
+   * Reloads what the user has bought (Sparks, pins or the membership), and returns a message about it, such
+   * as the new balance. Resolves to undefined if the server hasn't delivered the product yet or doesn't
    * answer.
    */
   private async fetchDelivery(product: string): Promise<string | undefined> {

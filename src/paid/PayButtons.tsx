@@ -17,7 +17,10 @@ interface PayButtonsProps {
   onPaymentStart?: () => void;
 }
 
-/** Buttons that buy a product immediately, one per payment method, with the terms below. */
+/**
+ * Shows a button for each payment method, and a checkbox for the terms. The buttons buy the product
+ * immediately.
+ */
 export const PayButtons = observer(function PayButtons({
   product,
   consent,

@@ -18,9 +18,8 @@ import { type PaymentMethod, paymentServices } from './paymentServices';
 const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
 
 /**
- * Sells products, such as "quon_shadow", which the server delivers after the payment. Orders are stored until
- * the user knows whether they are paid. This prevents double payments, even if the app is closed during a
- * payment.
+ * Lets the user buy products, which the server delivers after the payment. Open orders are stored on the
+ * phone, so that the app can prevent double payments even after a restart.
  */
 export class Purchases {
   /**

@@ -3,7 +3,7 @@ import type { TextKey } from '@/app/texts/texts';
 export type ReportKind = 'post' | 'comment' | 'user';
 
 export interface Reason {
-  /** The report contains this text in the user's language. */
+  /** The translated title is sent to the server as the report's category. */
   title: TextKey;
   hint: TextKey;
   needsEvidence?: boolean;

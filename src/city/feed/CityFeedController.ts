@@ -23,7 +23,8 @@ export class CityFeedController implements PageController {
     const { posts, services } = this;
     void posts.start();
     return [
-      // Load the user's new post. Only the server knows whether it belongs to this region.
+      // When the user publishes a post, load the newest posts from the server, because only the server knows
+      // whether the post belongs to this region.
       reaction(() => postStoreOf(services).published.length, posts.prependNew),
       services.device.lifecycle.refreshWhenOutdated(posts.prependNew),
     ];

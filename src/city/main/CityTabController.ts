@@ -101,8 +101,8 @@ export class CityTabController implements PageController {
   }
 
   /**
-   * Returns the region that the user has selected. `selectRegion` stores it only if the user's own region is
-   * unknown.
+   * Returns the region that the user selected while their own region was unknown. Other selections aren't
+   * stored.
    */
   private async readSelectedRegion(): Promise<Region | undefined> {
     const stored = await this.services.cache.readMap(this.selectedRegionKey);

@@ -73,8 +73,8 @@ export class RegionContent {
   }
 
   /**
-   * Refreshes people after two minutes, and places once the user has traveled. Reloads posts only if loading
-   * them has failed before.
+   * Refreshes the people if they were loaded more than two minutes ago, and the places if the user has
+   * traveled since. Also retries everything that has failed to load.
    */
   async refreshOutdated(): Promise<void> {
     if (this.usersRequestedAt === undefined) return this.refresh();

@@ -16,7 +16,6 @@ interface ContentProps {
   content: RegionContent;
 }
 
-/** The places, people and posts of a region. */
 export const RegionView = observer(function RegionView({ content }: ContentProps) {
   const { posts, refresh } = content;
   const { scroller } = useCity();

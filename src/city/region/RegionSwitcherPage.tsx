@@ -19,7 +19,7 @@ import styles from './RegionSwitcherPage.module.css';
 /** The first entry of the letter index scrolls to the top. */
 const TOP = '↑';
 
-// These heights are in design units. The screen is 375 units wide.
+// These heights are in units of 1/375 of the screen width.
 const GROUP_HEADING_HEIGHT = 27;
 const REGION_ROW_HEIGHT = 48;
 
@@ -110,7 +110,10 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
   );
 });
 
-/** The region where the user is. If it is unknown, the button asks for the location permission. */
+/**
+ * A button that selects the region where the user is. If this region is unknown, the button asks for the
+ * location permission instead.
+ */
 const CurrentRegion = observer(function CurrentRegion({ onChoose }: Pick<ListProps, 'onChoose'>) {
   const city = useCity();
   const { region } = city.userRegion;

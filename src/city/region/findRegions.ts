@@ -5,7 +5,7 @@ import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import type { Region } from '../Region';
 
 export interface NamedRegion {
-  /** In the app's language. */
+  /** The region's name in the app's language. */
   name: string;
   region: Region;
 }
@@ -41,7 +41,10 @@ export function findRegions(text: string, regions: readonly NamedRegion[]): Name
 
 const pinyinByName: Readonly<Record<string, string>> = pinyin;
 
-/** Adds the names in the app's language. Regions with the same translated name are listed only once. */
+/**
+ * Translates the regions' names into the app's language. Regions with the same translated name are listed
+ * only once.
+ */
 function named(regions: readonly Region[]): NamedRegion[] {
   const byName = new Map<string, NamedRegion>();
   for (const region of regions) {

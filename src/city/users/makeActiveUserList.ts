@@ -15,7 +15,8 @@ export function makeActiveUserList(services: Services, adminCode: string, filter
   const loadPage = (cursor: number) => {
     const { latitude: lat, longitude: lng } = services.location.position ?? {};
     const pageSize = cursor ? PAGE_SIZE : FIRST_PAGE_SIZE;
-    // Override `isActive`. Unlike in the nearby list, all users can find people who aren't active now.
+    // Override `isActive` from `requestFields`, because in a region, all users can find people who aren't
+    // active now.
     const { isOpen, isOnline } = filter.current;
     const criteria = { ...filter.requestFields, isActive: isOpen ? isOnline : undefined };
     return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...criteria });

@@ -2,7 +2,6 @@
 export class Emitter<SdkEvent> {
   private readonly listeners = new Set<(event: SdkEvent) => void>();
 
-  /** Returns a disposer. */
   listen(listener: (event: SdkEvent) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);

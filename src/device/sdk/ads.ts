@@ -56,7 +56,7 @@ export interface Ads {
   showInFeed(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void;
 }
 
-/** Simulates the SDK with a sample ad. */
+/** Simulates the ad SDK by showing a sample ad. */
 export class SampleAds implements Ads {
   async register(): Promise<boolean> {
     return true;

@@ -6,7 +6,7 @@ export interface Analytics {
   event(name: string, properties: Record<string, string>): Promise<void>;
 }
 
-/** Simulates the SDK. Writes events to the browser's console instead of sending them. */
+/** Simulates the analytics SDK by writing the events to the browser's console. */
 export class ConsoleAnalytics implements Analytics {
   async platformVersion(): Promise<string> {
     return 'simulated';

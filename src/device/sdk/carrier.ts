@@ -10,9 +10,11 @@ export interface CarrierProof {
   operator: string;
 }
 
-/** An event of the SDK's login page. */
 export interface CarrierEvent {
-  /** The carrier's proof of the phone number, or "onOtherLogin" or "onUserCanceled". */
+  /**
+   * The carrier's proof of the phone number. If the user declines, this is "onOtherLogin" (use another phone
+   * number) or "onUserCanceled".
+   */
   ret?: string | CarrierProof;
   err?: { message: string };
   /** Set when the user taps a control that the app has added to the page. */
@@ -33,7 +35,7 @@ export interface AuthPageLayout {
 export interface CarrierLoginSdk {
   register(keys: { appKey: string; appSecret: string }): Promise<void>;
   uploadPrivacyStatus(consent: { status: boolean }): Promise<void>;
-  /** Fetches the number in advance. `timeout` is in seconds. */
+  /** Fetches the phone number in advance. `timeout` is in seconds. */
   preVerify(options: { timeout: number }): Promise<{ ret?: object; err?: { message: string } }>;
   setAndroidLandscapeLayout(layout: AuthPageLayout): Promise<void>;
   setAndroidPortraitLayout(layout: AuthPageLayout): Promise<void>;
@@ -42,14 +44,14 @@ export interface CarrierLoginSdk {
   verify(): Promise<void>;
   finishLoginVC(options: { flag: boolean }): Promise<void>;
   hideLoading(): Promise<void>;
-  /** Returns a disposer. */
   onEvent(listener: (event: CarrierEvent) => void): () => void;
 }
 
 const noSim = { message: 'No SIM card' };
 
 /**
- * Simulates the SDK. The phone number depends on the installation id, so that it is the same at each login.
+ * Simulates the SDK for one-tap login. The phone number depends on the installation id, so that it is the
+ * same at each login.
  */
 export class SimulatedCarrierLogin implements CarrierLoginSdk {
   private readonly events = new Emitter<CarrierEvent>();

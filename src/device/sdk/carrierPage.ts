@@ -2,7 +2,8 @@ import styles from './carrierPage.module.css';
 import { createButton, createElement, createSimulationNote, inPhoneLanguage } from './vendorScreen';
 
 /**
- * The layout of the carrier's page: distances from its top, sizes and texts. The SDK has many more options.
+ * The layout of the mobile carrier's login page. Each `OffsetY` is a distance from the top of the page. The
+ * SDK supports many more options.
  */
 export interface AuthPage {
   numberSize: number;

@@ -24,7 +24,7 @@ export interface CrashReporting {
   setUserId(user: { userId: string }): Promise<void>;
 }
 
-/** Simulates the SDK. Writes reports to the browser's console. */
+/** Simulates the crash reporting SDK by writing the reports to the browser's console. */
 export class ConsoleCrashReporting implements CrashReporting {
   private userId = '';
 

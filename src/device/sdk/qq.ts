@@ -17,7 +17,6 @@ export interface QqSdk {
   isQQInstalled(): Promise<boolean>;
   /** Opens QQ. The response arrives later, in `onLoginResponse`. */
   login(request: { scope: string; qrcode: boolean }): Promise<void>;
-  /** Returns a disposer. */
   onLoginResponse(listener: (response: QqLoginResponse) => void): () => void;
   /** Opens QQ, where the user chooses who gets the link. */
   shareWebPage(page: QqPage): Promise<void>;

@@ -7,8 +7,9 @@ import styles from './vendorScreen.module.css';
 export const getPhoneScreen = () => document.getElementById('screen') ?? document.body;
 
 /**
- * Shows a third-party screen until `drawScreen` calls `close`. If the result is a promise, the screen shows a
- * spinner until the promise settles. The back button and taps outside the screen close it without a result.
+ * Shows a third-party screen until `drawScreen` calls `close`. If `close` gets a promise, the screen shows a
+ * spinner until the promise settles. If the user leaves with the back button or a tap outside the screen, the
+ * result is undefined.
  */
 export function showVendorScreen<Result>(
   drawScreen: (close: (result?: Result | Promise<Result>) => void) => HTMLElement,

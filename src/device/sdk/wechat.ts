@@ -39,7 +39,6 @@ export interface WeChatSdk {
   isWeChatInstalled(): Promise<boolean>;
   /** Opens WeChat. The response arrives later, in `onAuthResponse`. */
   sendAuth(request: { scope: string; state: string; nonAutomatic: boolean }): Promise<void>;
-  /** Returns a disposer. */
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
   /** Opens WeChat, where the user chooses who gets the link. */
   shareWebPage(page: WeChatPage): Promise<void>;

@@ -1,7 +1,6 @@
 import type { Table } from './Table';
 import type { TextStorage } from './TextStorage';
 
-/** An encrypted string. */
 export interface SealedText {
   nonce: Uint8Array<ArrayBuffer>;
   text: ArrayBuffer;

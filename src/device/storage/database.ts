@@ -32,8 +32,8 @@ async function openDatabase(): Promise<IDBDatabase> {
     for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
   };
   const opened = await result(opening).catch((error: DOMException) => {
-    // The database was created by a newer version of the app. It also contains all tables of this version, so
-    // open it without a version number.
+    // If a newer version of the app has created the database, open it without a version number. The newer
+    // database contains all tables of this version.
     if (error.name === 'VersionError') return result(indexedDB.open('quon'));
     throw error;
   });
@@ -55,7 +55,6 @@ async function openDatabase(): Promise<IDBDatabase> {
   return opened;
 }
 
-/** Resolves when the request has succeeded. */
 export const result = <Result>(request: IDBRequest<Result>) =>
   new Promise<Result>((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);

@@ -152,7 +152,7 @@ async function encodeFrames(
 ): Promise<void> {
   let nextFrameTime = Number.NEGATIVE_INFINITY;
   for await (const sample of new VideoSampleSink(track).samples(0)) {
-    // Accept frames that are slightly early.
+    // Skip frames that exceed the frame rate, with a tolerance of a quarter of a frame.
     if (sample.timestamp >= nextFrameTime - 0.25 / frameRate) {
       nextFrameTime = Math.max(nextFrameTime, sample.timestamp) + 1 / frameRate;
       // Don't rotate the frames. The output file tells players how to rotate them.
@@ -166,8 +166,8 @@ async function encodeFrames(
 }
 
 /**
- * Copies the sound if MP4 supports its format, or re-encodes it. Undefined if the phone can't decode the
- * sound.
+ * Copies the audio track if MP4 supports its format, or re-encodes it. Resolves to undefined if the phone
+ * can't decode the audio.
  */
 async function soundOf(input: Input) {
   const track = await input.getPrimaryAudioTrack();

@@ -35,8 +35,8 @@ export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoW
 export const trimVideo = (file: Blob, start: number, end: number) => runTask('trim', { file, start, end });
 
 /**
- * Converts a video that the browser can't play. Takes about as long as the video itself. Resolves to an empty
- * file if the format is unknown.
+ * Converts a video to a format that the browser can play. The conversion takes about as long as playing the
+ * video. Resolves to an empty file if the video's format is unknown.
  */
 export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
   runInWorker<Blob>(conversionWorkerUrl, file, { signal });

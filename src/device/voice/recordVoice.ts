@@ -1,8 +1,7 @@
-/** A recording in progress. */
 export interface VoiceRecording {
   /** Resolves when the recording loses the microphone, for example because of a phone call. */
   readonly interrupted: Promise<void>;
-  /** Ends the recording. Resolves to a sound file. */
+  /** Ends the recording. Resolves to the recorded audio file. */
   stop(): Promise<Blob>;
   discard(): void;
 }

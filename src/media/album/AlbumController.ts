@@ -13,13 +13,16 @@ export interface AlbumOptions {
   allowVideo?: boolean;
   /** The entries that are already chosen when the album opens. */
   selected?: Selection;
-  /** Files that are added to the gallery and chosen when the album opens. */
+  /** Files to add to the gallery and select when the album opens. */
   files?: readonly File[];
 }
 
 const PAGE_SIZE = 20;
 
-/** Lets the user choose pictures or a video from the app's gallery, and add files from the phone to it. */
+/**
+ * Lets the user choose pictures or a video from the app's gallery. The user can also add files from the phone
+ * to the gallery.
+ */
 export class AlbumController {
   /** Undefined until the gallery is loaded. */
   private entries?: GalleryEntry[];
@@ -87,7 +90,7 @@ export class AlbumController {
     this.previewed = entry;
   }
 
-  /** Opens the phone's file dialog. The picked files are added to the gallery and chosen. */
+  /** Opens the phone's file dialog. The picked files are added to the gallery and selected. */
   async browse(): Promise<void> {
     const { allowVideo, max } = this.options;
     await this.add(await chooseFiles(allowVideo ? 'image/*,video/*' : 'image/*', max > 1));

@@ -6,7 +6,7 @@ export type Selection = readonly GalleryEntry[];
 export const isChosen = (selection: Selection, { path }: GalleryEntry) =>
   selection.some((chosen) => chosen.path === path);
 
-/** Whether an entry can't be added: the selection is full, or it would contain a video and something else. */
+/** Whether an entry can't be selected. A selection contains either up to `max` pictures or a single video. */
 export function isBlocked(selection: Selection, entry: GalleryEntry, max: number): boolean {
   const [first] = selection;
   if (!first || isChosen(selection, entry)) return false;

@@ -131,8 +131,8 @@ export class CameraController implements PageController {
   }
 
   private async openCamera(): Promise<void> {
-    // Don't open the camera while the user looks at an unconfirmed photo. If opening failed, the photo would
-    // be lost.
+    // Keep the camera closed while the user reviews a captured photo. If the camera failed to open, the page
+    // would close and the photo would be lost.
     if (this.stream || this.captured) return;
     const { lens, allowVideo } = this;
     try {
@@ -141,7 +141,8 @@ export class CameraController implements PageController {
         camera.hasBothLenses(),
         camera.abilities(stream),
       ]);
-      // Opening takes a while. The user may have left the page or switched the lens in the meantime.
+      // Opening the camera takes a while. In the meantime, the user may have left the page or switched the
+      // lens.
       if (!this.isVisible || this.stream || lens !== this.lens) return camera.stop(stream);
       this.settings.connect(stream, abilities);
       runInAction(() => {
@@ -169,7 +170,8 @@ export class CameraController implements PageController {
    */
   private async releaseCamera(): Promise<void> {
     this.shutter.reset();
-    // Don't keep the camera on for a recording that hasn't started because its encoder is still loading.
+    // Discard a recording whose encoder is still loading, because waiting for the encoder would keep the
+    // camera on.
     if (this.recording?.hasStarted) await this.stopRecording();
     else this.discardRecording();
     this.stopCamera();

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 
 /** A press that lasts longer than this is no longer a tap. */
 const MAX_TAP_MS = 300;
-/** If the press continues after `MAX_TAP_MS`, the recording starts after this additional time. */
+/** How much longer than `MAX_TAP_MS` the user must hold the button until the recording starts. */
 const RECORDING_DELAY_MS = 200;
 const MAX_VIDEO_MS = 30_000;
 

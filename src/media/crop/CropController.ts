@@ -14,7 +14,7 @@ export interface CropOptions {
    * may choose one.
    */
   maxSize?: Bounds;
-  /** The user may choose the aspect ratio. True by default if there is no `maxSize`. */
+  /** Whether the user can choose the aspect ratio. Defaults to true if there is no `maxSize`. */
   isAspectRatioFree?: boolean;
   /** Shows a round frame, for pictures that will be shown in a circle. */
   isRound?: boolean;

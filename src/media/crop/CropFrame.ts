@@ -16,7 +16,7 @@ export class CropFrame {
 
   constructor(
     private readonly picture: Bounds,
-    /** The frame's height. */
+    /** The frame's height, relative to its width. */
     private readonly height: number,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -46,7 +46,10 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
 });
 
 function trackGestures(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
-  /** How far the finger had moved since the start of the drag, at the previous event. */
+  /**
+   * The drag distance that the previous event reported. Each event reports the total distance since the start
+   * of the drag.
+   */
   let previous = { x: 0, y: 0 };
   const stopDrags = addDragListener(stage, {
     onStart: () => {

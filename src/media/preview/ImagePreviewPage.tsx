@@ -16,7 +16,7 @@ export interface ImagePreviewOptions {
   picture: GalleryAsset;
   /** Offers to send the picture as a snap, which the receiver can open only once. */
   canBeSnap?: boolean;
-  /** The picture isn't sent when the user confirms, so the button says "Done". */
+  /** The button that confirms the picture says "Done" instead of "Send". */
   isOnlyPicked?: boolean;
 }
 

@@ -1,7 +1,8 @@
 import { vi } from 'vitest';
 
 /**
- * For tests: uploads that were sent. They stay pending until the test calls `respond` or `respondToUploads`.
+ * The uploads that the app has started during a test. Each upload stays pending until the test calls
+ * `respond`, unless `respondToUploads` was called before.
  */
 export let uploads: FakeUpload[] = [];
 let respondsToAll = false;
@@ -35,7 +36,7 @@ class FakeUpload {
   onerror = () => {};
   onloadend = () => {};
 
-  /** Uploads go through a proxy, whose URL contains the URL at the object store. */
+  /** Uploads go through a proxy. The `url` parameter of the proxy's URL contains the actual upload URL. */
   open(_method: string, proxyUrl: string) {
     this.url = new URLSearchParams(proxyUrl.split('?')[1]).get('url')!;
   }

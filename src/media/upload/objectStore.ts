@@ -70,7 +70,7 @@ export function signRequest(
     .filter((name) => name.startsWith('x-oss-'))
     .sort()
     .map((name) => `${name}:${dated[name]}`);
-  // The second line stays empty, because it is for an optional checksum.
+  // The signed text has an empty second line, which is reserved for an optional checksum.
   const text = ['PUT', '', headers['content-type'], date, ...storeHeaders, resource].join('\n');
   const signature = hmac(sha1, utf8ToBytes(accessKeySecret), utf8ToBytes(text));
   return { ...dated, authorization: `OSS ${accessKeyId}:${btoa(String.fromCharCode(...signature))}` };

@@ -6,7 +6,7 @@ import { putObject, type UploadOptions } from './objectStore';
 /** New uploads go to this bucket. They are reviewed before other users can see them. */
 const BUCKET = 'quon-audit-test';
 
-/** The kinds of pictures, each with its maximum file size and the first letter of its object paths. */
+/** The kinds of pictures, each with its maximum file size and the first letter of its object keys. */
 const kinds = {
   post: { letter: 'p', megabytes: 5 },
   cover: { letter: 'p', megabytes: 2 },
@@ -19,8 +19,8 @@ const kinds = {
 type ImageKind = keyof typeof kinds;
 
 /**
- * Compresses a picture to the maximum size of its kind and uploads it. Resolves to its object path, which API
- * requests use. Rejects if the picture is unreadable or the upload fails.
+ * Compresses a picture to the maximum size of its kind and uploads it. Resolves to the picture's path in the
+ * object store, which API requests use. Rejects if the picture is unreadable or the upload fails.
  */
 export async function uploadImage(file: Blob, kind: ImageKind): Promise<string> {
   return uploadCompressed(await compressForUpload(file, kind), kind);
@@ -41,7 +41,7 @@ export async function uploadCompressed(
   return `${BUCKET}/${key}`;
 }
 
-/** Uploads the video of a post. Resolves to its object path. */
+/** Uploads the video of a post. Resolves to the video's path in the object store. */
 export async function uploadVideo(file: Blob, options?: UploadOptions): Promise<string> {
   const { date, name } = nameUpload();
   const key = `pv/${monthOf(date)}/${name}.mp4`;

@@ -3,8 +3,9 @@ import { isLocalPath } from '@/device/files';
 import { uploadImage } from './uploadImage';
 
 /**
- * Uploads the pictures of an album that exist only on the phone, and replaces their local paths with object
- * paths. Leaves out pictures whose local file was deleted. Rejects if an upload fails.
+ * Uploads the pictures of an album that exist only on the phone. Resolves to the album with the paths of the
+ * uploads instead of the local paths. Leaves out pictures whose local file was deleted. Rejects if an upload
+ * fails.
  */
 export async function uploadLocalImages(
   { device }: Pick<Services, 'device'>,

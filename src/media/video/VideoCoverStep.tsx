@@ -82,7 +82,10 @@ function Frame({ file, isSelected }: { file?: Blob; isSelected: boolean }) {
   );
 }
 
-/** Calls `listener` with the position of a finger or pressed mouse on the element, in design units. */
+/**
+ * Calls `listener` with the horizontal position of a finger or pressed mouse on the element, in units of
+ * 1/375 of the screen width.
+ */
 function trackPointer(element: HTMLElement, listener: (x: number) => void): () => void {
   const listeners = new AbortController();
   const onPointer = ({ clientX, buttons }: PointerEvent) => {

@@ -91,7 +91,7 @@ export class VideoEditController implements PageController {
     }
   }
 
-  /** Selects the frame at a position on the cover strip. `x` is in design units. */
+  /** Selects the frame at a position on the cover strip. `x` is in units of 1/375 of the screen width. */
   selectFrameAt(x: number): void {
     const frame = frameAt(x, this.coverFrameCount, this.selectedFrame);
     if (frame !== undefined && frame < this.coverFrames.length) this.selectedFrame = frame;

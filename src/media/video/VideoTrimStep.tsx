@@ -23,8 +23,8 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
   useEffect(() => {
     const player = video.current!;
     if (!isPlaying) return player.pause();
-    // A player that has reached the end would restart at 0 instead of the clip's start. `contains` may not
-    // notice the end, because the clip's duration is rounded and can exceed the video's duration.
+    // The clip's end is rounded, so it can be later than the video's end. In that case, `contains` is still
+    // true at the end, and the player would restart at 0 instead of the clip's start.
     const hasEnded = player.currentTime >= player.duration;
     if (hasEnded || !clip.contains(player.currentTime)) player.currentTime = clip.start;
     player.play().catch(() => editor.setPlaying(false));

@@ -22,7 +22,7 @@ export class ContactDetails implements PageController {
     return this.query.reply?.contacts;
   }
 
-  /** An empty value removes the contact details. Resolves to false if the server refuses. */
+  /** An empty value removes the contact details. Resolves to false if the change wasn't saved. */
   async save({ type }: UserContactItemWithIcon, value: string): Promise<boolean> {
     if (!(await this.action.run(() => User.updateUserContact({ type, value })))) return false;
     const { reply } = this.query;

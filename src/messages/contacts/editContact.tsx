@@ -14,11 +14,10 @@ const MAX_LENGTH = 20;
 type Save = (value: string) => Promise<boolean>;
 
 /**
- * Lets the user enter their contact details for another app. The form stays open until the details are saved.
+ * Lets the user enter their id in another app, such as WeChat. The form stays open if the id can't be saved.
  */
 export async function editContact(contact: UserContactItemWithIcon, save: Save): Promise<void> {
   const view = () => <EditBox contact={contact} save={save} />;
-  // New contact details are entered in a sheet, directly above the keyboard.
   await navigator.openLayer({ kind: contact.value ? 'dialog' : 'sheet', view });
 }
 

@@ -19,7 +19,6 @@ export class ChangeQueue {
     this.isPaused = true;
   }
 
-  /** Applies the changes that were added during the pause. */
   resume(): void {
     this.isPaused = false;
     this.apply();

@@ -56,7 +56,7 @@ export class ConversationList {
       ),
       reaction(
         () => im.firstSync === 'done',
-        // Loads the list again, because an earlier `load` had no effect if the database didn't exist yet.
+        // Loads the conversations now if the database didn't exist yet when `load` was called before.
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
       // Updates the distances in the list.
@@ -105,7 +105,6 @@ export class ConversationList {
     if (!this.hasReadDatabase) await this.reload();
   }
 
-  /** Reads the conversations from the database and fetches missing names. */
   reload(): Promise<void> {
     return this.reading.run();
   }
@@ -180,8 +179,8 @@ export class ConversationList {
   }
 
   /**
-   * After a new message has made a hidden conversation visible, deletes `extra.hide`. Otherwise the
-   * conversation would disappear again if that message were deleted.
+   * Deletes `extra.hide` once a new message has made the conversation visible again. Otherwise, the
+   * conversation would be hidden again if that message were deleted.
    */
   private forgetOutdatedHiding(item: ConversationItem): void {
     if (item.channel.extra?.hide === undefined || isHidden(item)) return;
@@ -212,7 +211,10 @@ export class ConversationList {
     this.hasHiddenDeletedAccounts = true;
   }
 
-  /** If the phone has marked the sender of a new message as deleted, removes the mark. */
+  /**
+   * Marks the senders of new messages as not deleted, because a new message proves that its sender's account
+   * exists.
+   */
   private markAuthorsActive(messages: readonly MessageRecord[]): void {
     const people = peopleOf(this.services);
     for (const { fromUid: imUid } of messages) {

@@ -54,7 +54,7 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   );
 });
 
-/** The index of the row at a scroll offset, in design units. */
+/** Returns the index of the row at a scroll offset, which has the same unit as `ROW_HEIGHT`. */
 const rowAt = (offset: number) => Math.floor((offset - HEAD_HEIGHT) / ROW_HEIGHT);
 
 /**
@@ -72,7 +72,7 @@ function useOrderChanges(
     const previousKeys = renderedKeys.current;
     renderedKeys.current = keys;
     if (previousKeys === keys) return;
-    // When a hidden tab is shown again, this effect runs before the scroller's ref is set.
+    // The scroller is null when a hidden tab is shown again, because this effect runs before the ref is set.
     const hasScrolled = scroller.current !== null && keepScrollPosition(scroller.current, previousKeys, keys);
     formerOrder.current = hasScrolled ? undefined : { keys: previousKeys, changedAt: performance.now() };
     if (previousKeys.length > keys.length) closeGap(rows.current!, previousKeys, keys);

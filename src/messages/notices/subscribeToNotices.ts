@@ -14,6 +14,6 @@ export function subscribeToNotices(services: Services, channel: ChannelKey, upda
   });
 }
 
-/** Loaded notices are marked as read only while the user can see the list. */
+/** Whether the user can see the list of notices. Notices that load while the list is hidden stay unread. */
 export const isListVisible = (services: Services, channel: ChannelKey): boolean =>
   imOf(services).openChats.of(channel).length > 0;

@@ -105,7 +105,7 @@ export class MessageSearch implements PageController {
     return hits;
   }
 
-  /** The results are shown immediately, even if the names of the people are still loading. */
+  /** Loads the names in the background, so that the search results appear immediately. */
   private loadNames(hits: readonly MessageSearchHit[]): void {
     const people = hits.map(({ channel }) => channel).filter(isWithPerson);
     const { users } = imOf(this.services);

@@ -75,7 +75,6 @@ interface VisitorFacesProps {
   size: number;
 }
 
-/** A row of overlapping avatars. */
 export function VisitorFaces({ faces, size }: VisitorFacesProps) {
   return (
     <span className={styles.faces} data-large={size > 20}>

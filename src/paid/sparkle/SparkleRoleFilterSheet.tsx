@@ -17,7 +17,6 @@ interface SparkleRoleFilterSheetProps {
   sparkles: SparkleListController;
 }
 
-/** Lets the user filter the list by roles. The selection is applied when they tap OK. */
 export const SparkleRoleFilterSheet = observer(function SparkleRoleFilterSheet({
   sparkles,
 }: SparkleRoleFilterSheetProps) {

@@ -28,8 +28,8 @@ const options: SparkleOption[] = [
 ];
 
 /**
- * Sells Sparkles (paid promotions of the user's profile) of different lengths. Closes with the result `true`
- * when the user has paid for one.
+ * Lets the user buy a Sparkle, which is a paid promotion of their profile. Closes with the result `true` once
+ * the promotion has started.
  */
 export const StartSparkleSheet = observer(function StartSparkleSheet() {
   const close = useClose<boolean>();

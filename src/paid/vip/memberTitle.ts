@@ -1,7 +1,7 @@
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 
-/** Returns the form of address for the user. For members above level 1, it includes the level. */
+/** Returns a greeting for the user. For members above level 1, the greeting includes their level. */
 export function memberTitle({ isVip, profile }: Services['currentUser']): string {
   if (!isVip) return t('dearUser');
   const { vipLevel } = profile;

@@ -44,7 +44,7 @@ export const plans: readonly VipPlan[] = [
 
 export const pricePerMonth = ({ price, months }: VipPlan): number => Number((price / months).toFixed(2));
 
-/** The daily price of the cheapest plan, without the one for new users. */
+/** The daily price of the cheapest plan, excluding the plan for new users. */
 export const lowestPricePerDay = Math.min(...plans.map(pricePerDay)).toFixed(2);
 
 function pricePerDay({ price, months }: VipPlan): number {

@@ -33,8 +33,8 @@ interface EditedPlace {
 }
 
 /**
- * The input of the forms that add and edit a place. Unsent input is stored as a draft. Before an edited place
- * is sent, the form adds the changes that other users have made in the meantime.
+ * The state of the form that adds or edits a place. Unsent input is stored as a draft. Before submitting an
+ * edited place, the form merges in the changes that other users have made in the meantime.
  */
 export class PlaceForm {
   /** The request that will be sent. It refers to new pictures by their local paths. */
@@ -43,13 +43,13 @@ export class PlaceForm {
   readonly position: PositionPicker;
   readonly pictures: PlacePictures;
   readonly hasFixedName: boolean;
-  /** The place's fields on the server. Empty for a new place. */
+  /** The place's fields as they were last fetched from the server. Empty for a new place. */
   private original: PlaceFields;
   private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
-    /** Missing for a new place. */
+    /** Undefined if the form adds a new place. */
     private readonly editedPlace?: EditedPlace,
   ) {
     this.original = editedPlace?.fields ?? {};

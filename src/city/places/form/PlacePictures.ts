@@ -33,7 +33,6 @@ export class PlacePictures {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Lets the user select and crop a picture. */
   async pick(field: PictureField): Promise<void> {
     const [picture] = await pickImages(this.services, { max: 1 });
     const cropped = picture && (await cropImageForUpload({ picture, maxSize: sizesPx[field] }));

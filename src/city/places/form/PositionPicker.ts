@@ -53,8 +53,8 @@ export class PositionPicker {
   }
 
   /**
-   * Whether the map can be opened. The user's position may still be unknown, because the map can move there
-   * later.
+   * Whether the user shares their position. The position itself may still be unknown, because the map can
+   * move to it later.
    */
   private async canOpenMap(): Promise<boolean> {
     const { location } = this.services;

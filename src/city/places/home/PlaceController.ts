@@ -54,7 +54,8 @@ export class PlaceController implements PageController {
 
   get detail(): PlaceDetail | undefined {
     const { reply, isMissing } = this.detailQuery;
-    // The place has closed, but the cached reply may still say that it is open and can be edited.
+    // The place has closed. Override the status in the cached reply, which may still say that the place is
+    // open.
     return reply && isMissing ? { ...reply, status: PlaceStatus.OFFLINE } : reply;
   }
 

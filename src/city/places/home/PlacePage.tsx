@@ -26,7 +26,10 @@ import { PlaceInfo } from './PlaceInfo';
 import styles from './PlacePage.module.css';
 import { useOverscroll } from './useOverscroll';
 
-/** How far the user must scroll until the place's name appears in the title bar, in design units. */
+/**
+ * How far the user must scroll until the place's name appears in the title bar, in units of 1/375 of the
+ * screen width.
+ */
 const COLLAPSE_DISTANCE = 193;
 
 export default observer(function PlacePage({ clubId: placeId }: PageProps<'/nearby_club_index'>) {
