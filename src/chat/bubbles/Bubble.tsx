@@ -56,7 +56,7 @@ const groupContentTypes = new Set<contents.ContentType>([
 export function Bubble({ chat, message }: { chat: ChatModel; message: MessageRecord }) {
   const body = localizeContent(message.body);
   const isSupported = chat.kind.hasPartner || groupContentTypes.has(body.type);
-  // TypeScript can't infer that the component and the content belong to the same type.
+  // TypeScript can't infer that the component and the content belong to the same message type.
   const View = contentViews[body.type] as ComponentType<BubbleProps<contents.MessageContent>> | undefined;
   if (!View || !isSupported)
     return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;

@@ -20,7 +20,10 @@ type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'webReference' |
 /** `small` is wide enough for a message bubble on any phone. `large` is the usual width of a photo. */
 const WIDTHS_PX = { small: 450, large: 4000 };
 
-/** In design units. Narrower pictures, such as those in quotes, get a small `ExpiredMark`. */
+/**
+ * In units of 1/375 of the screen width. Narrower pictures, such as those in quotes, get a small
+ * `ExpiredMark`.
+ */
 const MIN_WIDTH_FOR_LARGE_MARK = 100;
 
 /** Returns the URL of a smaller version of an image. Photos in full size would make scrolling stutter. */

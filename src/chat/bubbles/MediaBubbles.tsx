@@ -99,7 +99,7 @@ export const VoiceBubble = observer(function VoiceBubble({
   );
 });
 
-/** In design units. Widths for durations in between are interpolated. */
+/** In units of 1/375 of the screen width. Widths for durations in between are interpolated. */
 const EXTRA_WIDTHS = [
   { seconds: 1, width: 32 },
   { seconds: 10, width: 80 },

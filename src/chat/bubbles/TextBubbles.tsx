@@ -8,7 +8,7 @@ import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import styles from './Bubble.module.css';
 import type { BubbleProps } from './BubbleProps';
 
-/** Longer texts are collapsed. */
+/** Messages with more lines are collapsed. */
 const MAX_LINES = 20;
 
 export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<TextContent>) {

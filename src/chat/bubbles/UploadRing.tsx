@@ -15,7 +15,7 @@ export const hasUploadRing = ({ body }: MessageRecord) =>
 const MIN_ARC_PERCENT = 4;
 const TURNING_ARC_PERCENT = 20;
 
-/** Shows the upload progress, or a turning ring while the app waits for the server. */
+/** Shows the upload progress, or a spinner while the app waits for the server. */
 export const UploadRing = observer(function UploadRing({ message }: { message: MessageRecord }) {
   const { clientMsgNo, status } = message;
   const progress = useIm().uploads.progressOf(clientMsgNo) ?? 0;

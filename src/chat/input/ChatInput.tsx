@@ -20,7 +20,7 @@ interface ChatInputProps {
   children?: ReactNode;
 }
 
-/** The input bar at the bottom of a chat. Its panels open in the keyboard's place. */
+/** The input bar at the bottom of a chat, with panels that open instead of the keyboard. */
 export const ChatInput = observer(function ChatInput({ target, children }: ChatInputProps) {
   const { input, panels, quote, isPlain } = target;
   const { keyboard } = panels;

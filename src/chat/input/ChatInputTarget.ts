@@ -23,12 +23,11 @@ export interface ChatInputTarget {
   /** Placeholder of the text field. */
   readonly hint: TextKey;
   readonly input: RichInputState;
-  /** The emoji and functions panels, which open in the keyboard's place. */
+  /** The panels that replace the keyboard: one with emoji, and one with further functions. */
   readonly panels: InputPanels;
   /** The message that the user is replying to. */
   readonly quote?: InputQuote;
   clearQuote(): void;
-  /** Scrolls to the quoted message. */
   showQuoted?(): void;
   /** Sends the text with its quote. If that fails, the text and the quote return to the input bar. */
   sendText(): Promise<void>;

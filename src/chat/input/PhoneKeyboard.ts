@@ -1,6 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 
-/** The bar with suggestions that phones show for a hardware keyboard is lower than this. */
+/**
+ * Phones with a hardware keyboard may show a bar with suggestions instead of an on-screen keyboard. That bar
+ * is lower than this.
+ */
 const MIN_KEYBOARD_HEIGHT = 150;
 
 interface WindowState {

@@ -33,7 +33,7 @@ export const PlainInput = observer(function PlainInput({ target }: { target: Cha
   );
 });
 
-/** The functions panel of group and support chats. */
+/** The panel with the camera and album buttons in group and support chats. */
 export const PlainPanel = observer(function PlainPanel({ functions }: Pick<ChatInputTarget, 'functions'>) {
   return (
     <div className={styles.panel} data-testid="function_panel">

@@ -35,8 +35,8 @@ export function chatFunctions(
   sender: MessageSender,
   isWithPerson: boolean,
 ): ChatFunction[] {
-  // Only one picker can be open at a time. The user can open the next one while the last choice is still
-  // being sent.
+  // Only one picker can be open at a time. Don't wait until the chosen content is sent, so that the user can
+  // open the next picker immediately.
   const choosing = new SingleFlight(async (choose: () => Promise<MessageContent[]>) => {
     if (!(await sender.ensureCanSend())) return;
     for (const content of await choose()) void sender.sendContent(content);

@@ -33,7 +33,7 @@ function slide(bar: HTMLElement, rise: number): void {
   const list = bar.parentElement!.querySelector<HTMLElement>('[role="log"]')!;
   const messages = list.firstElementChild!;
   const messagesRise = measureRise(messages, list, rise);
-  // If the user has scrolled up, the browser keeps the messages in place.
+  // Don't slide the messages if the user has scrolled up, because the browser then keeps them in place.
   const isScrolledUp = !isAtNewest(list);
   const isClosing = rise < 0;
   if (isClosing) {

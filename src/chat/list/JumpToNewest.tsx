@@ -5,7 +5,9 @@ import { Icon } from '@/ui_kit/images/Icon';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './JumpToNewest.module.css';
 
-/** Shows how many messages have arrived while the user was scrolled up. A tap scrolls down to them. */
+/**
+ * Shows how many messages have arrived while the list was scrolled up. A tap scrolls to the newest message.
+ */
 export const JumpToNewest = observer(function JumpToNewest({ chat }: { chat: ChatModel }) {
   const { newBelowCount } = chat.readReceipts;
   if (newBelowCount === 0) return null;

@@ -15,7 +15,7 @@ interface Span {
   bottom: number;
 }
 
-/** The first frame renders only these blocks, so that the page opens fast. */
+/** The first frame renders only this many blocks, so that the page opens quickly. */
 const INITIAL_BLOCKS = 6;
 /** A chat with fewer blocks may fit on the screen, and doesn't need to scroll. */
 const MIN_BLOCKS_TO_SCROLL = 10;
@@ -32,10 +32,10 @@ const FAST_RENDER_DISTANCE = 0.4;
  * side.
  */
 const RENDER_DISTANCE = 0.8;
-/** Blocks that are farther away are removed. */
+/** Blocks that are farther than this from the viewport are removed. */
 const KEEP_DISTANCE = 1;
 
-// Heights are in design units, because the size of a pixel changes when a foldable phone is opened.
+// Heights are in units of 1/375 of the screen width, so that they stay valid when a foldable phone is opened.
 
 /** Increase `minHeight` in large steps, because each change moves all rendered messages within the list. */
 const MIN_HEIGHT_STEP = 30_000;
@@ -49,8 +49,8 @@ const ESTIMATED_MESSAGE_HEIGHT = 50;
 export class RenderedRange {
   private oldest?: MessageBlock = undefined;
   /**
-   * Undefined if the newest message of the chat is rendered. New messages are then rendered as soon as they
-   * arrive.
+   * The newest rendered block, or undefined while the newest message of the chat is rendered. In that case,
+   * new messages are rendered as soon as they arrive.
    */
   private newest?: MessageBlock = undefined;
   private reservedHeight = MIN_HEIGHT_STEP;
@@ -165,8 +165,8 @@ export class RenderedRange {
 }
 
 /**
- * Returns how many blocks to add on one side of the viewport. `distance` is how far the rendered messages
- * extend beyond it, as a fraction of the viewport's height.
+ * Returns how many blocks of messages to add above or below the rendered ones. `distance` is how far the
+ * rendered messages extend beyond the viewport, as a fraction of the viewport's height.
  */
 function blocksToAdd(distance: number): number {
   if (distance < FAST_RENDER_DISTANCE) return 2;

@@ -10,7 +10,7 @@ interface SendStatusMarkProps {
   onResend: () => void;
 }
 
-/** Shows that a message from the user is being sent, was refused or has failed. */
+/** Shows that one of the user's messages is being sent, was refused or couldn't be sent. */
 export const SendStatusMark = observer(function SendStatusMark({ status, onResend }: SendStatusMarkProps) {
   if (status === MessageStatus.sending) return <span className={styles.sending} role="status" />;
   if (isRefusal(status)) return <span className={styles.refused} />;

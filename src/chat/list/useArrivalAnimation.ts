@@ -35,8 +35,8 @@ function heightBelow(content: HTMLElement, clientMsgNo: string): number | undefi
 }
 
 /**
- * `last` is the message that was the newest one before the update. `addedHeight` is the height of the
- * messages that were added below it.
+ * Slides new messages in from below. `last` is the message that was the newest one before, and `addedHeight`
+ * is the height of the new messages.
  */
 function slideIn(content: HTMLElement, last: string, addedHeight: number): void {
   const lastRow = rowOf(content, last);

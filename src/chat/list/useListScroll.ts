@@ -12,7 +12,7 @@ const LOADED_IN_ADVANCE = 60;
 /** How long a message stays highlighted after the list has scrolled to it. */
 const HIGHLIGHT_MS = 1500;
 
-/** Renders other messages when the user scrolls, and lets `chat` scroll the list. */
+/** Renders and removes messages while the user scrolls, and lets `chat` scroll the list. */
 export function useListScroll(
   chat: ChatModel,
   range: RenderedRange,
@@ -30,8 +30,8 @@ export function useListScroll(
   useEffect(() => {
     const list = listRef.current!;
     const onScroll = () => {
-      // If the list's height isn't a whole number, the list can scroll slightly past the newest message. The
-      // browser would then keep the visible messages in place, and new ones would stay below the edge.
+      // Undo tiny scrolls past the newest message, which are possible if the list's height isn't a whole
+      // number. Otherwise, new messages would be added below the visible part of the list.
       if (list.scrollTop > 0) list.scrollTop = 0;
       reportPosition(chat, list);
       updateSoon();

@@ -92,7 +92,8 @@ function useFocusWhileOpen(
   keyboard: PhoneKeyboard,
 ): void {
   useLayoutEffect(() => {
-    // If the text field lost the focus, the on-screen keyboard would close and all messages would move.
+    // Leave the focus in the text field while the on-screen keyboard is open. Otherwise, the keyboard would
+    // close and all messages would move.
     if (keyboard.currentHeight > 0) return undefined;
     const items = box.current!;
     const previousFocus = document.activeElement as HTMLElement;

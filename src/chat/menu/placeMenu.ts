@@ -9,7 +9,7 @@ interface Surroundings {
   hasKeyboard: boolean;
 }
 
-// These sizes are in design units.
+// These sizes are in units of 1/375 of the screen width.
 
 /** The menu appears above a bubble that is at least this far from the top of the screen. */
 const MIN_SPACE_ABOVE = { withoutKeyboard: 300, withKeyboard: 220 };

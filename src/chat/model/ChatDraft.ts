@@ -6,7 +6,7 @@ import { isBlank } from '@/ui_kit/text/isBlank';
 import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
 import type { ChatContext } from './ChatContext';
 
-/** If the app is closed while the user is typing, only what they typed within this time is lost. */
+/** While the user types, the draft is saved at this interval. */
 const AUTOSAVE_DELAY_MS = 1000;
 
 interface UnsentText {
@@ -32,7 +32,7 @@ export class ChatDraft {
   quoted?: MessageRecord = undefined;
   /** Text messages that wait until the app has checked whether the user can send messages. */
   private queue: readonly UnsentText[] = [];
-  /** The stored draft, while it waits to be added to the input. */
+  /** Set while the stored draft hasn't been added to the input yet. */
   private restoring?: StoredDraft = undefined;
   /** The draft that is currently in the database. Undefined until it is loaded. */
   private stored?: StoredDraft = undefined;
@@ -84,8 +84,8 @@ export class ChatDraft {
     const { text, quotedClientMsgNo } = this.current;
     if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
     this.stored = { text, quotedClientMsgNo };
-    // The draft is stored in the channel's record, so create the record if it doesn't exist. Start both
-    // writes at once, so that a chat that opens now reads the new draft.
+    // The draft is part of the channel's record, so create the record if it doesn't exist. Don't wait for
+    // that before saving the draft, because a chat that opens now must read the new draft.
     await Promise.all([
       im.channels.saveChannel(channel),
       im.channels.updateChannelExtra(channel, {
@@ -121,7 +121,7 @@ export class ChatDraft {
     return texts;
   }
 
-  /** Returns unsent texts to the input. They precede the text that the user has typed in the meantime. */
+  /** Puts unsent texts back into the input, before any text that the user has typed in the meantime. */
   private returnToInput(texts: readonly UnsentText[]): void {
     if (texts.length > 0) {
       const { text, quoted } = join([...texts, this.inputContent]);

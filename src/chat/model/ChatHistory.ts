@@ -66,7 +66,7 @@ export class ChatHistory {
     }
   }
 
-  /** Adds new messages. If the phone has missed any messages before them, loads those, too. */
+  /** Adds new messages, and loads any earlier messages that the phone has missed. */
   addNew(messages: readonly MessageRecord[]): void {
     // Messages that the server hasn't accepted yet have no number.
     const isNumbered = ({ messageSeq }: MessageRecord) => messageSeq > 0;
@@ -99,7 +99,7 @@ export class ChatHistory {
   /** Reloads the chat after its history was cleared. */
   async clear(): Promise<void> {
     this.messages.clear();
-    // A running request may still add messages that were cleared.
+    // Wait until no request is running, because a running request may still add messages that were cleared.
     while (this.loading.isRunning) await this.loading.run();
     this.messages.clear();
     runInAction(() => {
@@ -123,13 +123,13 @@ export class ChatHistory {
     });
     const [first] = page.messages;
     if (first && !page.isComplete) this.closeGap(first, messageAfterPage ?? page.messages.at(-1)!);
-    // The list requests the next page when messages are added. If they were added while this page was still
-    // loading, that request was ignored, so load the next page here.
+    // The list requests the next page when messages are added, but such requests are ignored while a page is
+    // loading. If all messages of this page were added while it was loading, load the next page here.
     if (page.hasMore && this.messages.oldest === oldestBefore) await this.loadPage(size);
   }
 
   private async retryLater(): Promise<void> {
-    // Wait before ending this request, because the list may then immediately request the page again.
+    // The list may request the page again as soon as this method returns, so wait before returning.
     await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
     // Load the page again after a reconnect. If the user has reached the end of the list, scrolling can't
     // trigger another request.

@@ -2,7 +2,7 @@ import { makeAutoObservable, observable, untracked } from 'mobx';
 import type { MessageRecord } from '@/im/client/store/records';
 import { ReplyIndex } from './ReplyIndex';
 
-/** The message list renders or skips this many messages at a time. */
+/** The message list renders messages in blocks of this size. */
 const BLOCK_SIZE = 2;
 
 let lastId = 0;

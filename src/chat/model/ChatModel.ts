@@ -66,7 +66,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly postRevalidator: PostRevalidator;
   /** Only defined in a `PersonChat`. */
   readonly partner?: ChatPartner;
-  /** Only defined for the support account. */
+  /** Only defined if the signed-in user is the support account. */
   readonly takeOver?: TakeOver;
   /** The stored settings and draft of this chat. */
   channel?: ChannelRecord = undefined;

@@ -104,7 +104,8 @@ export class ChatPartner {
   async identify(): Promise<boolean> {
     if (this.userId === 0) {
       const { services, channel } = this.context;
-      // Don't use `throwIfUnanswered` here, so that the call shows its errors to the waiting user.
+      // Don't pass `throwIfUnanswered` here. Without this option, the request shows its errors to the user,
+      // who is waiting for the result.
       const fetchInfo = () => ImChannel.getInfo(channel.channelId);
       await new BlockingAction(services.reportError).run(() => this.load(fetchInfo));
     }

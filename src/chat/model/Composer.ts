@@ -84,7 +84,7 @@ export class Composer implements ChatInputTarget, MessageSender {
   }
 
   /**
-   * Sends the text even if the user leaves the chat at once, or if the message database hasn't opened yet.
+   * Sends the text even if the user leaves the chat immediately, or if the message database isn't open yet.
    */
   async sendText(): Promise<void> {
     const { draft, context } = this;
@@ -115,7 +115,7 @@ export class Composer implements ChatInputTarget, MessageSender {
     return kind.checksBan ? ensureCanSend(services) : im.offerToReclaimSession();
   }
 
-  /** Resolves to true once the message is stored on the phone. It is then sent in the background. */
+  /** Resolves to true once the message is stored on the phone. The message is then sent in the background. */
   private async send(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
     const { im, channel } = this.context;
     const message = quoted ? { ...content, reply: replyTo(quoted) } : content;

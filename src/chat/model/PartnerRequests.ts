@@ -39,8 +39,8 @@ export class PartnerRequests {
   }
 
   /**
-   * Whether the user has granted access on any of their devices. Only the device that granted it stores the
-   * answer with the request, so look for the message that was sent to the partner.
+   * Whether the user has agreed to the request on any of their devices. Looks for the message that was sent
+   * to the partner, because the answer itself is stored only on the device that was used.
    */
   hasAgreedToAlbumRequest(request: MessageRecord): boolean {
     const agreement = this.findNewestOwn(({ body }) => body.type === AlbumUnlockedContent.type);

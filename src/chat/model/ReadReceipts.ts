@@ -12,7 +12,7 @@ import type { ChatVisibility } from './ChatVisibility';
 export class ReadReceipts {
   /** Whether the list is scrolled to the newest message. */
   private isAtNewest = true;
-  /** The number of messages that others have sent while the user was scrolled up. */
+  /** The number of messages from others that have arrived while the list was scrolled up. */
   newBelowCount = 0;
   /** The `clientMsgNo` of the last message that was reported as read. */
   private lastReported = '';
@@ -47,8 +47,8 @@ export class ReadReceipts {
   }
 
   /**
-   * Marks all messages as read when the user leaves the chat, even if the newest ones weren't visible.
-   * Messages stay unread if the chat is closed while the user can't see it.
+   * Marks all messages as read when the user leaves the chat, even if they haven't scrolled down to the
+   * newest ones. If the chat is closed while it isn't on the screen, its messages stay unread.
    */
   close(): void {
     if (this.visibility.isOnScreen && this.newestUnread) void this.clearUnread();

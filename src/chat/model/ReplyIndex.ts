@@ -3,8 +3,8 @@ import type { MessageRecord } from '@/im/client/store/records';
 /** Finds the loaded replies to a message, even if that message isn't loaded. */
 export class ReplyIndex {
   /**
-   * The `clientMsgNo` of all replies to a message. The keys are the message's `clientMsgNo` and its
-   * `messageId`, because a reply may contain only one of them.
+   * Maps the `clientMsgNo` and the `messageId` of each quoted message to the `clientMsgNo` of its replies.
+   * Both ids are keys, because a reply may contain only one of them.
    */
   private readonly replies = new Map<string, Set<string>>();
 

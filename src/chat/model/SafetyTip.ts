@@ -3,7 +3,7 @@ import type { ChatMessages } from './ChatMessages';
 
 /** The safety tip, which appears when the user opens a chat with a person for the first time. */
 export class SafetyTip {
-  /** Doesn't change while the chat is open, so that the tip stays visible. */
+  /** Read only once, so that the tip stays visible until the chat is closed. */
   private readonly wasSeenBefore: boolean;
 
   constructor(

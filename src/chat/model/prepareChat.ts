@@ -9,8 +9,8 @@ interface PreparedChat {
 }
 
 /**
- * A chat is preloaded when the user touches it in the list. If its page hasn't opened after this time, the
- * touch wasn't a tap.
+ * When the user touches a chat in the list, the chat is preloaded. If the chat's page doesn't open within
+ * this time, the preloaded chat is discarded.
  */
 const MAX_WAIT_MS = 1000;
 

@@ -80,7 +80,7 @@ export const textOf = (body: MessageContent) => ('text' in body ? body.text : `$
 /** The texts of all messages, oldest first. */
 export const textsOf = ({ messages }: ChatModel) => messages.all.map(({ body }) => textOf(body));
 
-/** Replaces `window`. The returned function simulates that the phone is online again. */
+/** Replaces the global `window`. Call the returned function to simulate that the phone is back online. */
 export function stubNetworkEvents(): () => void {
   const window = new EventTarget();
   vi.stubGlobal('window', window);

@@ -7,7 +7,9 @@ import { AppText } from '@/ui_kit/text/AppText';
 import type { ChatPartner } from '../model/ChatPartner';
 import styles from './VerificationNotice.module.css';
 
-/** Replaces the messages if the partner only accepts messages from users who passed the face verification. */
+/**
+ * Shown instead of the messages if the partner only accepts messages from users who have verified their face.
+ */
 export const VerificationNotice = observer(function VerificationNotice({
   partner,
 }: {

@@ -16,7 +16,7 @@ export function useOpenPersonChat(channelId: string, clientMsgNo?: string): Pers
 
 const isPersonChat = (chat: ChatModel): chat is PersonChat => chat.partner !== undefined;
 
-/** Opens a chat for the current page. Notifies the chat when another page covers or uncovers it. */
+/** Opens a chat for the current page, and tells the chat whether another page covers the current one. */
 export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: string): ChatModel {
   const layer = useLayer();
   const close = useClose();

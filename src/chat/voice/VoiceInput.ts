@@ -13,7 +13,10 @@ import { type Voice, VoiceSender } from './VoiceSender';
 /** A recording is sent automatically when it reaches this length. */
 const MAX_SECONDS = 59;
 const TICK_MS = 200;
-/** In design units. Releasing the button after sliding this far cancels the recording. */
+/**
+ * In units of 1/375 of the screen width. If the user slides their finger this far before releasing the
+ * button, the recording is canceled.
+ */
 const CANCEL_DISTANCE = 60;
 
 /**
@@ -56,7 +59,8 @@ export class VoiceInput {
     });
     voicePlayerOf(this.services).stop();
     try {
-      // This may open a dialog. To answer it, the user has to release the button, which aborts `signal`.
+      // `ensureCanSend` and `ensurePermission` may open a dialog. To answer it, the user must release the
+      // button, which aborts `signal`.
       const isAllowed =
         (await this.sender.ensureCanSend()) && (await ensurePermission(this.services, 'audio'));
       if (!isAllowed || signal.aborted) return;
@@ -73,7 +77,7 @@ export class VoiceInput {
     }
   }
 
-  /** `distance` is how far the finger has moved since the press, in design units. */
+  /** `distance` is how far the finger has moved since the press, in units of 1/375 of the screen width. */
   slide(distance: number): void {
     this.willCancel = this.isRecording && distance > CANCEL_DISTANCE;
   }
@@ -136,7 +140,7 @@ export class VoiceInput {
     this.elapsedSeconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
   }
 
-  /** Ends the press and returns its recording, if one had started. */
+  /** Stops the timer and the listeners. Returns the recording, or undefined if it hadn't started yet. */
   private end(): VoiceRecording | undefined {
     const { recording } = this;
     clearInterval(this.timer);

@@ -24,7 +24,7 @@ export class VoicePlayer {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Downloads a message that has become visible, so that a tap plays it without delay. */
+  /** Downloads a voice message before the user taps it, so that it plays without delay. */
   async prepare(message: MessageRecord): Promise<void> {
     await this.open(message).catch(() => {});
   }
@@ -63,7 +63,7 @@ export class VoicePlayer {
     this.stop();
   }
 
-  /** Messages recorded on this phone are read from their local file, if it still exists. */
+  /** Voice messages that were recorded on this phone are read from the local file, if it still exists. */
   private async open({ body, timestamp }: MessageRecord): Promise<Blob> {
     if (body.type !== VoiceContent.type) throw new Error('Not a voice message');
     const { openMedia } = this.services;

@@ -68,7 +68,10 @@ export class VoiceSender {
     return this.sender.sendContent(VoiceContent.create({ timeTrad, localPath }));
   }
 
-  /** Returns the recording with its `localPath`, or without one if it can't be saved. */
+  /**
+   * Saves the recording on the phone and returns it with its `localPath`. If saving fails, returns the
+   * recording unchanged.
+   */
   private async save(voice: Voice): Promise<Voice> {
     if (voice.localPath) return voice;
     const { device, reportError } = this.services;

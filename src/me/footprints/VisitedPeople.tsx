@@ -36,8 +36,9 @@ const personOf = (visit: VisitedUser): PersonReply => ({
 });
 
 /**
- * Removes blocked people and deleted accounts from the stored footprints. Otherwise they would appear at the
- * next start until the server answers. Suspended accounts stay stored, because they may return.
+ * Removes blocked people and deleted accounts from the stored list. Otherwise, they would appear the next
+ * time the app starts, until the server answers. Suspended accounts stay in the list, because they may become
+ * active again.
  */
 async function removeBlockedAndDeleted(services: Services, visited: readonly VisitedUser[]): Promise<void> {
   await blockListOf(services).refresh();

@@ -31,8 +31,8 @@ export class FriendsController implements PageController {
     const { following, followers, services } = this;
     for (const list of [following, followers]) void list.start();
     return [
-      // Updates the list of followed people when the user follows somebody in the list of followers, or on a
-      // page above this one.
+      // Updates the list of followed people when the user follows someone in the list of followers or on
+      // another page.
       mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
         if (isFollowing && !following.items.includes(userId)) void following.prependNew();
       }),

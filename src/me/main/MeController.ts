@@ -11,12 +11,15 @@ import { peopleOf } from '@/people/People';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 
 const ACTIVE_STATUS = 1;
-/** After a reconnect, many follows may be reported at once. This delay combines them into one request. */
+/**
+ * After a reconnect, many new followers may be reported at once. This delay combines the requests for the
+ * follower count into one.
+ */
 const FOLLOWER_COUNT_DELAY_MS = 500;
 
 /**
- * The controller of the Me tab. The tab shows the same profile and posts as the user's own page, which `home`
- * loads, and adds content that others don't see.
+ * Controls the Me tab. `home` loads the profile and the posts, as on the user's own page. The tab also shows
+ * content that only the user can see.
  */
 export class MeController implements PageController {
   readonly home: UserHomeController;
@@ -26,7 +29,7 @@ export class MeController implements PageController {
 
   constructor(private readonly services: Services) {
     const { currentUser } = services;
-    // A getter, because the user id may still be unknown here if the app was started offline.
+    // Use a getter, because the user id may still be unknown at this point if the app was started offline.
     this.home = new UserHomeController(services, {
       get userId() {
         return currentUser.userId;

@@ -33,7 +33,7 @@ preloadPictures(
 );
 preloadIcons(drawer.icon, share.icon, ...icons.map((name) => `assets/images/${name}.svg`));
 
-/** In design units. */
+/** In units of 1/375 of the screen width. */
 const HEAD_HEIGHT = 126;
 
 export default observer(function MePage() {

@@ -14,7 +14,7 @@ import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
 import { VisitedPeople } from '../footprints/VisitedPeople';
 import { MeVisitorsController } from './MeVisitorsController';
 
-/** Users without a membership see all visits only if there are at most this many. */
+/** Users without a membership see all visits if there are no more than this many. */
 const MAX_FREE_VISITS = 12;
 /** If there are more visits than `MAX_FREE_VISITS`, users without a membership see only this many. */
 const UNLOCKED_VISITS = 6;

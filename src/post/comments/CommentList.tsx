@@ -56,8 +56,8 @@ interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
 /** Scrolls the comments together with the post above them, and loads more comments near the end. */
 export const CommentScroller = observer(function CommentScroller(props: CommentScrollerProps) {
   const { more, loadMore, loaded, empty, items } = props.comments.list;
-  // If there are comments, the virtual list restores the scroll position after the screen's width has
-  // changed.
+  // When the screen's width changes, the virtual list of comments restores the scroll position. If there are
+  // no comments, `useScrollAnchor` does this.
   useScrollAnchor(props.ref, items.length > 0 ? () => {} : undefined);
   return (
     <RefreshListView

@@ -1,7 +1,7 @@
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import styles from './CommentListSkeleton.module.css';
 
-/** The widths of the gray placeholder boxes, in design units. */
+/** The widths of the gray placeholder boxes, in units of 1/375 of the screen width. */
 const TEXT_WIDTHS = [220, 168, 250, 196];
 
 export function CommentListSkeleton() {

@@ -171,8 +171,8 @@ function useScrollToTarget(row: RefObject<HTMLElement | null>, comments: PostCom
 }
 
 /**
- * Scrolls a hidden row to a third of the viewport's height. The browser's own `scrollIntoView` would also
- * scroll the page while it slides in.
+ * Scrolls a row into view, unless it is already visible. The browser's own `scrollIntoView` would also move
+ * the page while the page slides in.
  */
 function scrollIntoView(row: HTMLElement): void {
   const scroller = row.closest('[data-scroller]')!;

@@ -7,7 +7,7 @@ import { type Comment, createComment, createReply } from './Comment';
 
 interface ThreadReply {
   info: CommentInfo;
-  /** The logical time at which `info` was requested. */
+  /** When `info` was requested, as a timestamp from `nextTimestamp`. */
   requestedAt: number;
   /**
    * Replies that the user sent before the request. They may be missing from `info`, which contains only the
@@ -62,7 +62,10 @@ export class CommentThread {
     });
   }
 
-  /** Loads more pages until there are `count` replies, or until a page fails or adds none. */
+  /**
+   * Loads more pages until there are `count` replies. Stops early if a page adds no replies, for example
+   * because the request failed.
+   */
   async loadAtLeast(count: number): Promise<void> {
     let hasLoadedReplies = true;
     while (hasLoadedReplies && this.replies.length < count) {

@@ -8,7 +8,10 @@ import type { Comment } from './Comment';
 interface OwnReply {
   id: number;
   threadId: number;
-  /** The logical time when the reply was sent. Responses to earlier requests don't contain the reply. */
+  /**
+   * When the reply was sent, as a timestamp from `nextTimestamp`. Responses to earlier requests don't contain
+   * the reply.
+   */
   addedAt: number;
   /** Unix time in milliseconds. */
   writtenAt: number;
@@ -39,8 +42,8 @@ export class OwnReplies {
   }
 
   /**
-   * Updates relative times such as "5 min ago". A refresh may not include these replies, because the server
-   * sends only the first ones with each comment.
+   * Updates the relative times of the user's own replies, such as "5 min ago". A refresh may not include
+   * these replies, because the server sends only the first replies to each comment.
    */
   updateTimes(threadId: number): void {
     for (const { id, writtenAt } of this.in(threadId))

@@ -235,7 +235,7 @@ export class PostComments {
     if (!thread) return;
     void this.posts.loadDetail(this.postId, { silent: true });
     if (!(await this.list.refetchLoaded())) return;
-    // `topThreads` would keep showing the thread even if the server has deleted it. If the thread still
+    // Remove the thread from `topThreads`, because the server may have deleted it. If the thread still
     // exists, the refetched list contains it.
     runInAction(() => {
       this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);

@@ -11,7 +11,7 @@ export async function loadComment(
   commentId: number,
   signal: AbortSignal,
 ): Promise<void> {
-  // If a request has failed, this waits until a retry succeeds.
+  // Waits until all requests have finished. If one has failed, waits until a retry succeeds.
   const untilIdle = () => when(() => comments.isIdle);
   const isFound = () => comments.findThread(commentId) !== undefined;
   await untilIdle();
@@ -19,13 +19,16 @@ export async function loadComment(
   await comments.list.loadMore();
   await untilIdle();
   if (isFound()) return;
-  // A reply is newer than its comment, and newer comments have higher ids.
-  // Searching the other threads as well could load hundreds of pages.
+  // A reply is newer than its comment, and newer comments have higher ids, so search only the threads with
+  // lower ids. Searching all threads could load hundreds of pages.
   const olderThreads = comments.list.items.filter(({ id }) => id < commentId);
   await loadReply(olderThreads, commentId, signal);
 }
 
-/** Searches all threads at the same time. Resolves when one of them has found the reply, or when none has. */
+/**
+ * Searches all threads at the same time. Resolves when the reply is found, or when all threads have been
+ * searched.
+ */
 function loadReply(threads: readonly CommentThread[], replyId: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     let isFound = false;

@@ -16,8 +16,8 @@ import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
 
 /**
- * The page of a post. The post itself is in `PostStore`, so data that a list has loaded is visible
- * immediately.
+ * Controls the page of a post. The post itself is in `PostStore`. If a list has already loaded the post, the
+ * page can show it immediately.
  */
 export class PostDetailController implements PageController {
   readonly comments: PostComments;
@@ -86,7 +86,7 @@ export class PostDetailController implements PageController {
     });
     const { post, comments } = this;
     if (!hasResponse || !post || this.visibility !== 'ok') return;
-    // The server can be reached again, so this also retries the comments if they have failed to load.
+    // The server has just answered, so retry loading the comments if that failed before.
     if (comments.list.failed) void comments.list.refetchLoaded();
     await this.updateFootprint(post);
   }

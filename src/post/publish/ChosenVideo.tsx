@@ -49,7 +49,7 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
   );
 });
 
-// In design units: the screen is always 375 units wide.
+// In units of 1/375 of the screen width.
 const SHORT_SIDE = 112;
 const MAX_LONG_SIDE = 150;
 

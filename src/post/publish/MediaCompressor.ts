@@ -34,7 +34,8 @@ export class MediaCompressor {
       abortController.abort();
       this.tasks.delete(path);
     }
-    // Errors are ignored here. Publishing the post compresses the file again, and reports the error then.
+    // Ignore errors for now. If a file couldn't be compressed, publishing the post compresses it again and
+    // reports the error.
     for (const file of files) void this.compress(file).catch(() => {});
   }
 

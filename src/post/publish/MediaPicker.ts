@@ -11,7 +11,7 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 
-/** Together with the camera button, these photos fill five rows of four. */
+/** Together with the camera button, this many photos fill five rows of four. */
 const MAX_RECENT_ASSETS = 19;
 
 /** Adds photos or a video to a post, from the strip of recent ones, the album or the camera. */

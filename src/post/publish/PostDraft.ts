@@ -26,7 +26,8 @@ export class PostDraft {
   replyPerm = PostReplyPerm.UNLIMITED;
   freeDownload = true;
   hiddenInMap = false;
-  // `PostPublisher` sets these fields in the stored draft. The form only preserves them.
+  // `PostPublisher` sets these fields in the stored draft. Keep them here, so that saving the draft again
+  // doesn't remove them.
   private arrived?: StoredPostDraft['arrived'] = undefined;
   private sent?: StoredPostDraft = undefined;
 

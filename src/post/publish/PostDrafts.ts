@@ -25,13 +25,16 @@ export interface StoredPostDraft {
   clubId?: number;
   /** Maps the local path of each uploaded file to its path on the server. */
   arrived?: Record<string, string>;
-  /** The version that was sent last, if the server didn't answer. It may have been published. */
+  /**
+   * The last version of this draft that was sent to the server, if the server didn't answer. That version may
+   * have been published.
+   */
   sent?: StoredPostDraft;
 }
 
 /**
- * Returns the place that the author has chosen, or `hiddenLocation`. Ignores a position that was added
- * automatically, because it may be outdated when the post is published again.
+ * Returns the place that the author has chosen, including the choice to hide the location. Ignores a position
+ * that the app added automatically, because that position may be outdated when the post is published again.
  */
 export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLocation | undefined {
   const isChosen = place !== undefined && (place.address !== '' || isHiddenLocation(place));
@@ -91,7 +94,7 @@ export class PostDrafts {
     return assets.filter((asset) => asset !== undefined);
   }
 
-  /** Deletes those of the given files that no draft uses. Files in the gallery are kept. */
+  /** Deletes the given files, except for files that a draft still uses and files in the gallery. */
   async deleteUnusedFiles(paths: readonly LocalPath[]): Promise<void> {
     const used = new Set(this.all.flatMap(filesOf));
     await this.services.device.gallery.removeIfOutside(paths.filter((path) => !used.has(path)));
@@ -109,7 +112,10 @@ export class PostDrafts {
   }
 }
 
-/** The files that belong only to the draft. Its photos and the original of its video are in the gallery. */
+/**
+ * The files that belong only to the draft: a trimmed video and its cover. Photos and original videos are in
+ * the gallery.
+ */
 const filesOf = ({ video }: StoredPostDraft) => (video ? [video.videoUrl, video.coverUrl] : []);
 
 export const postDraftsOf = sessionScoped((services) => new PostDrafts(services));

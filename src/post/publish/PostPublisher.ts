@@ -20,7 +20,10 @@ import { PostUploadError, uploadPostFiles } from './uploadPostFiles';
 export interface PublishJob {
   post: StoredPostDraft;
   media: readonly GalleryAsset[];
-  /** Starts while the user is writing, so the files are usually already compressed. */
+  /**
+   * Starts compressing while the user is still writing, so the files are usually ready when the user submits
+   * the post.
+   */
   compressor: MediaCompressor;
 }
 
@@ -72,8 +75,8 @@ export class PostPublisher {
       progress.update('publish', 0);
       return await this.sendRequest(job);
     } catch (error) {
-      // Rethrows these errors, so that the submission continues after the next login or when the server can
-      // be reached.
+      // Rethrow the error after a logout or a connection failure. The submission then continues after the
+      // next login, or once the server can be reached.
       if (this.signal.aborted || error instanceof ConnectError) throw error;
       const reason = error instanceof PostUploadError ? error.reason : 'postKeptAsDraft';
       showPublishError((await this.drafts.save(job.post)) ? reason : 'phoneFull');
@@ -92,7 +95,7 @@ export class PostPublisher {
     const request = createPublishRequest(post, job.media);
     const reply = await FeedPost.publish(request);
     if (reply) return createPostInfo(reply.postId, request, this.services.currentUser.profile);
-    // Removes the sent version from the draft. The server has refused it, so it can't be online.
+    // The server has refused this version, so it can't have been published. Remove `sent` from the draft.
     await this.drafts.save(post);
     return undefined;
   }
@@ -106,8 +109,9 @@ export class PostPublisher {
   }
 
   /**
-   * Finds the post that an earlier attempt has published although the server's answer got lost. If the user
-   * has edited the draft since, shows that post in a dialog, and lets the draft be published as a new post.
+   * Finds the post that was published although the server's answer got lost. If the user has edited the draft
+   * since, shows that post in a dialog and resolves to undefined, so that the draft is published as a new
+   * post.
    */
   async findExisting(id: number, since: number): Promise<PostPublicInfo | undefined> {
     const post = this.drafts.find(id);
@@ -134,8 +138,8 @@ export class PostPublisher {
   }
 
   onAbandoned(id: number): void {
-    // If the draft is gone, the post was published. Only the submission wasn't removed, because the app was
-    // closed too early.
+    // If the draft no longer exists, the post was published, so don't show an error. The app was closed
+    // before it could remove the submission.
     if (this.drafts.find(id)) showPublishError('postKeptAsDraft');
   }
 }

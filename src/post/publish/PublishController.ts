@@ -123,7 +123,8 @@ export class PublishController implements PageController {
   private async leaveEmpty(): Promise<void> {
     const { drafts, draft, restored } = this;
     this.state = 'left';
-    // Clearing the text doesn't discard a restored draft. The draft is restored again on the next visit.
+    // Clearing the text doesn't discard a restored draft. Save the original version again, so that the page
+    // restores this version the next time it opens.
     if (restored) await drafts.save(restored);
     else await drafts.remove(draft.id);
     this.page.close();
@@ -154,11 +155,14 @@ export class PublishController implements PageController {
     this.page.close();
   }
 
-  /** Returns whether the post can be submitted. If a ban or a blocked word prevents it, shows the reason. */
+  /**
+   * Returns whether the post can be submitted. If the user is banned or the text contains a blocked word,
+   * shows the reason.
+   */
   private async checkPost(): Promise<boolean> {
     const { draft, media } = this;
     await media.pendingSelection;
-    // If the last tapped item was a video, its editor is open now.
+    // If the user has just tapped a video, the video editor is open now, so don't submit the post yet.
     if (this.state !== 'editing' || media.isEditorOpen || !draft.canSubmit) return false;
     if (await this.closeIfBanned()) return false;
     const word = findBlockedWord(draft.input.textWithoutMentions);
@@ -185,7 +189,7 @@ export class PublishController implements PageController {
   private async loadCheckInPlace(placeId?: number): Promise<void> {
     const place = placeId && (await cachedReply(() => ClubClub.getClubDetail(placeId)));
     runInAction(() => {
-      // The page may have been opened again from another place in the meantime.
+      // Ignore the place if the page has been reopened for another place in the meantime.
       if (this.draft.checkInPlaceId === placeId) this.checkInPlace = place || undefined;
     });
   }

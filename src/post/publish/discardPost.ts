@@ -7,8 +7,8 @@ import { findPublishedPost } from './findPublishedPost';
 import { postDraftsOf, type StoredPostDraft } from './PostDrafts';
 
 /**
- * Deletes a draft. If the server hasn't confirmed an earlier attempt to publish it, checks whether the post
- * is online.
+ * Deletes a draft. If the server didn't answer an earlier attempt to publish it, checks in the background
+ * whether the post was published anyway.
  */
 export function discardPost(services: Services, draft: StoredPostDraft): Promise<void> {
   if (draft.sent) void submissionsOf(services).submit(discardedPostSubmission, draft.sent);
@@ -16,14 +16,14 @@ export function discardPost(services: Services, draft: StoredPostDraft): Promise
 }
 
 /**
- * Checks whether a discarded draft was published after all. As a submission, the check continues after a
- * restart of the app.
+ * Checks whether a discarded draft was published after all. The check is a submission, so that it continues
+ * after a restart of the app.
  */
 export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
   name: 'discarded_post',
   send: reportIfPublished,
   findExisting: reportIfPublished,
-  // The user has discarded the draft, so a failed check isn't worth a message.
+  // Don't show the general error message if the check fails, because the user has discarded the draft anyway.
   onUnconfirmed() {},
 };
 

@@ -81,7 +81,8 @@ interface PageOptions {
 /** Opens a new publish page, and waits until it has restored the stored draft. */
 async function openPage(services: Services, { placeId, leaveChoice }: PageOptions = {}) {
   const draftRestored = createDeferred();
-  // The page lists the phone's photos as soon as the draft is restored.
+  // The page reads the gallery only after it has restored the draft, so this call shows that the draft is
+  // restored.
   vi.spyOn(services.device.gallery, 'list').mockImplementationOnce(async () => {
     draftRestored.resolve();
     return [];

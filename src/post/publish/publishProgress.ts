@@ -20,8 +20,7 @@ export class PostProgress {
   value = 0;
 
   /**
-   * If all files are already compressed, the post starts with the upload. Its progress is 0 at the beginning
-   * of `firstStep`.
+   * `firstStep` is `upload` if all files are already compressed. The progress is 0 at the start of that step.
    */
   constructor(private readonly firstStep: Step) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -33,12 +33,13 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // The user has agreed to discard the text, unless the page closes because the session has expired.
+      // Discard the text when the page closes, because the user has confirmed this. If the session has
+      // expired, the user wasn't asked, so keep the text.
       () => {
         if (services.currentUser.token) draft.input.reset();
       },
       ...draft.ready(),
-      // Restores text that an older version of the app has stored in another format.
+      // Restores text that an older version of the app stored in a different format.
       autosaveText(services, key, () => '', this.write),
     ];
   }

@@ -78,7 +78,9 @@ function stageTransform(sheet: HTMLElement, stage: HTMLElement, openShare: numbe
   return `translateY(${openShare * openOffset}px) scale(${scale})`;
 }
 
-/** Measures the phone's status bar by the padding of the page's header, which has the same height. */
+/**
+ * Returns the height of the phone's status bar. The header of the page has a top padding of the same height.
+ */
 function statusBarHeight(sheet: HTMLElement): number {
   const header = sheet.parentElement!.querySelector('header')!;
   return Number.parseFloat(getComputedStyle(header).paddingTop);

@@ -96,7 +96,7 @@ export const CenteredLoadingLogo = () => (
   </span>
 );
 
-// In design units: the screen is always 375 units wide.
+// In units of 1/375 of the screen width.
 const SCREEN_WIDTH = 375;
 const MIN_HEIGHT = 190;
 const MAX_HEIGHT = 738;

@@ -76,8 +76,8 @@ export class CommentDraft {
   }
 
   /**
-   * Returns the path of the image on the server. The image is uploaded only once: if the comment is sent
-   * again, the app recognizes the first attempt by this path.
+   * Returns the path of the image on the server. Uploads the image only once, because `findPublishedComment`
+   * uses the path to check whether an earlier attempt was published.
    */
   async uploadImage(): Promise<string | undefined> {
     const { image, uploadedPath } = this;
@@ -105,7 +105,7 @@ export class CommentDraft {
     return commentId;
   }
 
-  /** Keeps `replyTo`, so that the user's next comment answers the same comment. */
+  /** Clears the draft except for `replyTo`, so that the user's next comment replies to the same comment. */
   private clear(): void {
     this.input.reset();
     this.image = undefined;

@@ -20,7 +20,7 @@ export interface StoredCommentDraft {
   uploaded?: string;
 }
 
-/** A copy of the draft from which a comment was sent. If sending fails, the draft is restored from it. */
+/** A copy of a comment's draft, to restore the draft if the comment can't be sent. */
 export interface SentDraft {
   /** The key under which the draft was stored. */
   key: KeyOf<'string'>;
@@ -47,7 +47,10 @@ export class CommentDraftStorage {
     void (text ? this.store.setString(this.key, text) : this.store.remove(this.key));
   }
 
-  /** Calls the listener if there is a stored draft, and whenever `commentSubmission` changes it. */
+  /**
+   * Calls the listener if there is a stored draft, and whenever the stored draft is changed in the
+   * background.
+   */
   subscribe(listener: () => void): Disposer {
     const onStored = (text: string) => {
       if (text === this.knownText) return;

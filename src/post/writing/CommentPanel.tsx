@@ -13,7 +13,7 @@ import { useTallAttribute } from './useTallAttribute';
 
 /** The panel shows the number of remaining characters when only this many are left. */
 const COUNTDOWN_START = 20;
-/** The height of the panel with a single line of text, in design units. */
+/** The height of the panel with a single line of text, in units of 1/375 of the screen width. */
 const ROW_HEIGHT = 33;
 
 /** The panel for writing a comment. It is at the bottom of the page, right above the keyboard. */

@@ -6,8 +6,8 @@ import type { CommentDraft } from './CommentDraft';
 type DraftState = Pick<CommentDraft, 'replyTo' | 'image'> & { text: string };
 
 /**
- * Decides which comment the draft replies to. Usually, that is the last tapped comment, but users often tap a
- * comment by mistake.
+ * Decides which comment the draft replies to. Usually, this is the comment that the user tapped last. If the
+ * user writes nothing after a tap, the tap was probably a mistake and can be undone.
  */
 export class ReplyTargetChoice {
   /**
@@ -16,7 +16,7 @@ export class ReplyTargetChoice {
    */
   private staysWhenEmpty = false;
   /**
-   * The draft before the latest tap on a comment, to undo the tap. Undefined after the user has sent the
+   * The draft before the latest tap on a comment, used to undo the tap. Undefined after the user has sent the
    * comment.
    */
   private draftBeforeTap?: DraftState = undefined;

@@ -5,7 +5,7 @@ import { requireReply } from '@/app/sync/requireReply';
 import { type Comment, createComment, createReply } from '../comments/Comment';
 import type { CommentInput } from './commentSubmission';
 
-/** Finds the comment that an earlier attempt has published, if the server's answer got lost. */
+/** Finds a comment that was published although the server's answer got lost. */
 export async function findPublishedComment(
   { postId, replyId, content, image = '' }: CommentInput,
   authorId: number,

@@ -1,7 +1,10 @@
 import { useLayoutEffect, useRef } from 'react';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
-/** Sets `data-tall` on a box while its only child is taller than one row. `rowHeight` is in design units. */
+/**
+ * Sets `data-tall` on a box while its only child is taller than one row. `rowHeight` is in units of 1/375 of
+ * the screen width.
+ */
 export function useTallAttribute(rowHeight: number) {
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
