@@ -29,7 +29,7 @@ export async function openPhone({ profile, cameraVideo, ...options }: PhoneOptio
   const context = profile
     ? await chromium.launchPersistentContext(profile, { ...launchOptions(cameraVideo), ...phone })
     : await (await openBrowser(cameraVideo)).newContext(phone);
-  // tsx adds calls of `__name` to all functions, so functions that run in the page need this definition.
+  // tsx inserts calls to `__name` into all functions, so functions that run in the page need this definition.
   await context.addInitScript('globalThis.__name = (named) => named');
   return context.newPage();
 }

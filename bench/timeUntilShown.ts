@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Measures the time in milliseconds from the user's input to the frame in which an element
- * with text matches the selector. If that is the first frame after the input, uses the
- * browser's own event timing, which isn't affected by later work but is rounded to 8 ms.
+ * Measures the time in milliseconds from the user's input until the browser shows an element that matches the
+ * selector and contains text. If the element is already in the first frame after the input, the result comes
+ * from the browser's event timing, which is more accurate but rounded to 8 ms.
  */
 export async function timeUntilShown(
   page: Page,

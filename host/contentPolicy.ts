@@ -67,7 +67,10 @@ export function serveWebFrame(response: ServerResponse): void {
     .end(`<!doctype html><script>(${writeReceivedPage})()</script>`);
 }
 
-/** The script of the empty page. It replaces the page with the HTML that the app sends. */
+/**
+ * The script of the page that `serveWebFrame` returns. It replaces the page's content with the HTML that the
+ * app sends.
+ */
 const writeReceivedPage = `() => {
   addEventListener('message', ({ source, data }) => {
     if (source !== parent) return;

@@ -77,7 +77,10 @@ function contentTypeOf(media: Media, path: string): string {
   return media.objects.get(path)?.contentType ?? 'application/octet-stream';
 }
 
-/** The first and the last byte that a Range header requests. Without a header, the whole file. */
+/**
+ * Returns the first and last byte that a Range header requests, or those of the whole file if there is no
+ * header.
+ */
 function readRange(header: string | undefined, size: number): { start: number; end: number } {
   if (!header) return { start: 0, end: size - 1 };
   const [, from = '', to = ''] = header.match(/^bytes=(\d*)-(\d*)$/) ?? [];

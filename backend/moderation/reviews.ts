@@ -98,7 +98,7 @@ export class Reviews {
   }
 
   /**
-   * Removes a rejected picture from its owner's profile. Otherwise, the picture would look as if it was still
+   * Removes a rejected picture from its owner's profile. Otherwise, the picture would still appear to be
    * under review, and the user couldn't save other changes.
    */
   private removeFromProfile({ id, profile, approvedAvatar = '' }: User, path: string): void {
@@ -197,8 +197,8 @@ export class Reviews {
   }
 
   /**
-   * Approves the pictures of an approved post or place. The pictures of a rejected one keep their state,
-   * because the user may also use them elsewhere.
+   * Approves the pictures of an approved post or place. The pictures of a rejected post or place keep their
+   * state, because the user may also use them elsewhere.
    */
   private approvePictures(paths: (string | undefined)[]): void {
     for (const path of paths) if (path) this.decide('picture', path, true);

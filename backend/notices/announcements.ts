@@ -15,7 +15,7 @@ const NEARBY_KM = 3;
 
 /**
  * Notifies users nearby of a new user. The notification shows the avatar, so call this only after the avatar
- * was approved.
+ * has been approved.
  */
 export function announceUser(backend: WithNotices, user: User): void {
   const place = visiblePosition(backend, user);

@@ -19,7 +19,7 @@ const AVATAR_WIDTH = 480;
 export function userCard(backend: Stores, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
   const { profile, settings } = user;
-  // A blocked user can see the profile, but neither the distance nor when its owner is online.
+  // A blocked user can see the profile, but not how far away its owner is or when they are online.
   const isBlocked = relations.blocks.has(user.id, caller.userId);
   const hiddenLocation = isSettingOn(backend, user, 'hiddenLocation') || isBlocked;
   const hiddenOnline = isSettingOn(backend, user, 'hiddenOnline') || isBlocked;

@@ -28,7 +28,7 @@ export const incognitoAvatarUrl = (alias: string) => `${webOrigins.approved}/${a
 
 /**
  * Stores each visitor's latest visit to a profile. An incognito visit doesn't replace an earlier normal
- * visit: the profile's owner would see a name disappear, and know who the incognito visitor is.
+ * visit. Otherwise, the profile's owner would see a name disappear, and know who the incognito visitor is.
  */
 export class Visits {
   private readonly visits: Collection<Visit>;

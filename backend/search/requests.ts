@@ -2,7 +2,10 @@ import type { HandlerContext } from '@connectrpc/connect';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { isPosition } from '../places/regions';
 
-/** The caller, with the position where the search starts. */
+/**
+ * Returns the caller with the position from the search request, or with their own if the request contains
+ * none.
+ */
 export function callerFrom(context: HandlerContext, { lat, lng }: { lat: number; lng: number }): Caller {
   const caller = callerOf(context);
   return isPosition({ lat, lng }) ? { ...caller, position: { lat, lng } } : caller;

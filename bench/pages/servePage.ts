@@ -8,7 +8,7 @@ import { createHost } from '../../host/createHost';
 import { readSettings } from '../../host/settings';
 import { buildPage } from '../../scripts/buildPage';
 
-/** Builds one of the pages in this folder and serves it with its own host. */
+/** Builds one of the pages in this folder, and serves it on a free port. */
 export async function servePage(
   page: string,
   environment: NodeJS.ProcessEnv = {},

@@ -12,7 +12,7 @@ export function simulateTranslation(): void {
       if (text.parentElement?.closest('font, style, script, [translate=no]')) continue;
       const translated = document.createElement('font');
       translated.textContent = text.data.toUpperCase();
-      // Some browsers insert the translation and then remove the text, others replace the text in one step.
+      // Some browsers insert the translation and then remove the text. Others replace the text in one step.
       if (text.length % 2 === 0) {
         text.before(translated);
         text.remove();

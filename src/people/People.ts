@@ -22,8 +22,8 @@ type Key = number | string;
 const toChanges = (value: PersonEntity) => value;
 
 /**
- * The mutations that change a person, in the order in which they are applied. `block` comes last, so that it
- * overrides a pending `follow`.
+ * The user's changes that views show before the server confirms them, in the order in which they are applied.
+ * `block` comes last, so that it overrides a pending `follow`.
  */
 const optimisticUpdates = {
   follow: toChanges,

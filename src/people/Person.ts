@@ -90,8 +90,8 @@ export type PersonReply = PersonFields & {
 };
 
 /**
- * What the app stores about a person. Unlike `Person`, it contains the real `vipLevel` of members who hide
- * it.
+ * The data that the app stores about a person. Unlike `Person`, it contains the real `vipLevel` of members
+ * who hide their level.
  */
 export type PersonEntity = PersonFields & Pick<PersonReply, 'showVip'>;
 

@@ -101,7 +101,7 @@ export class InitProfileController implements PageController {
     if (isComplete === false) showToast(t('errorOccurred'));
     if (!isComplete) return;
     this.reportEvent('init_complete');
-    // Makes the next start of the app skip the sign-up pages.
+    // Makes the app skip the sign-up pages when it starts the next time.
     await this.services.store.setInt('user_status', UserStatus.NormalUser);
     await enterMainScreen(this.services);
     void submitLateFace(this.services, this.avatar?.faceCheck);

@@ -55,7 +55,7 @@ const patterns: Record<Language, (string | string[])[][]> = {
   en: [[moodWords, figureWords]],
 };
 
-/** Suggests a nickname with a random suffix, which is cut off if the nickname would be too long. */
+/** Suggests a nickname with a random suffix. The suffix is shortened if the nickname would be too long. */
 export function generateRandomNickname(): string {
   for (;;) {
     const pattern = pick(patterns[texts.language]);
