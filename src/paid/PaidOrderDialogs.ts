@@ -54,8 +54,8 @@ export class PaidOrderDialogs {
 
   /**
    * Reloads what the user has bought (Sparks, pins or the membership), and returns a message about it, such
-   * as the new balance. Resolves to undefined if the server hasn't delivered the product yet or doesn't
-   * answer.
+   * as the new balance. Resolves to undefined if the server doesn't answer, or if the user still has no pins
+   * or membership.
    */
   private async fetchDelivery(product: string): Promise<string | undefined> {
     const { currentUser } = this.services;
