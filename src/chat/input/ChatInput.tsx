@@ -70,7 +70,6 @@ const EmojiPanel = observer(function EmojiPanel({ target }: { target: ChatInputT
   );
 });
 
-/** CSS properties for the height of the panels. */
 function keyboardHeights({ lastHeight, currentHeight }: PhoneKeyboard): CSSProperties {
   return {
     '--keyboard': lastHeight && `${lastHeight}px`,

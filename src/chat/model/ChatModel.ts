@@ -34,7 +34,6 @@ import { ReadReceipts } from './ReadReceipts';
 import { SafetyTip } from './SafetyTip';
 import { TakeOver } from './TakeOver';
 
-/** The page that shows a chat. */
 export interface ChatPage {
   /** The message to scroll to. Without it, the chat opens at the newest message. */
   clientMsgNo?: string;

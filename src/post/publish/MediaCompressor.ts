@@ -17,7 +17,6 @@ interface Task {
   abortController: AbortController;
 }
 
-/** The size limit for videos in posts and chats. */
 const MAX_VIDEO_MEGABYTES = 8;
 
 /** Compresses the files of a post while the user is still writing. */

@@ -65,7 +65,6 @@ export class CommentPanelController {
     return isSelf ? t('me') : (recipient?.nickname ?? '');
   }
 
-  /** Only members can add images. */
   get canAddImage(): boolean {
     return this.services.currentUser.isVip;
   }
