@@ -5,8 +5,8 @@ import { apiEnvironment } from './environment';
 export const DEADLINE_MS = 10_000;
 
 /**
- * Returns the headers and the timeout of one attempt. Call it
- * for each retry, because the session's token may have changed.
+ * Returns the headers and the timeout of one attempt. Call this function before each retry, because the
+ * session's token may have changed.
  */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
   const { session, ui, isUsedOnOtherDevice } = apiEnvironment();

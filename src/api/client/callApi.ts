@@ -24,8 +24,8 @@ export interface ApiCallOptions<Reply> {
    */
   throttle?: true;
   /**
-   * Caches the reply under this key, so that a page can show it immediately when it opens. The reply is
-   * removed if the server reports that the item doesn't exist or that this user may not see it.
+   * Caches the reply under this key, so that a page can show it immediately when it opens. The cached reply
+   * is removed if the server reports that the item doesn't exist or that this user may not see it.
    */
   cache?: string;
   /** Returns whether to cache a reply. By default, all replies are cached. */
@@ -109,7 +109,7 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
 ): Promise<MessageShape<Output> | undefined> {
   const { session } = apiEnvironment();
   const { token } = session;
-  // False if the user has logged out in the meantime. Another user may be logged in by then.
+  // False if the user has logged out, or another user has logged in, since the call started.
   const isSameSession = () => session.token === token;
   recordCall();
   let reply: MessageShape<Output>;

@@ -14,7 +14,8 @@ export function deviceFields() {
 }
 
 /**
- * The last known position, or 0/0 if there is none. The misspelled key is stored on phones and can't change.
+ * The last known position, or 0/0 if there is none. The misspelled key can't be corrected, because phones
+ * have already stored values under it.
  */
 export function storedPosition() {
   const { store } = apiEnvironment();

@@ -16,7 +16,7 @@ export const ImriskText = {
     ),
 };
 
-/** Returns the path of a URL. A string that is already a path stays unchanged. */
+/** Returns the object key that a URL contains. A string that is already an object key stays unchanged. */
 function objectKeyOf(imageUrl: string): string {
   return new URL(imageUrl, 'https://any.host').pathname.slice(1);
 }

@@ -1,6 +1,7 @@
 /**
- * Shows the errors of API calls to the user. Pages retry by themselves, so the same error can occur again and
- * again. The user sees it only once, until they tap something or the server can be reached again.
+ * Shows the errors of API calls to the user. Pages retry automatically, so the same error can occur many
+ * times. Therefore it is shown again only after the user has tapped something, or after the server was
+ * reachable in the meantime.
  */
 import { Code, type ConnectError } from '@connectrpc/connect';
 import { apiEnvironment } from './environment';
@@ -45,7 +46,7 @@ export function reportRpcError(error: ConnectError, { isAwaited = false } = {}):
   if (session.loggingOut) return;
   const text = textOf(error);
   if (isBan(error) && hasOpenSession()) {
-    // The login page shows the reason.
+    // Don't show a toast, because the login page shows the reason.
     logOut(text);
     return;
   }
@@ -91,7 +92,6 @@ function hasOpenSession(): boolean {
   return token !== '' && token !== endedToken;
 }
 
-/** Ends the session and shows the message on the login page. */
 function logOut(message: string): void {
   const { session } = apiEnvironment();
   endedToken = session.token;

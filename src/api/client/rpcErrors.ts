@@ -1,6 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 
-/** Whether the server can't be reached. */
 export const isUnreachable = (error: ConnectError) => error.code === Code.Unavailable || isProxyError(error);
 
 /** Whether a proxy has answered instead of the server. */

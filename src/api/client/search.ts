@@ -70,7 +70,8 @@ export const isDefaultAvatar = (user: { avatar: string }): boolean =>
   isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
 /**
- * The bounds of a map in degrees. When the map is zoomed out, they can lie beyond the poles or the date line.
+ * The bounds of a map in degrees. When the map is zoomed out, its bounds can lie beyond the poles or the date
+ * line.
  */
 export interface MapRegion {
   latMin: number;

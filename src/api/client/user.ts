@@ -14,14 +14,14 @@ const connect = schema.UserConnect.method;
 const album = schema.AlbumPermission.method;
 const setting = schema.UserSetting.method;
 
-/** Mainland China, the only country that the app supports for phone numbers. */
+/** The calling code of mainland China. The app doesn't support phone numbers from other countries. */
 const areaCode = '86';
 
 export const User = {
   /**
-   * Ends a session on the server, perhaps long after the user has logged out on this phone. The request
-   * contains only the token, because all other headers belong to the current user.
-   * Rejects with a ConnectError if no reply arrives.
+   * Ends a session on the server, which can be long after the user has logged out on this phone. The request
+   * contains only the session's token, because all other headers belong to the current user. Rejects with a
+   * ConnectError if no reply arrives.
    */
   async logout(token: string): Promise<void> {
     const headers = { Authorization: `Bearer ${token}` };

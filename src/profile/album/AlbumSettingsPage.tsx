@@ -36,7 +36,8 @@ const switches: SwitchRowData[] = [
 /** The settings of the user's own private album: its photos, and who may see them. */
 export default observer(function AlbumSettingsPage() {
   const { allowedPeople, revoke } = usePageController((services) => new AlbumSettingsController(services));
-  // While `RefreshListView` has an empty list, it shows a skeleton or a placeholder instead of its children.
+  // While its list is empty, `RefreshListView` shows a skeleton or a placeholder instead of its children. So
+  // pass the list only if it contains people.
   const hasPeople = allowedPeople.loaded && !allowedPeople.empty;
   return (
     <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">

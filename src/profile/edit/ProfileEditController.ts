@@ -34,7 +34,10 @@ export class ProfileEditController {
   hasFailed = false;
   /** Files that exist only for this page. They are deleted when the page closes. */
   private readonly pickedPictures = new Set<LocalPath>();
-  /** Checks whether the new avatar shows a face. Starts early, because it takes a while. */
+  /**
+   * Checks whether the new avatar shows a face. Starts as soon as the user has picked the avatar, because the
+   * check takes a while.
+   */
   private faceCheck?: FaceCheck = undefined;
   private readonly album: OwnAlbum;
   private readonly mutationQueue: MutationQueue;

@@ -201,7 +201,7 @@ const AlbumRow = observer(function AlbumRow({ editor }: EditorProps) {
 
 function albumState(isSaving: boolean, isPublic: boolean | undefined): string {
   if (isSaving) return t('saving');
-  // Until the setting is known, a public album must not be shown as private.
+  // Until the setting is known, show nothing. Otherwise, a public album could be shown as private.
   if (isPublic === undefined) return '';
   return t(isPublic ? 'albumIsPublic' : 'albumIsPrivate');
 }

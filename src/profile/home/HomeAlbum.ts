@@ -21,7 +21,7 @@ import type { UserProfile } from './UserProfile';
  * visitors see blurred photos and can request access.
  */
 export class HomeAlbum {
-  /** What covers the user's page now. */
+  /** Whether another page or a photo covers the user's page now. Undefined if nothing covers the page. */
   private coveredBy?: 'page' | 'photo' = undefined;
 
   constructor(

@@ -45,7 +45,9 @@ export interface AttemptListener {
   onLost(attempt: ConnectionAttempt, reason: string): void;
 }
 
-/** One connection to the server, including its handshake and encryption. It can't be reopened. */
+/**
+ * One connection to the server, including its handshake and encryption. Each reconnect needs a new instance.
+ */
 export class ConnectionAttempt {
   readonly uid: string;
   /** The id of the server node, or '0' before the handshake. */
@@ -92,7 +94,10 @@ export class ConnectionAttempt {
     return this.cipher !== undefined && this.isCurrent();
   }
 
-  /** Returns the result of the work, or throws if the connection is no longer current by then. */
+  /**
+   * Returns the result of `work`. Throws if the connection was closed, or if the account has changed, in the
+   * meantime.
+   */
   async whileCurrent<T>(work: Promise<T>): Promise<T> {
     const result = await work;
     if (!this.isCurrent()) throw new Error('Superseded connection');

@@ -11,7 +11,7 @@ export interface ConnectionHooks {
   onRecv(packets: readonly RecvPacket[]): Promise<void>;
   /**
    * The server accepted or refused a message. For messages that aren't stored, `packet.clientSeq` is a
-   * temporary number.
+   * temporary number instead of the row id.
    */
   onSendack(packet: SendackPacket, message: MessageRecord): Promise<void>;
   /**

@@ -288,6 +288,7 @@ export class ConnectionManager implements AttemptListener {
 
   /**
    * When the app returns to the foreground, keeps the connection if the phone is still on the same network.
+   * Otherwise, reconnects.
    */
   private async checkNetworkAfterReturn(): Promise<void> {
     const check = this.network.query();

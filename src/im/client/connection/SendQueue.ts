@@ -27,7 +27,7 @@ const MAX_TICK_MS = 5_000;
 
 const MAX_SEQ = 0xffff_ffff;
 /**
- * Messages that aren't stored have no row id. They get a client sequence number between this one and
+ * Messages that aren't stored have no row id. They get a client sequence number between this number and
  * `MAX_SEQ`, because row ids never get that high.
  */
 const MIN_TEMPORARY_SEQ = 0x8000_0000;

@@ -8,8 +8,8 @@ type ArrivalKind =
   /** New messages that the user should be notified about. */
   | 'live'
   /**
-   * New messages that arrive before the first sync on this phone. The app doesn't know yet which chats are
-   * muted.
+   * New messages that arrive before the first sync on this phone. The user is notified only after the sync,
+   * because the app doesn't know yet which chats are muted.
    */
   | 'early'
   /** Many messages that were sent while the phone was offline. */
@@ -64,7 +64,6 @@ export class ImEvents {
     }
   }
 
-  /** Call this when the server has accepted a message from the user. */
   notifyAccepted(message: MessageRecord): void {
     if (message.isDeleted) {
       this.sentAfterDelete.notify(message);

@@ -151,7 +151,10 @@ export class ConversationDao {
     return Math.min(this.countFromOthers(stored, 'message_seq', lastMsgSeq), stored.unreadCount);
   }
 
-  /** Counts messages from other people after this sequence number, except deleted and recalled ones. */
+  /**
+   * Counts the messages from other people whose `column` is higher than `after`, except deleted and recalled
+   * messages.
+   */
   private countFromOthers(
     { channelId, channelType }: ChannelKey,
     column: 'order_seq' | 'message_seq',

@@ -50,7 +50,8 @@ function sharedSecret(privateKey: Uint8Array, peerKey: Uint8Array): Uint8Array {
   try {
     return x25519.getSharedSecret(privateKey, peerKey);
   } catch {
-    // The server's key has the right length, so the shared secret must be all zeros, which X25519 rejects.
+    // The length of the server's key was already checked. So the only possible error is a shared secret of
+    // zeros, which X25519 rejects.
     throw new FormatError('Invalid SVProto shared secret');
   }
 }

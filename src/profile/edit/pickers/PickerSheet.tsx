@@ -11,7 +11,7 @@ interface PickerSheetProps {
   children: ReactNode;
 }
 
-/** The frame of sheets that edit one field of the profile. */
+/** The layout of all sheets that edit one field of the profile. */
 export const PickerSheet = observer(function PickerSheet({ title, onDone, children }: PickerSheetProps) {
   return (
     <div className={styles.sheet} data-low data-testid="picker">

@@ -12,10 +12,10 @@ import styles from './pickMbti.module.css';
 
 type Side = readonly [letter: string, name: TextKey];
 
-/** The type that is selected if the user hasn't chosen one yet. */
+/** The personality type that is selected if the user hasn't chosen one yet. */
 const DEFAULT_TYPE = 'ESTJ';
 
-/** A type has one letter of each pair, in this order. */
+/** A personality type consists of one letter from each pair, in this order. */
 const axes: readonly (readonly [Side, Side])[] = [
   [
     ['E', 'mbtiExtraversion'],
