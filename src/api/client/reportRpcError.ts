@@ -82,8 +82,8 @@ function textOf(error: ConnectError): string {
 }
 
 /**
- * The token of the last session that was ended. All pending calls of that session fail, but the user must be
- * logged out only once.
+ * The token of the last session that the app has ended. All pending calls of that session fail, but the user
+ * must be logged out only once.
  */
 let endedToken = '';
 

@@ -51,9 +51,9 @@ export class ImClient {
   }
 
   /**
-   * Opens the account's database. `unsentChats` are the messages and drafts that were saved before the last
-   * logout, and are restored. Call this before `connection.connect`. Returns false if the account has changed
-   * in the meantime.
+   * Opens the account's database, and restores `unsentChats`: the messages and drafts that were saved before
+   * the last logout. Call this before `connection.connect`. Returns false if the account has changed in the
+   * meantime.
    */
   async setup(options: ImOptions, unsentChats?: UnsentChats): Promise<boolean> {
     if (options.uid !== this.options.uid) this.options = options;

@@ -22,8 +22,8 @@ export interface AlbumPhoto {
 }
 
 /**
- * An `albumPhoto` mutation is a pending change by the user: it has this value if the photo was removed, and
- * the photo's path on the server if the photo was added.
+ * The value of a pending change (an `albumPhoto` mutation) that removes a photo. If the change adds a photo,
+ * the value is the photo's path on the server.
  */
 const REMOVED = '';
 

@@ -112,7 +112,10 @@ export class UserProfile {
     return reply !== undefined;
   }
 
-  /** Shows the cached profile until the server answers, unless the other user had blocked this user. */
+  /**
+   * Shows the cached profile until the server answers. Does nothing if the profile's owner had blocked this
+   * user.
+   */
   async restore(): Promise<void> {
     const { userId } = this;
     const cached = await cachedReply(() => User.getHomepage(userId));

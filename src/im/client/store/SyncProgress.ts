@@ -26,9 +26,9 @@ export class SyncProgress {
 
   /**
    * Returns the key that tells the server which messages the phone has. The key lists the sequence number of
-   * each chat's last synced message. Chats that haven't been synced yet have the number 0: if they were
-   * missing, the server wouldn't report that another device has cleared them. Before the first sync, the key
-   * is empty, so that the server sends everything.
+   * each chat's last synced message. Chats that haven't been synced yet have the number 0, because the server
+   * tells the phone about cleared chats only if the key contains them. Before the first sync, the key is
+   * empty, so that the server sends everything.
    */
   syncKey(): string {
     if (!this.isFirstSyncDone()) return '';
