@@ -14,7 +14,7 @@ export async function restoreCpu(session: CDPSession): Promise<void> {
   await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
 }
 
-/** Collects the garbage of earlier work, so that the browser doesn't do it during the next measurement. */
+/** Forces a garbage collection, so that none runs during the next measurement. */
 export async function collectGarbage(page: Page): Promise<void> {
   const session = await page.context().newCDPSession(page);
   await session.send('HeapProfiler.collectGarbage');

@@ -3,7 +3,7 @@ import { type Language, languageOf } from '../formatting';
 import { isPosition } from '../places/regions';
 import { sessionExpired } from './errors';
 
-/** The user who makes a call, and the data that their device sends with each call. */
+/** The user who sends a request, and the data that their device sends with each request. */
 export interface Caller {
   userId: number;
   token: string;

@@ -138,7 +138,6 @@ export class Chats {
     return this.draft(from, { ...outgoing, flags }, cleanContent);
   }
 
-  /** Returns undefined if the content has no type, or the sender isn't a member of the group. */
   private draft(from: string, outgoing: OutgoingMessage, content: JsonMap): Draft | undefined {
     const group = this.groups.get(outgoing.to);
     const isOutsider = group && !group.members.includes(from);

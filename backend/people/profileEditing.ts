@@ -26,7 +26,6 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
     return users.getExisting(userId);
   };
 
-  /** Throws an error if the birthday isn't valid, or the user isn't an adult. */
   const checkBirthday = (birthday: string): string => {
     const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
     if (age < MIN_AGE || age > MAX_AGE)

@@ -47,7 +47,10 @@ export const visiblePins = (stores: Stores, user: User): Pin[] =>
     ? []
     : stores.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
 
-/** The distance from `here` to a user or their nearest pin. `pin` is the pin's number, or 0 for the user. */
+/**
+ * The distance from `here` to a user or to one of their pins, whichever is nearest. `pin` is the pin's
+ * number, or 0 for the user.
+ */
 export function nearestVisible(
   backend: Stores,
   user: User,

@@ -16,7 +16,7 @@ import { pages } from './pages';
 
 type Site = (request: HttpRequest) => Promise<void> | void;
 
-/** The sites that this server provides, by the first part of their domain name. */
+/** The sites that this server provides, by subdomain. */
 const sites: Record<string, Site> = {
   [`${uploadBucket}.oss`]: (request) => upload(request, uploadBucket),
   [`${chatBucket}.oss`]: (request) => upload(request, chatBucket),

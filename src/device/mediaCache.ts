@@ -18,8 +18,9 @@ interface PendingFile {
 }
 
 /**
- * Caches downloaded pictures, voice messages and videos on the phone, for at most 7 days and up to a total
- * size. Each file has a key, because its signed URL changes every hour.
+ * Caches downloaded pictures, voice messages and videos on the phone, for at most 7 days. When the cache
+ * exceeds its size limit, the oldest files are deleted. Each file has a key, because its signed URL changes
+ * every hour.
  */
 export class MediaCache {
   private readonly pending = new Map<string, PendingFile>();

@@ -133,8 +133,8 @@ export class Navigator {
   }
 
   /**
-   * Replaces all open layers with one page: at start-up, after a login and after a logout. The results of
-   * closed layers are undefined. If two calls overlap, only the later one takes effect.
+   * Replaces all open layers with one page: at start-up, after a login and after a logout. Callers that wait
+   * for the result of a closed layer get `undefined`. If two calls overlap, only the later one takes effect.
    */
   async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
     const page = this.pages.get(name);

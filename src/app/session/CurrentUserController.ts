@@ -189,8 +189,8 @@ export class CurrentUserController implements ApiSession {
     const reason = logoutReason(finalOptions);
     this.loggingOut = true;
     // If the app is closed during a requested logout, it completes the logout at its next start. If the
-    // server has ended the session, the app tries the old token again instead, so that the user still sees
-    // why they were logged out.
+    // server has ended the session, the next start uses the old token once more instead. The server refuses
+    // it again, and the user still sees why they were logged out.
     if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
     if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
     await this.attempt(() => this.session.end(this.reportError));

@@ -37,7 +37,10 @@ const KEEP_DISTANCE = 1;
 
 // Heights are in units of 1/375 of the screen width, so that they stay valid when a foldable phone is opened.
 
-/** Increase `minHeight` in large steps, because each change moves all rendered messages within the list. */
+/**
+ * `minHeight` grows in large steps, because each change of the list's height also moves the messages on the
+ * screen.
+ */
 const MIN_HEIGHT_STEP = 30_000;
 /** The assumed height of messages that haven't been rendered yet. */
 const ESTIMATED_MESSAGE_HEIGHT = 50;

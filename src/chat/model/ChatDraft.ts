@@ -135,7 +135,10 @@ export class ChatDraft {
     return { text: this.input.text, quoted: this.quoted };
   }
 
-  /** The current draft. It includes text that is still waiting to be restored or sent. */
+  /**
+   * The current draft. It includes an earlier draft that the input doesn't show yet, and text that isn't sent
+   * yet.
+   */
   private get current(): StoredDraft {
     const { restoring, queue, inputContent } = this;
     const isClosed = this.context.signal.aborted;

@@ -163,13 +163,13 @@ export class ImUsers {
     if (!this.context.signal.aborted) await this.fetch(uids);
   }
 
-  /** Saves a changed person. People who change at the same time are saved together. */
+  /** Saves a changed profile. Profiles that change at the same time are saved together. */
   private saveSoon(person: Person): void {
     this.unsaved.set(person.imUid, person);
     if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.context.reportError));
   }
 
-  /** Writes changed people to the cache, and their names and pictures to the stored channels. */
+  /** Writes changed profiles to the cache, and their names and pictures to the stored chats. */
   private async save(): Promise<void> {
     const people = [...this.unsaved.values()];
     this.unsaved.clear();

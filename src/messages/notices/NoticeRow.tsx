@@ -52,7 +52,7 @@ interface NoticeButtonProps {
   children: string;
   /** `main` is highlighted, `done` is gray. */
   kind?: 'main' | 'done';
-  /** Keeps the width when the label changes. */
+  /** Gives the button a fixed width, so that it doesn't change with the label. */
   isWide?: boolean;
   onClick: () => void;
 }

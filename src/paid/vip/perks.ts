@@ -3,7 +3,7 @@ import type { TextKey } from '@/app/texts/texts';
 export interface VipPerk {
   /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;
-  /** Part of the file name of the picture in `VipIntroPanel`. */
+  /** The picture in `VipIntroPanel`: the part of its file name that differs between perks. */
   picture: string;
   title: TextKey;
   /** The title in `VipIntroPanel`, if it differs from `title`. */

@@ -1,6 +1,5 @@
 import { useServices } from '@/app/services';
 
-/** Returns the path of a perk's icon, which depends on the theme. */
 export function usePerkIcon(icon: string): string {
   const { isDark } = useServices().settings;
   return `assets/images/vip_info_${icon}_${isDark ? 'dark' : '25'}.svg`;

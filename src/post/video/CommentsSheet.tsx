@@ -51,8 +51,8 @@ export const CommentsSheet = observer(function CommentsSheet({ page, stage }: Co
 });
 
 /**
- * Moves the sheet, and the video into the space above the sheet. `openShare` is the visible part of the
- * sheet, from 0 to 1. During a drag, both move without a transition.
+ * Moves the sheet up or down, and fits the video into the space above it. `openShare` is the visible part of
+ * the sheet, from 0 to 1. During a drag, both move without a transition.
  */
 function moveSheet(
   sheet: HTMLElement,

@@ -8,7 +8,10 @@ import styles from './CoverBarButton.module.css';
 
 export interface BarAction {
   label: string;
-  /** The asset to show while the bar is transparent. Its dark background makes it visible on any cover. */
+  /**
+   * The asset to show while the bar is transparent. The icon has a dark background, so that it is visible on
+   * any cover.
+   */
   iconOnCover: string;
   /** The asset to show while the bar is opaque. */
   icon: string;

@@ -117,7 +117,7 @@ const demos = {
   'Guide: place': guide(CreatePlaceGuide),
 };
 
-/** Components that need a page of their own. */
+/** Opens the demos of components that need a whole page. */
 export function Demos() {
   return (
     <Section title="Whole pages">

@@ -2,7 +2,7 @@ import { AppImage } from '../images/AppImage';
 
 const KINDS = ['wechat', 'phone', 'facebook', 'instagram', 'x', 'qq', 'weibo', 'bili', 'douyin', 'xhs'];
 
-/** The icon for a kind of contact, such as a messenger. Known kinds use the app's own icons. */
+/** The icon for a contact method. Known methods use the app's own icons, others the server's. */
 export function ContactIcon({ icon }: { icon: string }) {
   const known = KINDS.find((kind) => icon.includes(`contact_${kind}.png`));
   return (

@@ -71,7 +71,7 @@ export class PlacePictures {
     return { logoUrl: logo, coverUrl: cover };
   }
 
-  /** Deletes the new pictures from the phone. */
+  /** Deletes the app's local copies of newly chosen pictures. */
   deleteFiles(): void {
     const { logoUrl, coverUrl } = this.form.place;
     void this.services.device.files.remove(...[logoUrl, coverUrl].filter(isLocalPath));

@@ -4,8 +4,8 @@ import type { SqlHandle } from './SqlHandle';
 import { IN_CHANNEL } from './tables';
 
 /**
- * Stores the chat histories from the first sync as JSON. Unpacking all messages takes many seconds, so the
- * app unpacks them in the background, and continues after a restart.
+ * Stores each chat's history from the first sync as one JSON text. Inserting all messages into the database
+ * takes many seconds, so the app does that in the background, and continues after a restart.
  */
 export class PackedHistories {
   constructor(private readonly db: SqlHandle) {}

@@ -236,7 +236,7 @@ export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
 }
 
-/** A changed message, and its conversation if the chat list shows this message. */
+/** A changed message, and its conversation if this is the conversation's last message. */
 export interface MessageChange {
   message: MessageRecord;
   conversation?: ConversationItem;
