@@ -70,7 +70,7 @@ async function openFollowFeed() {
 }
 
 describe('the follow feed', () => {
-  it('contains the posts of a newly followed user when the user returns to it', async () => {
+  it('shows the posts of a newly followed author when the user returns to the feed', async () => {
     const { people, shownIds, leaveAndReturn } = await openFollowFeed();
     void people.follow(BEN);
     leaveAndReturn();
@@ -86,21 +86,21 @@ describe('the follow feed', () => {
     expect(shownIds()).toEqual([]);
   });
 
-  it('restores the posts of an unfollowed user without a request when they are followed again', async () => {
+  it('immediately shows an author’s posts again when the user undoes an unfollow', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.unfollow(ANN);
     void people.follow(ANN);
     expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]);
   });
 
-  it('leaves out the posts of a blocked user even after the block ends', async () => {
+  it('hides a blocked user’s posts even after an unblock, because the follow has ended', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.block(ANN);
     void people.unblock(ANN);
     expect(shownIds()).toEqual([]);
   });
 
-  it('shows posts as soon as the server has processed the user’s first follow', async () => {
+  it('loads its first posts when the server confirms the user’s first follow', async () => {
     const followResponse = createDeferred();
     let isFollowing = false;
     const post = makePostPublicInfo({ postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } });
@@ -129,7 +129,7 @@ describe('the follow feed', () => {
   });
 });
 
-it('both feeds load new posts after an hour in the background, but not after 5 minutes', async () => {
+it('the public and follow feeds refresh only after a long time in the background', async () => {
   const postIds = [1];
   const list = () => ({ list: postIds.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
   const { services, enterState, calls } = await startTestApp({

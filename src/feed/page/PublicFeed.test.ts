@@ -86,7 +86,7 @@ describe('the public feed', () => {
     expect(feed.more).toBe('ended');
   });
 
-  it('loads several pages at the start if they are short', async () => {
+  it('loads further pages at the start if the first one has only a few posts', async () => {
     const pages = { 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -110,7 +110,7 @@ describe('the public feed', () => {
 });
 
 describe('a refresh of the public feed', () => {
-  it('adds the newest posts on top even if the last page is already loaded', async () => {
+  it('adds the newest posts on top even if all older posts are already loaded', async () => {
     const pages = { 0: pageOf([1, 2], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -130,7 +130,7 @@ describe('a refresh of the public feed', () => {
     expect(feed.newIds.size).toBe(0);
   });
 
-  it('skips no posts if it starts while the newest ones are loading', async () => {
+  it('loads all posts even if several refreshes start at the same time', async () => {
     const { feed } = createFeed({
       pages: {
         0: pageOf(range(1, 20), 20),
@@ -148,7 +148,7 @@ describe('a refresh of the public feed', () => {
 describe('a reload of the public feed', () => {
   const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21], END) };
 
-  it('leaves only the newest page, even if it starts during a refresh', async () => {
+  it('replaces all posts with the newest page, even if a refresh is running', async () => {
     const { feed } = createFeed({ pages });
     await feed.start();
     await Promise.all([feed.refresh(), feed.reload()]);
@@ -183,7 +183,7 @@ it('the public feed still loads older posts without gaps after new ones were add
 describe('after a restart, the public feed', () => {
   const cachedPage = pageOf(range(1, 20), 20);
 
-  it('shows the page of the last visit at once, then adds the next page above it', async () => {
+  it('shows the cached posts at once, then adds further posts above them', async () => {
     const { feed } = createFeed({ pages: { 20: pageOf(range(21, 40), 40) }, cachedPage });
     const started = feed.start();
     await when(() => feed.loaded);
@@ -206,7 +206,7 @@ describe('after a restart, the public feed', () => {
     expect(posts.post(2)!.like).toBe(true);
   });
 
-  it('updates the cached posts even if the last page wasn’t cached', async () => {
+  it('updates the cached posts even if the user had scrolled on to an uncached page', async () => {
     const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], END) };
     const { feed, restartApp } = createFeed({ pages });
     await feed.start();
@@ -217,7 +217,7 @@ describe('after a restart, the public feed', () => {
     expect(restartedFeed.items).toEqual([21, 22, ...range(2, 20)]);
   });
 
-  it('starts with the newest posts if the last visit had reached the end', async () => {
+  it('continues with the newest posts if the user has already seen the oldest ones', async () => {
     const pages = { 20: pageOf([], END), 0: pageOf(range(30, 49), 49) };
     const { feed } = createFeed({ pages, cachedPage });
     await feed.start();
@@ -226,7 +226,7 @@ describe('after a restart, the public feed', () => {
 });
 
 describe('a failed request of the public feed', () => {
-  it('sets `failed` again if a retry fails', async () => {
+  it('is reported again after each unsuccessful retry', async () => {
     const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -242,7 +242,7 @@ describe('a failed request of the public feed', () => {
     expect(failedStates).toEqual([false, true, false, true, false, true]);
   });
 
-  it('leaves `failed` set until a refresh succeeds', async () => {
+  it('is reported until a refresh succeeds', async () => {
     const pages: Record<number, PostPage> = {};
     const { feed } = createFeed({ pages });
     const started = feed.start();
@@ -254,7 +254,7 @@ describe('a failed request of the public feed', () => {
     expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
   });
 
-  it('doesn’t set `failed` if the same refresh has already brought new posts', async () => {
+  it('isn’t reported if an earlier request of the same refresh has loaded posts', async () => {
     const { feed } = createFeed({ pages: { 0: pageOf([1], 1) } });
     const started = feed.start();
     await vi.advanceTimersByTimeAsync(RETRIES_MS);

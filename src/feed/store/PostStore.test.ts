@@ -92,7 +92,7 @@ describe('cached lists of posts', () => {
     expect(idsOf(shown)).toEqual([OTHER_POST, ownPrivate.postId]);
   });
 
-  it('don’t replace newer data of a forwarded post', async () => {
+  it('don’t overwrite newer data from the server', async () => {
     const { posts } = await createFilledStore();
     const cachedForward = makePostPublicInfo({
       ...listedForward,
@@ -152,7 +152,7 @@ describe('a like on a post', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('disappears when a newer list of posts doesn’t contain it', async () => {
+  it('disappears when the server later reports the post as not liked', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
@@ -161,7 +161,7 @@ describe('a like on a post', () => {
   });
 });
 
-it('the posts of an unavailable author reappear when the server sends them again', async () => {
+it('the posts of a suspended author are hidden until the server lists them again', async () => {
   const { posts, list } = await createFilledStore();
   posts.people.merge({ userId: author.userId, isUnavailable: true });
   expect(list.items).toEqual([]);
@@ -189,7 +189,7 @@ describe('a deleted post', () => {
     expect(posts.post(POST)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
-  it('keeps its author even if the server sends only its status', async () => {
+  it('keeps its author even if the server’s latest response no longer names one', async () => {
     const status = PostStatus.RECYCLED_BY_AUTHOR;
     const { posts } = await createFilledStore({ getDetail: () => ({ sourceId: POST, status }) });
     await posts.loadDetail(POST);
@@ -252,7 +252,7 @@ describe('a post that the server reports as missing', () => {
   });
 });
 
-it('a new post that can’t be reloaded after publishing causes no error message', async () => {
+it('publishing a post shows no error message if only the reload of the new post fails', async () => {
   const { posts, toasts } = await createFilledStore({ getDetail: failRequest });
   posts.addPublished(makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: OWN_ID } }));
   await vi.advanceTimersByTimeAsync(1000);

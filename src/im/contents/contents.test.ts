@@ -85,7 +85,7 @@ describe('a message content', () => {
       expect(decode(JSON.parse(encodeMessagePayload(reply)))).toEqual(reply);
     });
 
-    it('is encoded without the quotes inside its quoted message', () => {
+    it('is sent without the messages that the quoted message itself quotes', () => {
       const third = { ...TextContent.create({ text: 'third' }), ...replyTo(second) };
       const sent = JSON.parse(encodeMessagePayload(third));
       expect(sent.reply.payload).toEqual({ type: 11, text: { content: 'second' } });

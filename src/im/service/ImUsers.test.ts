@@ -68,7 +68,7 @@ it('people in many rows of a list are loaded with one request', async () => {
   expect(users.nameOf('c')).toBe('name of c');
 });
 
-it('people are loaded from the cache after a restart, and refreshed once', async () => {
+it('people are shown from the cache after a restart, then updated with one request', async () => {
   const { requests, reply, startSession, users } = await start();
   const load = users.load(['a', 'b']);
   await reply();
@@ -112,7 +112,7 @@ it('`load` resolves even if the server doesn’t know the person', async () => {
   expect(users.nameOf('nobody')).toBe('');
 });
 
-it('people are requested again after the server has returned an error', async () => {
+it('people whose request failed are requested again automatically', async () => {
   const { reply, users } = await start();
   const load = users.load(['a']);
   await reply('error');

@@ -28,7 +28,7 @@ it('a logout doesn’t load the IM client if the phone has no chats', async () =
   expect(load).not.toHaveBeenCalled();
 });
 
-it('the IM client is loaded again when the network returns', async () => {
+it('a failed download of the IM client is repeated when the network returns', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   const session = fakeSession();

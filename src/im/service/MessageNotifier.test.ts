@@ -58,7 +58,7 @@ describe('the banner for a new message', () => {
     expect(banner()?.name).toBe('Landlord');
   });
 
-  it('still shows the first message when another one arrives', async () => {
+  it('isn’t replaced while it is visible, even if another message arrives', async () => {
     world.say(ben, ann, 'first');
     await eventually(() => expect(bannerText()).toBe('first'));
     world.say(ben, ann, 'second');
@@ -162,7 +162,7 @@ describe('the notification for a message in the background', () => {
     expect(navigator.currentRouteName).toBe('/convo_message_admin');
   });
 
-  it('also appears if the chat is open', async () => {
+  it('also appears if that chat was open when the app went to the background', async () => {
     openChat();
     await notify(ben, 'are you there?');
     expect(app.notifications).toMatchObject([{ body: 'are you there?' }]);
@@ -176,7 +176,7 @@ describe('the notification for a message in the background', () => {
     expect(second).toMatchObject({ id: first!.id, title: '本', body: `[${t('messageRecalled')}]` });
   });
 
-  it('doesn’t appear in teen mode when a message is recalled', async () => {
+  it('isn’t shown for a recalled message in teen mode, which locks the chats', async () => {
     await app.services.store.setBool('teenage_mode', true);
     const oops = world.say(ben, ann, 'oops');
     const newest = async () => (await app.im.conversations.getConversation(chatWith(ben)))?.lastMessage;
@@ -295,7 +295,7 @@ describe('when a phone in the background is online again', () => {
     await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there? 20' }]));
   });
 
-  it('notifications hide the text of recalled messages and withdrawn notices', async () => {
+  it('the texts of recalled messages and deleted comments disappear from notifications', async () => {
     const { notices } = world.backend;
     const comment = { kind: 'reply', from: ben.id, about: 7 } as const;
     enterBackground();

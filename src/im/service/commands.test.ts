@@ -248,7 +248,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect(requests.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 
-  it('aren’t executed after the first login on a phone', async () => {
+  it('cause no notifications at the first login on a phone', async () => {
     const { message } = world.say(ben, ann, 'oops');
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     const { im, services, notifications } = await world.openApp(ann);
@@ -260,7 +260,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
-  it('make the app reload the profile and purchases after the first login on a phone', async () => {
+  it('are replaced by a reload of the profile and purchases at the first login on a phone', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
@@ -274,7 +274,7 @@ describe('commands that were sent while the phone was offline', () => {
     await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
-  it('don’t mark a newer profile picture as verified', async () => {
+  it('don’t verify a profile picture that has replaced the approved one', async () => {
     const { im, services } = await world.startApp(ann);
     const { store, currentUser } = services;
     const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
@@ -321,7 +321,7 @@ it('the number of new visitors is separate for each account', async () => {
   await eventually(() => expect(im.visits.count).toBe(1));
 });
 
-it('the banner for a new user isn’t replaced by the banner for a new place', async () => {
+it('a banner about a new user stays visible when a new place is added', async () => {
   const { im } = await world.startApp(ann);
   const onCommand = vi.fn();
   im.events.command.add('test', onCommand);

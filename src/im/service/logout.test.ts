@@ -107,7 +107,7 @@ describe('after a logout', () => {
     },
   );
 
-  describe('with unsent messages and drafts', () => {
+  describe('at the next login', () => {
     const draft = { draftText: 'I bring' };
     let app: TestApp;
 
@@ -135,7 +135,7 @@ describe('after a logout', () => {
       await eventually(async () => expect(await chatListOf(bensApp)).toEqual(expected));
     }
 
-    it('unsent messages and drafts are restored at the next login', async () => {
+    it('unsent messages and drafts are restored', async () => {
       await sendOffline();
       await app.services.currentUser.logout();
       await expectRestored(await world.startApp(ann, { phoneStorage: storageAfterLogout() }));
@@ -157,7 +157,7 @@ describe('after a logout', () => {
       await expectRestored(later);
     });
 
-    it('drafts are restored even if another device was using the account at the logout', async () => {
+    it('drafts are restored even if another device also used the account', async () => {
       const other = await world.startApp(ann);
       await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
       await other.services.currentUser.logout();

@@ -60,14 +60,14 @@ describe('a chat that the user reads offline', () => {
     await eventually(() => expect(unreadOnServer()).toBe(0));
   });
 
-  it('stays read even if the chat list doesn’t contain its newest message yet', async () => {
+  it('stays read if the user has read a message that the chat list doesn’t contain yet', async () => {
     const newestSeq = 3;
     await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
     await eventually(() => expect(unreadOnServer()).toBe(0));
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('has one unread message after a new one has arrived', async () => {
+  it('counts only messages that arrived afterwards as unread', async () => {
     await readOffline(undefined, () => world.say(ben, ann, 'are you there?'));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     // The server can mark only whole chats as read, so it still counts all three.

@@ -199,7 +199,7 @@ describe('ConnectionManager', () => {
     expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
   });
 
-  it('sends a PING every minute, and doesn’t answer the server’s PINGs', async () => {
+  it('sends its own PING every minute, and ignores the server’s PINGs', async () => {
     const PING_AND_PONG = '70 00 80';
     await connect();
     for (let minute = 0; minute < 3; minute++) {
@@ -454,7 +454,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('replaces its connection if the network has changed when the app returns', async () => {
+  it('reconnects when the app returns to the foreground on a different network', async () => {
     await connect();
     manager.setBackground(true);
     phone.network = ['mobile'];
@@ -464,7 +464,7 @@ describe('a client in the background', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('goes offline when the app returns without a network', async () => {
+  it('reports that it is offline if there is no network when the app returns', async () => {
     await connect();
     manager.setBackground(true);
     phone.network = [];
@@ -490,7 +490,7 @@ describe('a received message', () => {
     ]);
   });
 
-  it('isn’t acknowledged if it has the no-persist flag', async () => {
+  it('needs no acknowledgement if its no-persist flag is set', async () => {
     await connect();
     phone.server.send(message(1, { flags: MessageFlag.noPersist }), message(2));
     await seconds(0);
@@ -536,7 +536,7 @@ describe('a received message', () => {
     expect(phone.log).toContain('error:Received message save failed: TypeError');
   });
 
-  it('is neither stored nor acknowledged after its connection was lost', async () => {
+  it('is dropped if its connection has closed, because the server will send it again', async () => {
     hooks.onRecv = () => new Promise((resolve) => setTimeout(resolve, 5000));
     const onRecv = vi.spyOn(hooks, 'onRecv');
     await connect();

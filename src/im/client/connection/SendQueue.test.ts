@@ -89,7 +89,7 @@ describe('SendQueue', () => {
     ]);
   });
 
-  it('reports only the server’s first answer to each message', async () => {
+  it('ignores a second answer from the server to the same message', async () => {
     const REFUSED = 4;
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
@@ -101,7 +101,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
   });
 
-  it('numbers messages with the no-persist flag from 0xffffffff downwards', async () => {
+  it('gives messages that aren’t stored the highest sequence numbers, which no others use', async () => {
     const flags = MessageFlag.noPersist;
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'a', flags }));
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'b', flags }));
@@ -132,7 +132,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m2']]);
   });
 
-  it('sends messages in the background while the client is connected', async () => {
+  it('keeps sending messages in the background as long as the client is connected', async () => {
     await manager.connect();
     manager.setBackground(true);
     manager.enqueueSend(outgoing(1));
@@ -143,7 +143,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m1 answered 1']);
   });
 
-  it('delays messages until the app returns if the connection was lost in the background', async () => {
+  it('keeps messages until the app is in the foreground again if the connection is lost', async () => {
     await manager.connect();
     manager.setBackground(true);
     phone.server.end();
@@ -211,7 +211,7 @@ describe('a message without an ack', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('fails after it was sent over three connections', async () => {
+  it('fails after three unsuccessful attempts, each over a new connection', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(ACK_TIMEOUT_S + RECONNECT_S);
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
@@ -231,7 +231,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
   });
 
-  it('counts only those lost connections over which it was sent', async () => {
+  it('still gets its three attempts if connections were lost before it was sent', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     for (let losses = 0; losses < 3; losses++) {
       await seconds(5);
@@ -242,7 +242,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toHaveLength(50);
   });
 
-  it('delays the next message if 49 others are also waiting for an ack', async () => {
+  it('delays later messages if 50 messages are already waiting for an ack', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     await seconds(0);
     expect(receivedMessages()[0]!.at(-1)).toBe('m50');
@@ -276,7 +276,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('doesn’t make the client reconnect if the app was in the background', async () => {
+  it('doesn’t time out while the app is in the background', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);

@@ -18,7 +18,7 @@ beforeEach(async () => {
 const sync = () => im.conversations.syncConversations(() => events.push('done'));
 
 describe('syncConversations', () => {
-  it('notifies the listeners about all changes, and then calls "done"', async () => {
+  it('reports all changes to the listeners before it calls its `done` callback', async () => {
     im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
     await sync();
     expect(events).toEqual(['muted', '1 new (history)', '3 unread', 'done']);
@@ -148,7 +148,7 @@ describe('the first sync', () => {
   });
 });
 
-it('marking a conversation as read refreshes it only if it was unread', async () => {
+it('marking a conversation as read twice notifies the app only once', async () => {
   await im.messages.onRecv([packet(1)]);
   events = [];
   await im.conversations.updateRedDot(chat);
@@ -156,7 +156,7 @@ it('marking a conversation as read refreshes it only if it was unread', async ()
   expect(events).toEqual(['0 unread']);
 });
 
-it('marking all conversations as read is reported only if one was unread', async () => {
+it('marking all conversations as read twice notifies the app only once', async () => {
   const cleared = vi.fn();
   im.events.allConversationsCleared.add('test', cleared);
   await im.messages.onRecv([packet(1)]);
@@ -165,7 +165,7 @@ it('marking all conversations as read is reported only if one was unread', async
   expect(cleared).toHaveBeenCalledOnce();
 });
 
-it('deleting a conversation twice is reported only once', async () => {
+it('deleting a conversation twice notifies the app only once', async () => {
   const deleted = vi.fn();
   im.events.conversationDeleted.add('test', deleted);
   await im.messages.onRecv([packet(1)]);
@@ -181,7 +181,7 @@ describe('ChannelManager', () => {
     expect(channel).toMatchObject({ channelName: 'Ann', channelRemark: 'Annie', mute: true });
   });
 
-  it('deletes local values that are set to null, and keeps the others', async () => {
+  it('deletes only those local fields of a channel that are set to null', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
     expect((await im.channels.updateChannelExtra(chat, { hide: null }))?.extra).toEqual({ draftText: 'hi' });

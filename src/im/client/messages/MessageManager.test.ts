@@ -108,7 +108,7 @@ describe('syncChannelMessages', () => {
     expect(numbers(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
   });
 
-  it('fills a page with older messages if some of its messages are deleted', async () => {
+  it('returns a full page of 20 messages even if some messages were deleted', async () => {
     serve(60, range(25, 45));
     const page = await im.messages.syncChannelMessages(chat);
     expect(numbers(page)).toEqual([...range(20, 24), ...range(46, 60)]);
@@ -167,7 +167,7 @@ describe('syncChannelMessages', () => {
     expect(page.hasMore).toBe(true);
   });
 
-  it('gives up after five requests if the server doesn’t return the missing messages', async () => {
+  it('stops after five requests if the server never returns the missing messages', async () => {
     im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
     await im.messages.onRecv([packet(60), packet(100)]);
     expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);

@@ -143,7 +143,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 
-  it('sends a message after a restart, even if the database hadn’t stored it', async () => {
+  it('still sends a message if the app is closed before the database has stored it', async () => {
     vi.spyOn(im.database.currentDb!, 'call').mockReturnValueOnce(new Promise(() => {}));
     void im.messages.sendMessage(hello, chat);
     expect(await stored()).toEqual([]);
@@ -200,7 +200,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ clientMsgNo: messages[0]!.clientMsgNo }]);
   });
 
-  it('keeps the stored draft if a text is sent before the database opens', async () => {
+  it('keeps a stored draft that the user couldn’t see because the database wasn’t open yet', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'half a sent' });
     await im.database.closeImDatabase();
@@ -359,7 +359,7 @@ describe('resend', () => {
     expect(refreshed.map((one) => one.status)).toEqual([MessageStatus.failed, MessageStatus.sending]);
   });
 
-  it('uploads a photo again if its upload is a week old', async () => {
+  it('uploads a photo again if the server may soon delete the earlier upload', async () => {
     const upload = (url: string) =>
       im.api.uploadAttachment.mockResolvedValueOnce({ content: { ...photo, url } });
     upload('https://x/first');

@@ -124,7 +124,7 @@ describe('getHistoryPage', () => {
     expect(reported && { start: reported.start, end: reported.end }).toEqual(missing);
   });
 
-  it('reports nothing to load if the page starts at a failed message', () => {
+  it('reports no missing messages before a failed message if all of them are stored', () => {
     receive(...range(1, 30));
     const { message } = markFailed(write('failed'))!;
     receive(31);

@@ -47,7 +47,7 @@ describe('ImDatabase', () => {
     expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
   });
 
-  it('opens only the new account’s database if the account changes while one is opening', async () => {
+  it('skips the previous account’s database if the user has already switched accounts', async () => {
     const first = database.openImDatabase();
     signIn('b');
     const second = database.openImDatabase();
@@ -79,7 +79,7 @@ describe('ImDatabase', () => {
     expect(await request).toBeUndefined();
   });
 
-  it('can open a database again after another window has taken it over', async () => {
+  it('reopens a database that was closed because another window needed it', async () => {
     await database.openImDatabase();
     await database.currentDb!.close();
     expect(database.isOpenForCurrentUser).toBe(false);

@@ -12,7 +12,7 @@ it('a conversation shows the previous message after its last one is deleted', ()
   expect(store.getConversation(chat)?.lastMessage).toBeUndefined();
 });
 
-it('deleteMessage returns no conversation if its last message stays the same', () => {
+it('deleteMessage returns the conversation only if its last message has changed', () => {
   store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: false });

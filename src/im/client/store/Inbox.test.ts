@@ -74,7 +74,7 @@ describe('received messages', () => {
     expect(store.getMessage('no-1')!.content).not.toContain('passwd');
   });
 
-  it('are returned but not stored if they are commands or have the no-persist flag', () => {
+  it('reach the app but aren’t stored if they are commands or have the no-persist flag', () => {
     const command = JSON.stringify({ type: CmdContent.type, cmd: 'Block', param: {} });
     const flags = MessageFlag.noPersist;
     const arrivals = store.receive([packet(0, { flags, payload: command }), packet(0, { flags })]);

@@ -27,7 +27,7 @@ describe('own messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
   });
 
-  it('keep their position if they fail', () => {
+  it('keep their position in the chat if sending fails', () => {
     const message = write('a');
     store.receive([packet(1)]);
     expect(markFailed(message)?.conversation?.lastClientMsgNo).toBe('a');
@@ -46,14 +46,14 @@ describe('own messages', () => {
     expect(clientMsgNos(store.failUnsent(timestamp))).toEqual(['first', 'second']);
   });
 
-  it('are marked as failed after a restart if they are too old', () => {
+  it('are marked as failed after a restart if they are too old to be sent', () => {
     acknowledge(write('sent'), 1);
     const { timestamp } = write('old');
     expect(store.failUnsent(timestamp + 1)).toEqual([]);
     expect(page().messages).toMatchObject([{ status: MessageStatus.sent }, { status: MessageStatus.failed }]);
   });
 
-  describe('after a logout', () => {
+  describe('after a logout and a new login', () => {
     beforeEach(() => {
       acknowledge(write('sent'), 1);
       markFailed(write('failed'));
@@ -66,11 +66,11 @@ describe('own messages', () => {
       store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     });
 
-    it('return to their old positions at the next login', () => {
+    it('unsent messages are back at their old positions in the chat', () => {
       expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
     });
 
-    it('remain the last message of their conversation', () => {
+    it('an unsent message is still the last message of its conversation', () => {
       const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' });
       store.failUnsent(Infinity);
       store.saveConversationSync([withoutNews]);
@@ -78,7 +78,7 @@ describe('own messages', () => {
     });
   });
 
-  it('can be sent again after a block has ended', () => {
+  it('can be sent again after the user has unblocked the receiver', () => {
     const refusal = { ...write('refused'), status: MessageStatus.refusedByReceiver };
     store.saveSendResult(refusal);
     expect(clientMsgNos(store.getUnsentChats().messages)).toEqual(['refused']);
@@ -89,7 +89,7 @@ describe('own messages', () => {
     expect(store.reopenRefused(chat).messages).toEqual([]);
   });
 
-  it('all have different positions, even if 1000 of them are unsent', () => {
+  it('never share a position in the chat, even if 1000 of them are unsent', () => {
     store.receive([packet(1)]);
     for (const number of range(1, 1000)) write(`${number}`);
     store.receive([packet(2)]);
@@ -97,7 +97,7 @@ describe('own messages', () => {
     expect(new Set(positions).size).toBe(1002);
   });
 
-  it('stay the last message of their conversation if an older message arrives', () => {
+  it('are still shown as the chat’s last message when an older message arrives late', () => {
     const message = write('a');
     acknowledge(message, 2);
     expect(store.receive([packet(1)]).conversations).toMatchObject([
@@ -105,7 +105,7 @@ describe('own messages', () => {
     ]);
   });
 
-  it('stay sent if a failure is reported after the ack', () => {
+  it('stay marked as sent if a failure is reported after the server has accepted them', () => {
     const message = write('a');
     acknowledge(message, 1);
     expect(markFailed(message)).toBeUndefined();

@@ -61,7 +61,7 @@ describe('search', () => {
     expect(find(keyword)).toEqual([words]);
   });
 
-  it('finds the Turkish letter İ, whose lower-case form has two characters', () => {
+  it('finds words with the Turkish letter İ, although it becomes longer in lower case', () => {
     store.receive([packet(1, { payload: text('İyi') })]);
     expect(find('İyi')).toEqual(['İyi']);
   });

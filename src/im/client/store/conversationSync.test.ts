@@ -17,7 +17,7 @@ describe('the conversation sync', () => {
       expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
     });
 
-    it('requests no changes to deleted conversations', () => {
+    it('doesn’t ask the server for changes to deleted conversations', () => {
       store.deleteConversation(chat);
       expect(store.getSyncKey()).toBe('');
     });
@@ -28,7 +28,7 @@ describe('the conversation sync', () => {
     });
   });
 
-  it('requests everything if the phone has only unsent messages', () => {
+  it('requests all conversations if the phone has only unsent messages', () => {
     write('waiting');
     expect(store.getSyncKey()).toBe('');
   });
@@ -45,7 +45,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(3);
     });
 
-    it('counts unread messages that the server’s response doesn’t contain', () => {
+    it('uses the server’s unread count even if the response contains fewer messages', () => {
       store.receive([packet(68)]);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
@@ -58,7 +58,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(0);
     });
 
-    it('subtracts a recalled message from the unread count once, even if it is reported twice', () => {
+    it('lowers the unread count only once for each recalled message', () => {
       const recalled = (seq: number) => ({ messageId: `${1000 + seq}`, revoke: true, version: BigInt(seq) });
       store.receive([packet(58), packet(59)]);
       const messages = [info(58), info(59, { extra: recalled(59) })];
@@ -161,7 +161,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(1);
     });
 
-    it('keeps the conversation if it was also cleared on this phone', () => {
+    it('keeps the empty chat in the list if the user had also cleared it on this phone', () => {
       store.receive([packet(1)]);
       store.clearChannelMessages(chat);
       store.saveConversationSync([clearing(1)]);
@@ -176,7 +176,7 @@ describe('the conversation sync', () => {
     expect(store.getChannel(chat)).toMatchObject(expected);
   });
 
-  it('returns a channel only if its settings have changed', () => {
+  it('reports a chat’s settings only if they have changed', () => {
     const muted = conversation([1], { mute: true });
     expect(store.saveConversationSync([muted]).channels).toMatchObject([chat]);
     expect(store.saveConversationSync([muted]).channels).toEqual([]);
@@ -280,7 +280,7 @@ describe('a recall', () => {
     },
   );
 
-  it('reduces the unread count even if another message was recalled while the phone was offline', () => {
+  it('reduces the unread count even if an earlier recall happened while the phone was offline', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([withoutNews(1, 2)]);
     store.receive([packet(3)]);

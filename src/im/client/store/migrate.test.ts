@@ -29,7 +29,7 @@ describe('migrate', () => {
     expect(schema()).toEqual(before);
   });
 
-  describe('for scripts that have run before', () => {
+  describe('if the scripts have already run', () => {
     const earlier = scripts(
       'CREATE TABLE a (x); CREATE TABLE b (x); CREATE INDEX by_x ON a (x)',
       'ALTER TABLE a ADD COLUMN y; DROP INDEX by_x; ALTER TABLE b RENAME TO c',

@@ -29,7 +29,7 @@ describe('FrameSplitter', () => {
     }
   });
 
-  it('reads a PING of the client as one byte', () => {
+  it('separates the client’s one-byte PINGs from the next packet', () => {
     const splitter = new FrameSplitter(fromClient);
     const clientPing = '70';
     const recvack = '600100';
@@ -37,7 +37,7 @@ describe('FrameSplitter', () => {
     expect(readFrames(splitter)).toEqual([clientPing, clientPing, recvack]);
   });
 
-  it('reads a PING of the server as two bytes, and its PONG as one', () => {
+  it('separates the server’s two-byte PINGs from its one-byte PONGs', () => {
     const splitter = new FrameSplitter(fromServer);
     const startOfNextPing = '70';
     splitter.push(bytes(`${serverPing} ${pong} ${startOfNextPing}`));

@@ -139,7 +139,7 @@ describe('Base64', () => {
   });
 
   it.each(['QQ', 'QQ=', 'Q===', '=', 'QR==', 'QUF=', 'Q Q=', 'QQ-_', 'QQ==QQ==', 'QQĀA'])(
-    'rejects the invalid text %s',
+    'rejects the invalid text "%s"',
     (text) => {
       expect(() => fromBase64(text)).toThrow('Invalid Base64');
     },
