@@ -31,7 +31,7 @@ it('a new message appears as a banner and in the unread count', async () => {
   await screenshot('message-banner');
 });
 
-it('new messages reach only the device that has signed in last', async () => {
+it('new messages reach only the device where the user has logged in most recently', async () => {
   const ann = await newUser();
   await receiveFromNewUser(ann, '今晚一起吃饭吗？');
   const first = await signedInPhone({}, ann);

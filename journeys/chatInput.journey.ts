@@ -103,7 +103,7 @@ it('the back button closes the sticker panel, but not the chat', async () => {
   await expectVisible(list.getByText('第1条'));
 });
 
-it('the menu of a message keeps the keyboard open, and moves with its message', async () => {
+it('the menu of a chat message keeps the keyboard open, and stays next to the message', async () => {
   const { page, list, ann, bob } = await openChat({ messages: 15 });
   const text = page.getByTestId('chat_text');
   await text.tap();

@@ -57,7 +57,7 @@ it('photos arrive in the order in which they were chosen', async () => {
   await bensPhone.screenshot('chat-media');
 });
 
-it('the photo viewer can save a photo, even if the font of its watermark has failed to load', async () => {
+it('the photo viewer can save a photo even if the font for the watermark can’t be loaded', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
@@ -102,7 +102,7 @@ it('a message stays unread while a photo or a post covers the chat', async () =>
   await annsList.getByText('已读').waitFor();
 });
 
-it('a tap on a message banner doesn’t discard a photo that was just taken', async () => {
+it('a tap on a new-message banner asks for confirmation before discarding an unsent photo', async () => {
   const { ann, ben, annsPhone, bensList } = await openSharedChat({ permissions: ['camera', 'microphone'] });
   const { page } = annsPhone;
   await page.getByRole('button', { name: '拍照' }).tap();
@@ -126,7 +126,7 @@ async function sendPhotoAs(sender: Account, receiver: Account, { page }: Phone, 
   await control('say', { from: sender.userId, to: receiver.userId, content: { type: 13, image } });
 }
 
-it('a chat doesn’t load a photo that is larger than its message says', async () => {
+it('a received photo isn’t displayed if it is larger than the size stated in its message', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ben);
   await sendPhotoAs(ann, ben, phone, 'honest', solidImage(GREEN));
@@ -137,7 +137,7 @@ it('a chat doesn’t load a photo that is larger than its message says', async (
   phone.errors.length = 0;
 });
 
-it('a chat shows that a photo has expired after 8 days', async () => {
+it('a photo in a chat is marked as expired when it is more than a week old', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ben);
   const { page, errors, restart } = phone;

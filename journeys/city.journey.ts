@@ -106,7 +106,7 @@ async function approveNewestPlace() {
   await control('review', { kind: 'place', id: place.id, approved: true });
 }
 
-it('an approved new place is listed and accepts posts', async () => {
+it('a new place appears in the list after its approval, and users can post there', async () => {
   const { page } = await phoneAt(...nearHangzhou());
   const name = `河谷酒馆${Date.now() % 100_000}`;
   await createPlace(page, name);
@@ -152,7 +152,7 @@ it('the City tab returns to the user’s own region when the app restarts', asyn
   await regionButton('浙江').waitFor();
 });
 
-it('a filter from the City tab also applies to the nearby list', async () => {
+it('a filter set in the City tab’s user list also applies to the Map tab’s user list', async () => {
   const { page } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   await city.getByRole('button', { name: '更多' }).nth(1).tap();

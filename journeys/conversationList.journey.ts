@@ -65,7 +65,7 @@ it('a long list of conversations shows rows at every scroll position', async () 
   await untilFilled();
 });
 
-it('a long list of conversations isn’t empty after the user has switched tabs while scrolling', async () => {
+it('a long conversation list shows its rows again after the user switched tabs mid-scroll', async () => {
   const { phone, list, sendMessage, untilFilled } = await openLongList();
   await list.evaluate((element) => {
     const otherTab = document.querySelector<HTMLElement>('[data-testid="tab_me"]')!;
@@ -139,7 +139,7 @@ it('a tap on a banner opens its chat, even if the banner disappears at that mome
 });
 
 it.each(['before', 'after'] as const)(
-  'a tap just %s the conversations are reordered opens the one that the user saw',
+  'a tap just %s the conversations are reordered opens the one under the user’s finger',
   async (when) => {
     const names = ['阿泽', '林屿', '南风', '木野'];
     const ann = await newUser();

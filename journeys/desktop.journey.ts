@@ -76,7 +76,7 @@ it('the focus returns to the comment button after a comment is sent with the key
   await expect.poll(() => commentButton.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
-it('Escape closes the comments over a video, but never closes a page or the app', async () => {
+it('the Escape key closes the comments of a video, but never the video’s page or the app', async () => {
   const { postId } = await findPostWithVideo();
   const { page } = await signedInPhone(desktop);
   // On a phone, pressing the back button twice here closes the app. Escape must not do that.
@@ -192,7 +192,7 @@ it('the user can log in with the keyboard: phone number, Tab, password, Enter', 
   await page.getByTestId('main').waitFor(longTimeout);
 });
 
-it('on the carrier’s login screen, Tab focuses a button and Escape closes the screen', async () => {
+it('the mobile carrier’s login screen can be used with Tab and closed with Escape', async () => {
   const { page } = await newPhone(desktop);
   await page.getByText('同意并继续').click();
   await page.getByRole('checkbox').click();
@@ -224,7 +224,7 @@ it('a right click on a chat shows its actions', async () => {
   await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
 });
 
-it('if the window is too low for the app, the mouse wheel scrolls to its top and bottom', async () => {
+it('in a window that is too short for the app, the mouse wheel scrolls the whole app', async () => {
   const windowHeight = 500;
   const viewport = { width: 900, height: windowHeight };
   const { page } = await signedInPhone({ ...desktop, viewport }, await newUser());

@@ -16,7 +16,7 @@ const LIKE = '点赞';
 const FOLLOW = '关注';
 const RETRY = '重试';
 
-it('liking or unliking a post updates both feeds', async () => {
+it('liking or unliking a post updates both the Hot feed and the Follow feed', async () => {
   const { postId } = await newPost('雨停了，去江边走走');
   const { page } = await signedInPhone({}, await newUser());
   const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
@@ -53,7 +53,7 @@ it('a long press on a tile likes the post without opening it, but scrolling does
   await expectVisible(tile);
 });
 
-it('liking a post that its author has just made private removes it from the feed and says why', async () => {
+it('liking a post that has become private removes it from the feed and explains why', async () => {
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
@@ -66,7 +66,7 @@ it('liking a post that its author has just made private removes it from the feed
   await like.waitFor({ state: 'detached' });
 });
 
-it('deleting a post removes it and its forwards from both feeds', async () => {
+it('deleting a post removes it and its reposts from both the Hot feed and the Follow feed', async () => {
   const { author, postId } = await newPost('写错了两个字');
   const friend = await newUser({ nickname: '阿泽' });
   const as = ({ token }: { token: string }) => ({ headers: { Authorization: `Bearer ${token}` } });

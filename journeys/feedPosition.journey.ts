@@ -44,7 +44,7 @@ describe('the tiles of a feed', () => {
 });
 
 it.each(['tiles', 'cards'])(
-  'the same post stays visible when the phone is rotated and the feed shows %s',
+  'in a feed of %s, the same post stays visible when the phone is rotated',
   async (layout) => {
     const { page } = await signedInPhone();
     const { hot, changeLayout } = await openFeeds(page);
@@ -113,7 +113,7 @@ it('a feed keeps its scroll position when the user swipes to the other feed and 
   expect(await scrollTopOf(hot)).toBe(scrollTopBefore);
 });
 
-it('a tap on the first feed’s tab shows that feed, even while the second one slides in', async () => {
+it('a tap on the Hot tab shows the Hot feed, even while the Follow feed is sliding in', async () => {
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
   const isTapped = page.getByRole('tab', { name: '热门' }).evaluate(

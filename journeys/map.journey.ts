@@ -69,7 +69,7 @@ it('the map shows the same area after the user has opened a profile and returned
   expect(await marker.boundingBox()).toEqual(before);
 });
 
-it('a drag moves the map even after the user has touched a button and the map at the same time', async () => {
+it('a one-finger drag after a two-finger touch moves the map instead of zooming it', async () => {
   const here = nextPosition();
   const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
@@ -148,7 +148,7 @@ it('a filter applies to the map and the nearby list, even after a restart', asyn
   expect(await markerOf(page, short).count()).toBe(0);
 });
 
-it('a user can appear at a pin on other users’ maps, and can remove the pin', async () => {
+it('a user can add an extra map position that others see, and remove it again', async () => {
   const here = nextPosition();
   const owner = await createNeighbour('阿远', here);
   const { page } = await phoneAt(here, owner);

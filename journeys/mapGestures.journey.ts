@@ -43,7 +43,7 @@ it('a drag that starts on a marker keeps moving the map when the marker disappea
   expect((endY - startY) / (endX - startX)).toBeCloseTo(80 / 60, 1);
 });
 
-it('a drag moves the map even if the browser never reported the end of the last touch', async () => {
+it('a drag still moves the map if the browser didn’t report the end of the previous touch', async () => {
   const { page, other } = await openMap();
   await page.evaluate(() =>
     addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),

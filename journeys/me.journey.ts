@@ -48,7 +48,7 @@ it('the list of fans updates after a follow, an unfollow and a block', async () 
   await me.getByRole('button', { name: '0 粉丝' }).waitFor();
 });
 
-it('the list of fans can be scrolled to its end, even if it starts with cached fans', async () => {
+it('all fans can be reached by scrolling, even if the list first shows cached ones', async () => {
   const account = await newUser();
   const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });
@@ -127,7 +127,7 @@ describe('the list of fans', () => {
     expect(await rowTop()).toBe(topBefore);
   });
 
-  it('doesn’t interrupt a scroll when fans disappear from it', async () => {
+  it('keeps scrolling smoothly when an update removes fans from it', async () => {
     const { list, openFans, delayNextResponse, removeNewestFans } = await startWithCachedFans();
     await removeNewestFans(3);
     await delayNextResponse();
@@ -177,7 +177,7 @@ const returnAfterHours = (page: Page) =>
     document.dispatchEvent(new Event('resume'));
   });
 
-it('the list of visitors shows each visit, without a name if the visitor is incognito', async () => {
+it('the list of profile visitors shows who came, but hides the names of incognito visitors', async () => {
   const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);
   await control('member', { userId: member.userId, months: 1 });
   const [{ page: visitorPage }, { page }] = await Promise.all([

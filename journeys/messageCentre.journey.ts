@@ -78,7 +78,7 @@ it('the message search explains an empty result', async () => {
   await screenshot('search-nothing');
 });
 
-it('a new fan can be followed back from the notice, which then counts as read', async () => {
+it('new fans can be followed back from their list, and are then no longer marked as unread', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
@@ -150,7 +150,7 @@ it('a reply can be answered in the list of notices', async () => {
   await expect.poll(async () => (await answers())?.map(({ content }) => content)).toEqual(['几点出发']);
 });
 
-it('a tap on a banner asks before it discards an unsent reply', async () => {
+it('a tap on a new-message banner asks for confirmation before discarding an unsent reply', async () => {
   const { page, reply, comment } = await openReplies();
   await reply.getByText('回复', { exact: true }).tap();
   const field = page.getByTestId('fast_reply').getByRole('textbox');
@@ -186,7 +186,7 @@ async function openContactForm() {
   return { ann, page, wechat, form, field: form.getByRole('textbox') };
 }
 
-it('contact details stay in the form if the server refuses them', async () => {
+it('contact details that the server rejects stay in the form, so that the user can edit them', async () => {
   const { ann, page, form, field } = await openContactForm();
   await field.fill('xiaoman_99');
   await injectFault(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
@@ -195,7 +195,7 @@ it('contact details stay in the form if the server refuses them', async () => {
   expect(await field.inputValue()).toBe('xiaoman_99');
 });
 
-it('contact details that are too long are shortened, and can then be sent', async () => {
+it('contact details that are too long are cut to the maximum length before they are sent', async () => {
   const { page, wechat, form, field } = await openContactForm();
   await field.fill('xiaoman_99');
   // The keyboard is still composing the last word when the user taps Enter.

@@ -74,7 +74,7 @@ it('no focus ring appears after the user has typed a message and gone back', asy
   expect(await page.locator('button:focus-visible').count()).toBe(0);
 });
 
-it('a double tap beside the settings panel closes the panel, but opens no chat below it', async () => {
+it('a double tap outside the settings panel closes it without opening the chat behind it', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '在吗');
   const phone = await signedInPhone({}, ann);
@@ -89,7 +89,7 @@ it('a double tap beside the settings panel closes the panel, but opens no chat b
   expect(await page.getByTestId('chat').count()).toBe(0);
 });
 
-it('a deleted conversation stays deleted after a restart, and a new message doesn’t restore old ones', async () => {
+it('the messages of a deleted conversation stay deleted, even if the same person writes again', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '晚上好');
   const phone = await signedInPhone({}, ann);
@@ -116,7 +116,7 @@ it('a deleted conversation stays deleted after a restart, and a new message does
 
 const hasFocus = (element: Locator) => element.evaluate((one) => one === document.activeElement);
 
-it('the keyboard can open a chat and a snap, and the focus returns to the conversation', async () => {
+it('chats and snaps can be opened with the keyboard, and closing them restores the focus', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
   const { page } = phone;
@@ -164,7 +164,7 @@ it('the keyboard can delete a conversation, but holding down Enter doesn’t ski
   await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
-it('a chat with a banned user closes, and has all its messages again after the ban', async () => {
+it('a banned user’s chat can’t be opened, but is complete again once the ban is lifted', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '周六见');
   const ban = { userId: bob.userId, kind: 'account' };

@@ -53,7 +53,7 @@ it('a screen whose code fails to load offers a retry, and other screens still wo
   errors.length = 0;
 });
 
-it('a tab whose code or styles failed to load is complete when the user returns to it', async () => {
+it('a tab that failed to load its code or styles loads them when the user returns to it', async () => {
   const { page, errors, restart } = await signedInPhone();
   await page.clock.install();
   const [code, styles] = [/tabs-.*\.js/, /meTab.*\.css/];
@@ -77,7 +77,7 @@ it('a tab whose code or styles failed to load is complete when the user returns 
   errors.length = 0;
 });
 
-it('chats appear without a restart if the code of the message database loads late', async () => {
+it('chats appear after an automatic retry if the code of the message database didn’t load', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
@@ -95,7 +95,7 @@ it('chats appear without a restart if the code of the message database loads lat
   errors.length = 0;
 });
 
-it('a tab icon that failed to load is loaded again, even if the phone was never offline', async () => {
+it('a tab icon that failed to load is requested again automatically', async () => {
   const { page, errors, restart } = await signedInPhone();
   const screenshot = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');
   const icon = /nav_me_false/;
@@ -115,7 +115,7 @@ it('a tab icon that failed to load is loaded again, even if the phone was never 
   errors.length = 0;
 });
 
-it('new messages arrive and an unsent comment is sent when the app’s code can be loaded again', async () => {
+it('messages arrive and unsent comments are sent once the missing app code has loaded', async () => {
   const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   const unsentComment = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };

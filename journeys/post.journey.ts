@@ -89,7 +89,7 @@ it('a comment appears on the post with its mention and its picture', async () =>
   expect(comment!.image).toMatch(/^https:/);
 });
 
-it('a like on a tile is visible on the post’s page, and can be removed there', async () => {
+it('a like from the feed also appears on the post’s own page, and can be removed there', async () => {
   const { postId } = await newPost('今天的云像一条鲸鱼');
   const { page } = await signedInPhone();
   const likeOnTile = (await findTile(page, postId)).getByRole('button', { name: LIKE });
@@ -104,7 +104,7 @@ it('a like on a tile is visible on the post’s page, and can be removed there',
   await expect.poll(() => likeOnTile.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a tap on the lower edge of a short comment opens the reply field instead of liking it', async () => {
+it('a tap at the bottom of a short comment starts a reply instead of liking the comment', async () => {
   const { author, postId } = await newPost('今天的晚霞');
   await publishComment(author, postId, '好看');
   const { page } = await signedInPhone();

@@ -103,7 +103,7 @@ it('a birthday stays on the 31st while the month wheel passes a shorter month', 
   await field('1999-03-31').waitFor();
 });
 
-it('the values that a user picks for the profile are shown to others', async () => {
+it('the height, MBTI type, home and languages that a user picks appear on the public profile', async () => {
   const { page, field, closePicker, save, screenshot } = await openEditor();
   await field('身高').tap();
   const wheel = page.getByRole('spinbutton');
@@ -176,7 +176,7 @@ it('an open private photo closes when its owner stops sharing the album', async 
   await home.locator('[data-testid="album"] [data-locked="true"]').waitFor();
 });
 
-it('a photo stays open if the finger keeps moving while a menu opens or closes over it', async () => {
+it('a photo doesn’t close if the user is still swiping while its menu opens or closes', async () => {
   const { page } = await signedInPhone();
   const home = await openHome(page, 1001);
   await home.getByRole('button', { name: '头像' }).tap();
@@ -211,7 +211,7 @@ it('a photo on a user’s page opens together with the other photos of its post'
   await page.getByTestId('viewer').getByText('4/4').waitFor();
 });
 
-it('following a user updates the user’s page and the page with their posts', async () => {
+it('a followed user is marked as followed on both the profile and the page with their posts', async () => {
   const { postId, author } = await newPost('今天的风很轻');
   const { page } = await signedInPhone({}, await newUser());
   const home = await openHome(page, author.userId);

@@ -84,7 +84,7 @@ describe('while the browser translates the page', () => {
     expect(await field.innerText()).toBe('hello');
   });
 
-  it('the app can still change and remove texts that the browser has replaced', async () => {
+  it('the app can still change and remove texts that were already translated', async () => {
     const page = await openTranslated();
     const translated = await page.evaluate(async () => {
       const paragraph = document.body.appendChild(document.createElement('p'));
@@ -127,7 +127,7 @@ it('the app switches between light and dark colours when the phone does', async 
   await expect.poll(theme).toBe('light');
 });
 
-it('the back button closes the drawer, then asks for another press, then leaves the app', async () => {
+it('the back button closes an open drawer first, and asks before it leaves the app', async () => {
   const { page } = await signedInPhone();
   const app = page.url();
   const back = () => page.evaluate(() => history.back());
@@ -184,7 +184,7 @@ it('a link to a deleted post or user says that it is unavailable, and offers no 
   }
 });
 
-it('a link from a website to a user’s profile asks before it records a visit', async () => {
+it('a profile link on a website asks before it opens, because the profile’s owner sees visits', async () => {
   const { userId, token } = await newUser();
   const { page } = await signedInPhone();
   for (const address of [`/#quonapp://user?id=${userId}`, `/?extMsg=user?id=${userId}`]) {

@@ -61,7 +61,7 @@ describe('teen mode', () => {
     return { page, restart, pin, lockedApp };
   }
 
-  it('still locks posts and links after a restart', async () => {
+  it('still blocks posts and links after a restart', async () => {
     const { page, restart, lockedApp } = await startInTeenMode();
     await restart();
     await lockedApp.waitFor();

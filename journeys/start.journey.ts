@@ -4,7 +4,7 @@ import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
-it('the app asks for consent until the user agrees, and then for a login', async () => {
+it('the app asks for consent at each start until the user agrees, and only then for a login', async () => {
   const { page, restart, screenshot } = await newPhone({ language: 'en' });
   const consent = page.getByTestId('consent');
   await consent.waitFor();
@@ -47,7 +47,7 @@ describe('on a slow network, the font for Chinese texts', () => {
     expect(await isFontLoaded(phone)).toBe(false);
   }
 
-  it('isn’t loaded on the first page, even if its style sheet is cached', async () => {
+  it('isn’t loaded before the app’s pages, because it would delay them', async () => {
     const phone = await newPhone();
     await restartSlowly(phone);
     await expectNoFontOnFirstPage(phone);
@@ -56,17 +56,17 @@ describe('on a slow network, the font for Chinese texts', () => {
     await expectNoFontOnFirstPage(phone);
   });
 
-  it('is loaded after the root screen', async () => {
+  it('is loaded after the app’s pages', async () => {
     const phone = await signedInPhone();
     await restartSlowly(phone);
     await expect.poll(() => isFontLoaded(phone), longTimeout).toBe(true);
   });
 });
 
-describe('if the user refuses consent with a double tap', () => {
+describe('refusing consent with a double tap', () => {
   const refuse = (page: Page) => page.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
 
-  it('the browser returns to the page before the app, not further back', async () => {
+  it('returns to the page before the app, not one page further back', async () => {
     const { page, restart } = await newPhone();
     const previousPage = new URL('/app_icon.png', page.url()).href;
     // If each of the two taps went back, the browser would end up at this URL.
@@ -84,7 +84,7 @@ describe('if the user refuses consent with a double tap', () => {
     await expect.poll(() => page.url()).toBe(previousPage);
   });
 
-  it('the browser shows an empty page if the app was opened in a new tab', async () => {
+  it('leaves the app for a blank page if the browser tab has no previous page', async () => {
     const { page } = await newPhone();
     const app = page.url();
     // Close the app here, because it can run in only one tab.

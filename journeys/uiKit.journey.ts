@@ -37,7 +37,7 @@ async function measureUnits(options?: PhoneOptions) {
   };
 }
 
-it('sizes scale with the screen, but stop shrinking below a height of 700 pixels', async () => {
+it('the sizes of the user interface shrink with the screen, but only down to a minimum', async () => {
   const unitsOnPhone = await measureUnits();
   expect(await unitsOnPhone(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await unitsOnPhone(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
@@ -193,7 +193,7 @@ describe('a sheet', () => {
   });
 });
 
-it('a slow tap outside a sheet closes it without pressing the button at that place', async () => {
+it('a slow tap outside a sheet closes the sheet without pressing the button behind it', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
@@ -220,7 +220,7 @@ it('a tap outside a sheet doesn’t close it while it is still sliding in', asyn
   await sheet.waitFor({ state: 'detached' });
 });
 
-it('a double tap opens a dialog without pressing a button in it', async () => {
+it('a double tap on a button that opens a dialog doesn’t also press a button in the dialog', async () => {
   const { page } = await openGallery();
   const opener = page.getByRole('button', { name: 'Confirm', exact: true });
   // Scroll the button to where the dialog's buttons will appear.

@@ -14,7 +14,7 @@ const reportOnline = (page: Page) => page.evaluate(() => dispatchEvent(new Event
 const readVideo = <Property extends 'currentTime' | 'videoWidth'>(page: Page, property: Property) =>
   page.locator('video').evaluate((video, name) => (video as HTMLVideoElement)[name], property);
 
-it('a video whose first request fails is requested again, not converted', async () => {
+it('a video that fails to download is requested again, not converted to another format', async () => {
   const { postId } = await findPostWithVideo();
   const { page, errors } = await signedInPhone({ permissions: ['camera'] });
   let requests = 0;

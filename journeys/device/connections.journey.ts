@@ -66,7 +66,7 @@ it('dropDeadConnections keeps requests from hanging on a connection that has sil
   expect(await sendRequestsOverAllConnections()).toEqual(Array(6).fill(true));
 });
 
-it('networkKinds reports that there is no network', async () => {
+it('networkKinds returns “none” while the device is offline', async () => {
   const { page, errors } = await openDevice();
   const networkKinds = () => page.evaluate(() => window.device.networkKinds());
   expect(await networkKinds()).toEqual(['other']);

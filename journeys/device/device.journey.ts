@@ -43,7 +43,7 @@ describe('the back button', () => {
     await expect.poll(presses).toEqual(['back', 'back', link, 'back']);
   });
 
-  it('can leave the app for the page that was open before, even after a link has opened the app', async () => {
+  it('can exit to the page that was open before the app, even after an app link was opened', async () => {
     const { page, pressBack, presses } = await openBackButton();
     await pressBack();
     await expect.poll(presses).toHaveLength(1);
@@ -53,7 +53,7 @@ describe('the back button', () => {
     await expect.poll(() => page.url()).toBe(PREVIOUS_PAGE);
   });
 
-  it('doesn’t leave the app, even if it is pressed several times without a touch on the page', async () => {
+  it('reports repeated presses to the app instead of leaving the page', async () => {
     const { page } = await openDevice();
     // Collect the browser's warnings. It sends one if the next press will leave the page.
     const warnings: unknown[] = [];

@@ -98,7 +98,7 @@ describe('a media file', () => {
     });
   });
 
-  it('counts as temporarily unavailable if the response is empty', async () => {
+  it('counts as temporarily unavailable, not as loaded, if the response is empty', async () => {
     expect(await accessStore({ body: '' })).toMatchObject({
       picture: 'temporarily unavailable',
       map: 'failed',
@@ -130,7 +130,7 @@ describe('a media file', () => {
     errors.length = 0;
   });
 
-  it('has priority over the files of a page that the user has left', async () => {
+  it('on the current page is downloaded before files that only a closed page needs', async () => {
     const requests: { url?: string; response: ServerResponse }[] = [];
     const store = await listen(createServer(({ url }, response) => void requests.push({ url, response })));
     const { page } = await openDevice({ store });
@@ -194,7 +194,7 @@ describe('a media file', () => {
     expect(responses).toHaveLength(3);
   });
 
-  it('with a slow download doesn’t make the app’s own files time out', async () => {
+  it('that downloads slowly doesn’t make the download of the app’s code time out', async () => {
     const responses = new Map<string | undefined, ServerResponse>();
     const store = await listen(createServer(({ url }, response) => void responses.set(url, response)));
     const { page } = await openDevice({ store });
@@ -240,7 +240,7 @@ describe('a media file', () => {
     expect(await isInCache()).toBe(false);
   });
 
-  it('is uploaded with its headers, and the progress is reported', async () => {
+  it('is uploaded with the given HTTP headers, and the progress is reported', async () => {
     let received = '';
     const store = await listen(
       createServer(async (request, response) => {

@@ -53,7 +53,7 @@ describe('storage', () => {
     expect(await isCached(page, newestFile)).toBe(true);
   });
 
-  it('keeps the newest value when an older write has to wait for space', async () => {
+  it('keeps the newer of two values, even if writing the older one takes longer', async () => {
     const { page } = await openDevice();
     await fillWithMedia(page);
     const draft = await page.evaluate(async () => {
@@ -119,7 +119,7 @@ describe('storage', () => {
     expect(await writeAndRead(page)).toEqual({ key: 'value' });
   });
 
-  it('of a frozen window doesn’t block a newer version of the app in another window', async () => {
+  it('lets a newer version of the app start while a window with the old version is frozen', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();
     await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));

@@ -36,7 +36,7 @@ async function startVerification(cameraVideo: string, { failingFile, missingFeat
   return { page, user };
 }
 
-it('a user who nods is verified when a reviewer approves the photo', async () => {
+it('the face verification succeeds after the user has nodded and a reviewer has agreed', async () => {
   const { page, user } = await startVerification(await filmFace('nod', { nod: 15 }), {
     // The first download of this model file fails, so the app must repeat it.
     failingFile: /facemesh.*\.bin/,

@@ -32,7 +32,7 @@ it('checkAvatarFace recognizes whether a photo shows a face', async () => {
   expect(await showsFace(Buffer.from('no picture at all'))).toBe(false);
 });
 
-it('checkAvatarFace finds the face even if a model file had to be downloaded twice', async () => {
+it('checkAvatarFace still finds the face if the first download of a model file fails', async () => {
   const page = await openPage();
   const requests: string[] = [];
   await page.context().route(/facemesh.*\.bin/, async (route) => {

@@ -87,7 +87,7 @@ it('a batch of messages is stored completely or not at all if the app is killed'
   }
 });
 
-it('the database opens even if the worker of a closed page still locks its files', async () => {
+it('the message database opens even if a closed page hasn’t released its files yet', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);
   expect((await readStore(page)).last).toBe(3);
@@ -170,7 +170,7 @@ it('a damaged database is replaced by an empty one', async () => {
   expect((await readStore(page)).last).toBe(2);
 });
 
-it('a page loses access to the database when a second page opens it', async () => {
+it('only the page that has opened the message database most recently can use it', async () => {
   const { page } = await openStorePage();
   await receive(page, 1);
   const second = await openSecondPage(page);
@@ -183,7 +183,7 @@ it('a page loses access to the database when a second page opens it', async () =
   expect(error).toBe('IM database is not open');
 });
 
-it('a frozen page releases the database for other pages, and can use it again later', async () => {
+it('a frozen page lets other pages use the message database, and reopens it when it resumes', async () => {
   const { page } = await openStorePage();
   await receive(page, 1);
   const second = await openSecondPage(page);
@@ -193,7 +193,7 @@ it('a frozen page releases the database for other pages, and can use it again la
   expect(await page.evaluate(() => window.messageStore.openStore!.call('getUnreadCount'))).toBe(1);
 });
 
-it('the database can still be opened after a frozen page has failed to reopen it', async () => {
+it('the message database can be opened again after a resumed page has failed to reopen it', async () => {
   const { page, errors } = await openStorePage();
   await receive(page, 1);
   // Simulate that the browser can't load the worker's code when the page continues.

@@ -18,7 +18,7 @@ afterEach(() => {
 
 const handlingFinished = () => new Promise((resolve) => setTimeout(resolve));
 
-it('VendorAccounts handles a WeChat code once, even if WeChat delivers it twice', async () => {
+it('VendorAccounts uses each WeChat login code once, even if WeChat delivers it twice', async () => {
   for (let delivery = 0; delivery < 2; delivery++) {
     phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
     await handlingFinished();
@@ -31,12 +31,12 @@ it('VendorAccounts shows a toast when the user declines in WeChat', () => {
   expect(phone.toast).toBe('已取消');
 });
 
-it('VendorAccounts ignores the code that WeChat sends after an internal error', () => {
+it('VendorAccounts doesn’t use WeChat’s error code 500 as a login code', () => {
   phone.sdk.weChat.emit({ errCode: 0, code: '500' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
 });
 
-it('VendorAccounts ignores WeChat’s response after the page has closed', () => {
+it('VendorAccounts ignores a WeChat login that finishes after the page has closed', () => {
   closePage();
   phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();

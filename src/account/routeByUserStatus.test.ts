@@ -117,7 +117,7 @@ describe('the stored phone number and password', () => {
     };
   }
 
-  it('stay unchanged while a new WeChat user has no account yet', async () => {
+  it('stay unchanged until a new WeChat user has added a phone number', async () => {
     const stored = await logIn({ kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
     expect(stored).toEqual(previous);
   });
@@ -137,7 +137,7 @@ describe('the stored phone number and password', () => {
     expect(stored).toEqual({ token: 'sms-token', phone, password: '' });
   });
 
-  it('belong to the same account after a new user has set a password', async () => {
+  it('are those of the new account once its user has chosen a password', async () => {
     const stored = await logIn(
       { kind: 'oneTap', reply: reply(UnsetPassword) },
       {

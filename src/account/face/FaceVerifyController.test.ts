@@ -21,7 +21,7 @@ async function openVerification(getIsFace: () => { isFace: boolean }) {
 }
 
 describe('starting the face verification', () => {
-  it('shows the server’s error if the avatar can’t be checked', async () => {
+  it('shows the server’s error message if the server fails to check the avatar', async () => {
     const { phone, verification } = await openVerification(() => {
       throw new ConnectError('服务器开小差了', Code.Internal);
     });
@@ -29,7 +29,7 @@ describe('starting the face verification', () => {
     expect(phone.toast).toBe('服务器开小差了');
   });
 
-  it('checks a rejected avatar again at the next attempt', async () => {
+  it('checks the avatar again if it was rejected before', async () => {
     let isFace = false;
     const { phone, verification } = await openVerification(() => ({ isFace }));
     await verification.startVerification();

@@ -9,7 +9,7 @@ vi.mock('@/device/workers', () => ({
   },
 }));
 
-it('the result of a slow face check counts only if the user has saved the avatar', async () => {
+it('a face that is found after the time limit counts only if the user has saved that avatar', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async () => ({}));
   onTestFinished(() => {

@@ -24,7 +24,7 @@ describe('adding a phone number to a new WeChat account', () => {
     expect(phone.toast).toBe(t('phoneNotSupported'));
   });
 
-  it('rejects an incomplete code', async () => {
+  it('rejects an incomplete SMS code', async () => {
     const { phone, binding } = await openBinding(() => loginReply);
     binding.form.setPhone(phoneNumber);
     binding.form.setCode('123');

@@ -30,7 +30,7 @@ describe('the terms on the login page', () => {
     'loginWithQq',
   ] as const satisfies (keyof LoginMainController)[];
 
-  it.each(loginMethods)('must be accepted before %s', async (method) => {
+  it.each(loginMethods)('must be accepted before %s starts a login', async (method) => {
     const { controller, calls, page } = await openLoginPage();
     const login = controller[method]();
     expect(navigator.top?.kind).toBe('sheet');

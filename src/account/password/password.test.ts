@@ -92,7 +92,7 @@ describe('a new password', () => {
     expect(phone.calls).toEqual([]);
   });
 
-  it('can be submitted again if the server has changed its key', async () => {
+  it('can be submitted again after the server’s encryption key has changed', async () => {
     const { phone, server, submit } = await openPage();
     await submit('abcdef', 'abcdef');
     expect(phone.page[0]).toBe('/login_login_main');

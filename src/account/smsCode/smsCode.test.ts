@@ -78,13 +78,13 @@ describe('SMS codes after the first one', () => {
     return { ...app, ...page };
   }
 
-  it('are sent and checked by the server', async () => {
+  it('are sent and checked by the server instead of the SMS SDK', async () => {
     const { form, calls } = await sendTwoCodes();
     expect(calls.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
     expect(form.sms.isCheckedByTencent).toBe(true);
   });
 
-  it('are still checked by the server after a restart', async () => {
+  it('are checked by the server even if the app restarts before the user enters the code', async () => {
     const { calls, closePage, simulateRestart, openForm } = await sendTwoCodes();
     closePage();
     simulateRestart();
@@ -128,14 +128,14 @@ describe('the wait for the next SMS code', () => {
     expect(expectMessage.mock.calls.map(([phone]) => phone)).toEqual([PHONE_NUMBER, PHONE_NUMBER]);
   });
 
-  it('can end while the page is closed', async () => {
+  it('is over when the user reopens the page more than a minute later', async () => {
     const { openForm, services } = await sendCodeAndLeave();
     vi.advanceTimersByTime(50_000);
     expect(openForm().form.sms.countdown.secondsLeft).toBe(0);
     expect(services.store.getInt('sms_code_expire_time')).toBe(0);
   });
 
-  it('ends when the user sets the phone’s clock back', async () => {
+  it('ends at once, instead of growing by hours, when the user sets the phone’s clock back', async () => {
     const { openForm } = await sendCodeAndLeave();
     vi.setSystemTime(Date.now() - HOUR_MS);
     expect(openForm().form.sms.countdown.secondsLeft).toBe(0);

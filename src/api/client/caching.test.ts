@@ -83,7 +83,7 @@ it('cachedReply returns the cached reply of the same request without sending it'
   expect(app.calls).toHaveLength(1);
 });
 
-it('caches the user’s balance and number of blocked users even if they are 0', async () => {
+it('a balance or a number of blocked users that drops to 0 replaces the cached number', async () => {
   const app = fakeApi(({ service }) => {
     service(ProductService, { getCoin: () => ({ coin: 0 }) });
     service(Blacklist, { getCount: () => ({ count: 0 }) });
