@@ -73,7 +73,7 @@ describe('a visible time label', () => {
 
   beforeEach(() => texts.use('en'));
 
-  it('changes at midnight', () => {
+  it('changes to "Yesterday" at midnight', () => {
     const shown = showLabel(() => labelInConversationList(new Date(2026, 6, 15, 9, 5)));
     vi.advanceTimersByTime(DAY_MS);
     expect(shown).toEqual(['09:05', 'Yesterday']);

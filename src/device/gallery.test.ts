@@ -69,7 +69,7 @@ describe('the gallery', () => {
     expect(storedFiles.size).toBe(FILES_PER_PICTURE + 2);
   });
 
-  it('deletes no new files if the phone’s clock is months ahead', async () => {
+  it('keeps new files even if the phone’s clock is months ahead', async () => {
     const { path } = await localFiles.add(new Blob(['sent yesterday']));
     const today = new Date().toUTCString();
     vi.advanceTimersByTime(200 * DAY_MS);

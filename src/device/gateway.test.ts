@@ -90,7 +90,7 @@ describe('the gateway transport', () => {
     });
   });
 
-  it('reports an empty error message if a Wi-Fi login page answers the call', async () => {
+  it('rejects a reply that comes from a Wi-Fi login page instead of the server', async () => {
     const otherServer = createServer().on('stream', (stream) => {
       stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
       stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));

@@ -14,7 +14,7 @@ it.each([
   await expect(createMediaUrl(new Blob([text], { type }))).rejects.toThrow('Not a picture');
 });
 
-it('createMediaUrl detects the type from the content, not from the declared type', async () => {
+it('createMediaUrl detects the file type from the content, not from the declared type', async () => {
   const picture = new Blob([readFileSync('assets/app_icon.png')], { type: 'text/html' });
   const { url, type } = await createMediaUrl(picture);
   const response = await fetch(url);

@@ -39,7 +39,7 @@ describe('ObjectUrls', () => {
     expect(objectUrls.urlOf('video')).toBeUndefined();
   });
 
-  it('keeps a picture that finishes loading after its view was removed', async () => {
+  it('keeps a picture for reuse even if its view closed before the picture had loaded', async () => {
     const shown = objectUrls.show('late', async () => picture);
     shown.release();
     await shown.loaded;

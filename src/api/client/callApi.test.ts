@@ -116,7 +116,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual([]);
   });
 
-  it('reports a timeout if the call changes something, but not if it only loads data', async () => {
+  it('shows a timeout message only for calls that change something', async () => {
     const app = fakeApi(({ service }) => {
       service(Post, { getDetail: neverReply });
       service(Call, { startCall: neverReply });
@@ -132,7 +132,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
-  it('passes an unexpected error on to the caller', async () => {
+  it('rethrows errors that don’t come from the network or the server', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {
       throw new TypeError('no such thing');
@@ -199,7 +199,7 @@ describe('callApi', () => {
   });
 });
 
-describe('an API method with a limited rate', () => {
+describe('a rate-limited API method', () => {
   const INTERVAL_MS = 3000;
 
   /** Calls are throttled per session, so each test needs its own session. */
@@ -210,7 +210,7 @@ describe('an API method with a limited rate', () => {
     return app;
   }
 
-  it('is called only once in 3 s, even if the call fails', async () => {
+  it('is called at most once every 3 seconds, even if it fails', async () => {
     const getBanInfoList = vi.fn(failWith('坏了', Code.Internal));
     startSession(({ service }) => service(UserService, { getBanInfoList }));
     await User.getBanInfoList();
@@ -231,7 +231,7 @@ describe('an API method with a limited rate', () => {
     expect(getBanInfoList).toHaveBeenCalledTimes(2);
   });
 
-  it('combines calls that come too early into a single later one', async () => {
+  it('sends one shared request for all calls that have to wait', async () => {
     let coin = 6;
     const app = startSession(({ service }) => service(ProductService, { getCoin: () => ({ coin }) }));
     expect(await Product.getCoin()).toMatchObject({ coin: 6 });

@@ -41,7 +41,7 @@ it('shows no errors while the user is being logged out', () => {
   expect(app.toasts).toEqual([]);
 });
 
-it('shows outages and timeouts to a user who is waiting for a reply', () => {
+it('shows an error message for a network failure if the user is waiting for a reply', () => {
   const app = fakeApi(() => {});
   app.ui.isWaiting = true;
   reportOutage();
@@ -50,7 +50,7 @@ it('shows outages and timeouts to a user who is waiting for a reply', () => {
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
-it('shows only one message for each outage', () => {
+it('shows an outage message only once until the server answers again', () => {
   const app = fakeApi(() => {});
   reportOutage();
   app.ui.hasJustTapped = true;
@@ -62,7 +62,7 @@ it('shows only one message for each outage', () => {
   expect(app.toasts).toHaveLength(2);
 });
 
-it('shows an error only once if a page retries by itself', () => {
+it('doesn’t repeat an error message when a page retries automatically', () => {
   const app = fakeApi(() => {});
   for (let retry = 0; retry < 3; retry++) {
     report('服务器开小差了', Code.Internal);
@@ -71,7 +71,7 @@ it('shows an error only once if a page retries by itself', () => {
   expect(app.toasts).toEqual(['服务器开小差了']);
 });
 
-it('shows an error again if another action of the user fails in the same way', () => {
+it('repeats an error message if the user’s next action fails with the same error', () => {
   const app = fakeApi(() => {});
   const error = new ConnectError('服务器太忙了', Code.Internal);
   reportRpcError(error);
@@ -79,7 +79,7 @@ it('shows an error again if another action of the user fails in the same way', (
   expect(app.toasts).toHaveLength(2);
 });
 
-it('shows an error again if the user has just tapped something', () => {
+it('repeats an error message if the same error occurs right after a tap', () => {
   const app = fakeApi(() => {});
   report('请稍后再试', Code.Internal);
   app.ui.hasJustTapped = true;
@@ -87,7 +87,7 @@ it('shows an error again if the user has just tapped something', () => {
   expect(app.toasts).toHaveLength(2);
 });
 
-it('shows an error again after a tap, even if the server takes long to answer', async () => {
+it('repeats an error message after a tap, even if the server answers slowly', async () => {
   const app = fakeApi(({ service }) => {
     service(User, {
       checkPhone() {

@@ -89,7 +89,7 @@ it.each([
   },
 );
 
-it('doesn’t change the private album when it saves the rest of the profile', async () => {
+it('saves the profile without the private album, which has its own request', async () => {
   await User.updateInfo({ nickname: 'Lin', privateAlbum: ['a.jpg'] });
   expect(requests()).toMatchObject([{ nickname: 'Lin', privateAlbum: [] }]);
 });

@@ -68,7 +68,7 @@ it('keeps 64-bit integers above 2^53 exact, both in binary form and in JSON', ()
   expect(mergeProto3Json(MessageInfoSchema, create(MessageInfoSchema), json)).toEqual(message);
 });
 
-it('writes JSON with the field names that older versions of the app have cached', () => {
+it('writes JSON with the same field names as older versions of the app', () => {
   const privacy = create(GetUserPrivacySettingResponseSchema, { StealthMode: true });
   expect(messageToJsonMap(GetUserPrivacySettingResponseSchema, privacy)).toEqual({ StealthMode: true });
 
@@ -96,6 +96,6 @@ describe('JSON with unknown fields', () => {
   });
 });
 
-it('calls the server’s method shareClub by its lower-case name', () => {
+it('spells the server’s method `shareClub` with a lower-case s, unlike all other methods', () => {
   expect(Club.method.shareClub.name).toBe('shareClub');
 });

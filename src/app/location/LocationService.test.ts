@@ -92,7 +92,7 @@ describe('the data that the app sends to the server', () => {
   }
   const withoutPosition = { lat: 0, lng: 0, headers: { lat: '0.0', lng: '0.0' } };
 
-  it('contains the position only until the user revokes the permission', async () => {
+  it('contains the user’s position only while the app has the location permission', async () => {
     const { services, reportPosition } = await startReporting({ isLocatable: true });
     const withPosition = { lat: 31.2, lng: 121.4, headers: { lat: '31.2', lng: '121.4' } };
     expect(await reportPosition()).toEqual(withPosition);
@@ -102,14 +102,14 @@ describe('the data that the app sends to the server', () => {
     expect(await reportPosition()).toEqual(withoutPosition);
   });
 
-  it('contains no position after a one-time permission has ended', async () => {
+  it('contains no position after a one-time location permission has expired', async () => {
     const { services, reportPosition } = await startReporting({ isLocatable: true });
     Object.assign(services.device.positioning, { isAllowed: async () => undefined });
     expect(await services.location.checkPermission({ mayAsk: false })).toBe(false);
     expect(await reportPosition()).toEqual(withoutPosition);
   });
 
-  it('contains no position if the user has revoked the permission while the app was closed', async () => {
+  it('contains no position if the user revoked the permission while the app was closed', async () => {
     const { reportPosition } = await startReporting({ isLocatable: false });
     expect(await reportPosition()).toEqual(withoutPosition);
   });
@@ -125,7 +125,7 @@ describe('the dialog that asks for the location permission', () => {
     return { location, refuse, showPermissionDialog };
   }
 
-  it('appears again after a one-time permission has ended', async () => {
+  it('appears again after a one-time permission has expired', async () => {
     const { location, refuse, showPermissionDialog } = await startWithRefusal();
     await location.checkPermission();
     refuse();
@@ -138,7 +138,7 @@ describe('the dialog that asks for the location permission', () => {
     expect(location.isAllowed).toBe(false);
   });
 
-  it('appears again after a refusal only if the user wants to share their position', async () => {
+  it('appears again after a refusal only when the user tries to share their position', async () => {
     const { location, refuse, showPermissionDialog } = await startWithRefusal();
     refuse();
     await location.locate();

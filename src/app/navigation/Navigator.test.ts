@@ -44,7 +44,7 @@ describe('openPage', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('closes the page again if its code can’t be loaded', async () => {
+  it('returns to the previous page if the new page’s code can’t be loaded', async () => {
     navigator.pages.register([
       { name: '/other_common_website', load: () => Promise.reject(new Error('offline')) },
     ]);
@@ -99,7 +99,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(chat);
   });
 
-  it('opens a second map if it is for another place', () => {
+  it('opens a separate map page for each place', () => {
     const showPlace = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
     void showPlace(30.1);
     const firstMap = navigator.top;
@@ -109,7 +109,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(firstMap);
   });
 
-  it('opens a second location picker for another chat', async () => {
+  it('opens a separate location picker for each chat', async () => {
     void openChat('ben');
     const placeForBen = navigator.openPage('/other_common_map_choose');
     void openChat('cem');
@@ -123,7 +123,7 @@ describe('opening a page that is already open', () => {
     expect(await placeForBen).toBe('tower');
   });
 
-  it('opens only one location picker when the user taps twice', async () => {
+  it('opens only one location picker on a double tap', async () => {
     void navigator.openPage('/other_common_map_choose');
     expect(await navigator.openPage('/other_common_map_choose')).toBeUndefined();
     expect(navigator.openLayers).toHaveLength(2);
@@ -131,7 +131,7 @@ describe('opening a page that is already open', () => {
 });
 
 describe('the back button', () => {
-  it('closes sheets before pages, and never the last page', async () => {
+  it('closes an open sheet before the page below it, but never closes the last page', async () => {
     const page = navigator.openPage('/other_common_website');
     const sheet = navigator.openLayer({ kind: 'sheet', view });
     expect(navigator.currentRouteName).toBe('/other_common_website');
@@ -149,7 +149,7 @@ describe('the back button', () => {
     expect(navigator.openLayers).toHaveLength(2);
   });
 
-  it('calls only the handler that was added last, until it is removed', () => {
+  it('calls only the most recently added handler', () => {
     const calls: string[] = [];
     navigator.top!.addBackHandler(() => calls.push('page'));
     const removeDrawerHandler = navigator.top!.addBackHandler(() => calls.push('drawer'));
@@ -161,7 +161,7 @@ describe('the back button', () => {
 });
 
 describe('the Escape key', () => {
-  it('closes sheets, but no pages', () => {
+  it('closes sheets, but not pages', () => {
     void openUser(2);
     const page = navigator.top;
     void navigator.openLayer({ kind: 'sheet', view });
@@ -171,7 +171,7 @@ describe('the Escape key', () => {
     expect(navigator.top).toBe(page);
   });
 
-  it('closes a panel inside a page, but doesn’t leave the page', () => {
+  it('closes a panel within a page, but not the page itself', () => {
     const page = navigator.top!;
     const confirmLeave = vi.fn();
     page.confirmLeave = confirmLeave;
@@ -188,8 +188,8 @@ describe('the Escape key', () => {
   });
 });
 
-describe('a page or sheet whose code loads on demand', () => {
-  it('opens immediately, before its code has loaded, if openLazy opens it', async () => {
+describe('pages and sheets whose code loads on demand', () => {
+  it('openLazy opens a page immediately, before its code has loaded', async () => {
     const code = createDeferred<LoadedCode>();
     const photo = navigator.openLazy({ kind: 'page' }, () => code.promise);
     expect(navigator.openLayers).toHaveLength(2);
@@ -199,7 +199,7 @@ describe('a page or sheet whose code loads on demand', () => {
     expect(await photo).toBe('photo');
   });
 
-  it('opens only once after a double tap, if loadThenOpen opens it', async () => {
+  it('loadThenOpen opens a sheet only once after a double tap', async () => {
     const code = createDeferred();
     const tap = () =>
       navigator.loadThenOpen(
@@ -212,7 +212,7 @@ describe('a page or sheet whose code loads on demand', () => {
     expect(navigator.openLayers).toHaveLength(2);
   });
 
-  it('doesn’t open if the user has opened another page while the code was loading', async () => {
+  it('loadThenOpen opens nothing if the user has opened another page in the meantime', async () => {
     const code = createDeferred();
     const open = vi.fn();
     const opening = navigator.loadThenOpen(() => code.promise, open);
@@ -238,7 +238,7 @@ describe('a page’s controller', () => {
     expect(ready).toHaveBeenCalledTimes(1);
   });
 
-  it('is closed only after its listeners were removed', async () => {
+  it('is closed after its listeners have been removed', async () => {
     const calls: string[] = [];
     void navigator.openPage('/other_common_website');
     const page = navigator.top!;
@@ -270,7 +270,7 @@ describe('a page’s controller', () => {
   });
 });
 
-it('the animation of a page counts as finished only after all drags have ended', () => {
+it('a page still counts as moving until the user stops dragging it', () => {
   const page = navigator.top!;
   page.startDrag();
   page.settle();
@@ -295,7 +295,7 @@ describe('replacing all open pages', () => {
     navigator.showOpenFailure = vi.fn();
   });
 
-  it('fails with a message if the new page’s code can’t be loaded', async () => {
+  it('shows an error message if the new page’s code can’t be loaded', async () => {
     const code = loadRootSlowly();
     const opening = navigator.replaceAll('/');
     code.reject(new Error('offline'));
@@ -304,17 +304,14 @@ describe('replacing all open pages', () => {
   });
 
   const outcomes = ['loads', 'fails to load'] as const;
-  it.each(outcomes)(
-    'is cancelled by a second replacement, even if the first page %s later',
-    async (outcome) => {
-      const code = loadRootSlowly();
-      const outdated = navigator.replaceAll('/').catch(() => {});
-      await navigator.replaceAll('/other_splash');
-      if (outcome === 'loads') code.resolve({ default: view });
-      else code.reject(new Error('offline'));
-      await outdated;
-      expect(navigator.currentRouteName).toBe('/other_splash');
-      expect(navigator.showOpenFailure).not.toHaveBeenCalled();
-    },
-  );
+  it.each(outcomes)('ignores a page that %s after another one has replaced it', async (outcome) => {
+    const code = loadRootSlowly();
+    const outdated = navigator.replaceAll('/').catch(() => {});
+    await navigator.replaceAll('/other_splash');
+    if (outcome === 'loads') code.resolve({ default: view });
+    else code.reject(new Error('offline'));
+    await outdated;
+    expect(navigator.currentRouteName).toBe('/other_splash');
+    expect(navigator.showOpenFailure).not.toHaveBeenCalled();
+  });
 });

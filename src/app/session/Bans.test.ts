@@ -25,7 +25,7 @@ async function openBans(cached: object[], getBanInfoList: () => object | Promise
   return services.bans;
 }
 
-it('a user who wasn’t banned at the last start can chat without waiting for the server', async () => {
+it('a user can chat immediately if their cached list of bans is empty', async () => {
   const bans = await openBans([], () => new Promise(() => {}));
   expect((await bans.checkImBan()).isBan).toBe(false);
 });

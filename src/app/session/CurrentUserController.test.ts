@@ -33,7 +33,7 @@ describe('the current user', () => {
     expect(restarted.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
   });
 
-  it('doesn’t count as logged in without an account on the chat server', async () => {
+  it('isn’t logged in until they have an account on the chat server', async () => {
     const { services } = await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } });
     expect(services.currentUser.loggedIn).toBe(false);
   });
@@ -81,7 +81,7 @@ describe('a login session', () => {
     expect(instanceOf(services)).not.toBe(instance);
   });
 
-  it('ends when another user logs in, even without a logout before', async () => {
+  it('ends when another user logs in without a logout', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     const { session } = currentUser;
     await currentUser.setUserId(8);

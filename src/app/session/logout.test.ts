@@ -27,7 +27,7 @@ describe('a logout', () => {
     });
   };
 
-  it('runs only once if it is started twice, and the login page shows the first reason', async () => {
+  it('runs only once if it is triggered twice at the same time', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser } = services;
     await Promise.all([
@@ -41,7 +41,7 @@ describe('a logout', () => {
     ]);
   });
 
-  it('shows a loading indicator for 2 s, and hides errors of pages that are still open', async () => {
+  it('shows a loading indicator instead of request errors until the login page opens', async () => {
     const { services } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ message: SESSION_EXPIRED });
     expect(overlay.isBlocking).toBe(true);
@@ -166,7 +166,7 @@ describe('a logout', () => {
     expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
   });
 
-  it('stops the caching of replies until the next login', async () => {
+  it('stops the caching of server replies until the next login', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { cache, currentUser } = services;
     const cacheReply = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
@@ -178,7 +178,7 @@ describe('a logout', () => {
     expect(await tables.api_cache.keys()).toContain('map_marker_list');
   });
 
-  it('is completed at the next start if the app was closed while it ran', async () => {
+  it('is completed at the next start if the app was closed during the logout', async () => {
     const { services, tables } = await startTestApp(signedIn);
     // This callback never ends, as if the server didn't reply.
     services.currentUser.onLogout(() => new Promise(() => {}));
@@ -196,7 +196,7 @@ describe('a logout', () => {
     expect(await restarted.tables.api_cache.keys()).toEqual([]);
   });
 
-  it('removes the account’s files at the next start if the app was closed too early', async () => {
+  it('removes leftover files of the account at the next start of the app', async () => {
     const { services, tables } = await startTestApp(signedIn);
     services.device.removePrivateFiles = () => new Promise(() => {});
     void services.currentUser.logout({ message: SESSION_EXPIRED });

@@ -41,7 +41,7 @@ it('treats a damaged value as missing', async () => {
   expect(store.getInt('user_status')).toBe(4);
 });
 
-it('stores secrets only in the phone’s protected storage, even those of older versions', async () => {
+it('keeps secrets only in the phone’s protected storage, and moves old ones there', async () => {
   const { services, tables } = await startTestApp({ preferences: { token: 'old', user_status: 4 } });
   expect(services.store.getString('token')).toBe('old');
   await services.store.setString('7_im_token', 'secret');

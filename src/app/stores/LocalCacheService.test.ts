@@ -33,7 +33,7 @@ describe('the cache of server replies', () => {
     expect(await services.cache.readImUser('quon-1')).toBeUndefined();
   });
 
-  it('treats an entry of another type as missing', async () => {
+  it('treats an entry of the wrong type as missing', async () => {
     const { cache } = (await startTestApp({ replies: { list: [1], map: { a: 1 } } })).services;
     expect(await cache.readCachedList('list')).toEqual([1]);
     expect(await cache.readMap('list')).toBeUndefined();
@@ -41,7 +41,7 @@ describe('the cache of server replies', () => {
     expect(await cache.readCachedList('map')).toBeUndefined();
   });
 
-  it('returns the data of chat users that was written to it', async () => {
+  it('returns the chat partners’ profiles that were stored in it', async () => {
     const { cache } = (await startTestApp()).services;
     const user = create(UserMetaExtendedSchema, { userId: 2, nickname: '林屿' });
     await cache.writeImUsers(new Map([['quon-2', user]]));
@@ -57,7 +57,7 @@ describe('the cache of old server replies', () => {
     vi.useRealTimers();
   });
 
-  it('removes public data after a month without use, but no data of an account', async () => {
+  it('removes other users’ pages after a month without an update, but keeps drafts', async () => {
     const { services, tables } = await startTestApp({ replies: { '7_place_draft': {} } });
     const { cache } = services;
     await cache.cacheReplyJson('userhome_1', {});
@@ -71,7 +71,7 @@ describe('the cache of old server replies', () => {
     expect(remaining).toEqual(expect.arrayContaining(['userhome_2', '7_place_draft']));
   });
 
-  it('saves the usage times of its entries at most once a minute', async () => {
+  it('saves the update times of its entries at most once a minute', async () => {
     const { services, tables } = await startTestApp();
     const write = vi.spyOn(tables.api_cache, 'write');
     const savedDays = () => write.mock.calls.flatMap(([entries]) => entries.get('written') ?? []);
@@ -84,7 +84,7 @@ describe('the cache of old server replies', () => {
     expect(Object.keys(JSON.parse(savedDays()[0]!))).toEqual(['userhome_1', 'userposts_1', 'userhome_2']);
   });
 
-  it('returns up-to-date relative times, even if the language has changed', async () => {
+  it('updates relative times such as "5 min ago" when it returns a cached reply', async () => {
     const times = ['刚刚', '50分钟前', '3小时前', '07-08'];
     const backEnd = (router: ConnectRouter) =>
       router.service(Visit, {
@@ -104,7 +104,7 @@ describe('the cache of old server replies', () => {
 });
 
 describe('referencedFiles', () => {
-  it('finds the files in the drafts of all accounts, but none in cached pages of other users', async () => {
+  it('finds the files that drafts use, but not those in cached pages of other users', async () => {
     const { services } = await startTestApp({
       replies: {
         '7_place_draft': { logo: 'local:logo' },

@@ -116,7 +116,7 @@ it('restores the old value if the server refuses a change', async () => {
   expect(restart().shownLikes).toEqual([]);
 });
 
-it('writes to the phone’s storage only twice when a thousand chats are marked as read', async () => {
+it('combines many simultaneous changes into a few writes to the phone’s storage', async () => {
   start();
   const save = vi.fn<(pending: unknown[]) => void>();
   const mutationQueue = new MutationQueue({ initialValue: [], save });
@@ -128,7 +128,7 @@ it('writes to the phone’s storage only twice when a thousand chats are marked 
   expect(savedCounts()).toEqual([1, 1000]);
 });
 
-it('sends the latest value after a lost reply, without showing an error', async () => {
+it('sends the latest value if the reply to an earlier request was lost', async () => {
   const { tapLike, calls, shownLikes, toasts } = start('lose reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -140,7 +140,7 @@ it('sends the latest value after a lost reply, without showing an error', async 
   expect(toasts).toEqual([]);
 });
 
-it('doesn’t mistake its own change for one from another device', async () => {
+it('resends the latest change if the server still has an earlier one from this phone', async () => {
   const { mutationQueue } = start();
   const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
   let visible = PUBLIC;
@@ -166,14 +166,14 @@ it('doesn’t mistake its own change for one from another device', async () => {
   expect(mutationQueue.pendingValue('visible', POST)).toBeUndefined();
 });
 
-it('waits longer before each retry if the server’s replies get lost', async () => {
+it('waits longer and longer between retries', async () => {
   const { tapLike, calls } = start(...Array<Answer>(99).fill('lose reply'));
   tapLike(true);
   await pass(10 * 60_000);
   expect(calls.length).toBeLessThan(20);
 });
 
-it('sends a newer value only after the server has answered the older one', async () => {
+it('waits for the server’s reply before it sends another change of the same value', async () => {
   const { tapLike, calls, deliverReply } = start('delay reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -203,7 +203,7 @@ const USER = 3;
 const blocked = { isBlocking: true, imUid: 'quon-3' };
 const notBlocked = { isBlocking: false, imUid: 'quon-3' };
 
-it('resends all changes about a user in the right order after the app was killed', async () => {
+it('resends unconfirmed changes in their original order after the app was killed', async () => {
   const { mutationQueue, restart, calls } = start('lose reply', 'accept', 'delay reply');
   void mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
   void mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked });
@@ -232,7 +232,7 @@ it('sends pending changes after the next login of the same account', async () =>
   expect(calls).toEqual(['like', 'like']);
 });
 
-describe('after a restart, a change that the server has confirmed', () => {
+describe('a change that the server has confirmed', () => {
   async function restartAfterLike() {
     const { tapLike, restart } = start();
     tapLike(true);
@@ -240,20 +240,20 @@ describe('after a restart, a change that the server has confirmed', () => {
     return restart;
   }
 
-  it('replaces the value in older cached replies, but not in new ones', async () => {
+  it('corrects outdated cached replies after a restart, but not new replies', async () => {
     const { mutationQueue } = (await restartAfterLike())();
     expect(mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(true);
     expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
   });
 
-  it('no longer replaces the value in cached replies after 4 days', async () => {
+  it('is remembered for a few days only', async () => {
     const restart = await restartAfterLike();
     vi.setSystemTime(Date.now() + 4 * DAY_MS);
     expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
   });
 });
 
-it('doesn’t show a blocked user as followed after a restart', async () => {
+it('doesn’t show a user as followed after they were blocked and unblocked', async () => {
   const { mutationQueue, restart } = start();
   const restoredFollow = () => restart().mutationQueue.reconcile('follow', USER, undefined, FROM_CACHE);
   await mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
@@ -266,7 +266,7 @@ it('doesn’t show a blocked user as followed after a restart', async () => {
   expect(restoredFollow()).toEqual({});
 });
 
-it('keeps the other confirmed changes of a profile when the cover changes again', async () => {
+it('remembers a new profile text even if the user then changes the cover picture', async () => {
   const { mutationQueue, restart } = start();
   await mutationQueue.mutate('profile', USER, {
     from: {},
@@ -276,7 +276,7 @@ it('keeps the other confirmed changes of a profile when the cover changes again'
   expect(restart().mutationQueue.reconcile('profile', USER, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
-it('gives up changes that can’t be sent for days, except those that protect the user', async () => {
+it('gives up on an unsent like after a few days, but never on a block', async () => {
   const { mutationQueue, logOut, tapLike, restart, calls, toasts } = start(
     ...Array<Answer>(5).fill('lose reply'),
   );
@@ -294,7 +294,7 @@ it('gives up changes that can’t be sent for days, except those that protect th
   expect(toasts).toEqual([]);
 });
 
-it('ignores stored changes that only a newer version of the app knows', async () => {
+it('skips stored changes of an unknown kind, and sends the others', async () => {
   const { stored, restart, calls } = start();
   stored.pending = JSON.stringify([
     ['unknownKind', USER, true, false],

@@ -17,7 +17,7 @@ async function openSubmissions() {
 const sendWithoutReply = () => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded));
 const findNothing = async (): Promise<string | undefined> => undefined;
 
-it('a submission that is being sent isn’t sent again when the app resumes pending ones', async () => {
+it('a submission isn’t sent a second time while it is still being sent', async () => {
   const { submissions } = await openSubmissions();
   const send = vi.fn(async () => 'created');
   const kind = { name: 'test', send, findExisting: findNothing };
@@ -27,7 +27,7 @@ it('a submission that is being sent isn’t sent again when the app resumes pend
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('a submission succeeds only once if the user and the app retry it at the same time', async () => {
+it('a submission reports success only once, even if the user and the app both retry it', async () => {
   const { submissions } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', findExisting: findNothing, onSuccess };
@@ -50,7 +50,7 @@ it('a submission succeeds only once if the user and the app retry it at the same
   expect(submissions.hasPending).toBe(false);
 });
 
-it('a submission stays pending if the user logs out during a check of its status', async () => {
+it('a submission remains pending if the user logs out before its result is known', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, onSuccess };
@@ -64,7 +64,7 @@ it('a submission stays pending if the user logs out during a check of its status
   expect(submissions.hasPending).toBe(true);
 });
 
-it('a submission without a response isn’t repeated after a logout', async () => {
+it('an unanswered submission isn’t sent again after the user has logged out', async () => {
   const { submissions, logOut } = await openSubmissions();
   const send = vi.fn(sendWithoutReply);
   const findExisting = async () => {

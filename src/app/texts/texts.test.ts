@@ -10,11 +10,11 @@ it('the Chinese and the English texts have the same keys', () => {
 describe('a translated text', () => {
   beforeEach(() => texts.use('en'));
 
-  it('has its value inserted even if a letter directly follows the placeholder', () => {
+  it('replaces a placeholder even if a letter directly follows it', () => {
     expect(t('snapExpiresIn', { x: 10 })).toBe('Expiring in 10s');
   });
 
-  it('can contain up to three inserted values', () => {
+  it('can contain three placeholders', () => {
     expect(t('shareLinkMessage', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
   });
 

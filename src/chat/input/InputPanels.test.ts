@@ -26,7 +26,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 describe('the chat input on a phone', () => {
-  it('replaces the keyboard with a panel', () => {
+  it('replaces the keyboard with the emoji panel when the user opens it', () => {
     const { input, panels } = open();
     input.focus();
     panels.toggle('emoji');
@@ -34,14 +34,14 @@ describe('the chat input on a phone', () => {
     expect(input.isFocused).toBe(false);
   });
 
-  it('shows only one panel at a time', () => {
+  it('closes the emoji panel when another panel opens', () => {
     const { panels } = open();
     panels.toggle('emoji');
     panels.toggle('functions');
     expect(panels.panel).toBe('functions');
   });
 
-  it('returns to the keyboard on a second tap on the button of a panel', () => {
+  it('returns to the keyboard when the user taps the emoji button again', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     panels.toggle('emoji');
@@ -49,7 +49,7 @@ describe('the chat input on a phone', () => {
     expect(input.isFocused).toBe(true);
   });
 
-  it('returns to the keyboard on a tap on the text field', () => {
+  it('replaces the emoji panel with the keyboard when the user taps the text field', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     input.focus();
@@ -57,7 +57,7 @@ describe('the chat input on a phone', () => {
     expect(input.isFocused).toBe(true);
   });
 
-  it('keeps a closed panel closed when the text field loses the focus', () => {
+  it('doesn’t reopen the emoji panel when the text field loses the focus', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     input.focus();
@@ -65,7 +65,7 @@ describe('the chat input on a phone', () => {
     expect(panels.panel).toBeUndefined();
   });
 
-  it('stays in place when the keyboard and the panels replace each other', () => {
+  it('doesn’t move when the emoji panel replaces the keyboard', () => {
     const { input, keyboard, panels, setKeyboardOpen } = open();
     const heightBelowBar = () => (panels.reservesSpace ? keyboard.lastHeight : keyboard.currentHeight);
     input.focus();
@@ -88,7 +88,7 @@ describe('the chat input on a phone', () => {
     expect(heightBelowBar()).toBe(0);
   });
 
-  it('moves down when a panel closes and no keyboard opens', () => {
+  it('moves to the bottom of the screen if no keyboard replaces the emoji panel', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     input.focus();
@@ -99,7 +99,7 @@ describe('the chat input on a phone', () => {
 });
 
 describe('the chat input on a desktop', () => {
-  it('keeps the focus in the text field while a panel is open', () => {
+  it('keeps the focus in the text field while the emoji panel is open', () => {
     const { input, panels } = open({ isTouch: false });
     panels.toggle('emoji');
     panels.toggle('functions');
@@ -107,7 +107,7 @@ describe('the chat input on a desktop', () => {
     expect(input.isFocused).toBe(true);
   });
 
-  it('moves down as soon as a panel closes', () => {
+  it('moves to the bottom of the window as soon as the emoji panel closes', () => {
     const { panels } = open({ isTouch: false });
     panels.toggle('emoji');
     panels.toggle('emoji');

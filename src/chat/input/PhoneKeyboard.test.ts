@@ -4,7 +4,7 @@ import { PhoneKeyboard } from './PhoneKeyboard';
 const portrait = { width: 375, height: 812, isInputFocused: false, isTouch: true };
 
 describe('PhoneKeyboard', () => {
-  it('measures how much the window shrinks while the text field has the focus', () => {
+  it('determines the keyboard’s height from how much the window shrinks', () => {
     const keyboard = new PhoneKeyboard();
     keyboard.onWindow(portrait);
     keyboard.onWindow({ ...portrait, isInputFocused: true, height: 512 });
@@ -24,7 +24,7 @@ describe('PhoneKeyboard', () => {
     expect(keyboard.currentHeight).toBe(0);
   });
 
-  it('doesn’t use the height of a suggestion bar for panels', () => {
+  it('doesn’t remember the low height of a suggestion bar as the keyboard’s height', () => {
     const keyboard = new PhoneKeyboard();
     keyboard.onWindow(portrait);
     keyboard.onWindow({ ...portrait, isInputFocused: true, height: 767 });

@@ -52,7 +52,7 @@ describe('RenderedRange', () => {
     expect(range.blocks.length * BLOCK_HEIGHT).toBeLessThan(VIEWPORT_HEIGHT);
   });
 
-  it('extends almost a screen beyond both edges of the viewport', () => {
+  it('also renders nearby messages above and below the visible ones', () => {
     const { blocks } = scrollTo(3000);
     const heightAbove = -blocks[0]!.top;
     const heightBelow = blocks.at(-1)!.bottom - VIEWPORT_HEIGHT;
@@ -69,7 +69,7 @@ describe('RenderedRange', () => {
     expect(isRendered(MESSAGE_COUNT)).toBe(true);
   });
 
-  it('includes new messages only if the end of the chat is rendered', () => {
+  it('renders a new message only if the end of the chat is rendered', () => {
     messages.add([message(MESSAGE_COUNT + 1)]);
     expect(isRendered(MESSAGE_COUNT + 1)).toBe(true);
     scrollTo(3000);
@@ -77,7 +77,7 @@ describe('RenderedRange', () => {
     expect(isRendered(MESSAGE_COUNT + 2)).toBe(false);
   });
 
-  it('can show an old message and the newest one without rendering those in between', () => {
+  it('jumps between old and new messages without rendering those in between', () => {
     range.show(messages.blocks[0]!);
     expect(isRendered(1)).toBe(true);
     expect(isRendered(MESSAGE_COUNT / 2)).toBe(false);

@@ -71,7 +71,7 @@ describe('ChatDraft', () => {
 });
 
 describe('ChatDraft, while the stored draft is loading,', () => {
-  it('puts the stored text before the text that the user types', async () => {
+  it('puts the stored text before the newly typed text', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     const extra = { draftText: UNFINISHED_TEXT, draftQuote: 'deleted message' };
@@ -94,7 +94,7 @@ describe('ChatDraft, while the stored draft is loading,', () => {
     await eventually(async () => expect(await storedDraft(app)).toEqual({ draftText: 'half a sentence' }));
   });
 
-  it('adds the new text to the stored draft when the user leaves', async () => {
+  it('adds the newly typed text to the stored draft if the user leaves the chat', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'question');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -124,7 +124,7 @@ describe('ChatDraft with a quote', () => {
     chat.end();
   }
 
-  it('restores the quote, even if the quoted message isn’t on the first page', async () => {
+  it('restores the quote, even if the quoted message is an old one', async () => {
     const app = await world.startApp(ann);
     await leaveWithUnfinishedReply(app);
     const morePerPage = 30;

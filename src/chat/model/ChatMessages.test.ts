@@ -63,7 +63,7 @@ describe('ChatMessages', () => {
     expect(messages.blocks).toBe(blocks);
   });
 
-  it('puts a failed message before those that are still being sent', () => {
+  it('sorts a failed message above those that are still being sent', () => {
     const messages = new ChatMessages();
     messages.add([sending('first', 1), sending('second', 2)]);
     messages.replace({ ...sending('second', 2), orderSeq: 1, status: MessageStatus.failed });

@@ -123,7 +123,7 @@ describe('a message banner', () => {
   });
 });
 
-describe('a chat with new messages below the visible ones', () => {
+describe('a chat that is scrolled up when a new message arrives', () => {
   async function openScrolledUp() {
     const chat = openChat(await world.startApp(ann));
     const showNewest = vi.fn();
@@ -141,7 +141,7 @@ describe('a chat with new messages below the visible ones', () => {
     expect(showNewest).not.toHaveBeenCalled();
   });
 
-  it('scrolls to the new messages when the user taps their banner', async () => {
+  it('scrolls to the new message when the user taps its banner', async () => {
     const { chat, showNewest } = await openScrolledUp();
     chat.visibility.onPageShown(false);
     chat.onReopen();
@@ -150,7 +150,7 @@ describe('a chat with new messages below the visible ones', () => {
     expect(showNewest).toHaveBeenCalledOnce();
   });
 
-  it('scrolls to the new messages when the user taps a notification', async () => {
+  it('scrolls to the new message when the user taps its notification', async () => {
     const { chat, showNewest } = await openScrolledUp();
     chat.onReopen();
     expect(showNewest).toHaveBeenCalledOnce();
@@ -158,7 +158,7 @@ describe('a chat with new messages below the visible ones', () => {
 });
 
 describe('a chat that was opened offline', () => {
-  it('loads when the network returns', async () => {
+  it('loads its messages when the network returns', async () => {
     const reportOnline = stubNetworkEvents();
     const app = await world.startApp(ann);
     app.network.fault = 'offline';
@@ -176,7 +176,7 @@ describe('a chat that was opened offline', () => {
     });
   });
 
-  it('shows an error instead of the report form until the partner’s profile is loaded', async () => {
+  it('lets the user report the partner only after the partner’s profile has loaded', async () => {
     const app = await world.startApp(ann);
     app.network.fault = 'offline';
     await openChat(app).partner!.report();

@@ -7,7 +7,7 @@ import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
 startWorldForEachTest();
 
 describe('ChatPartner', () => {
-  it('keeps the partner’s alias if the stored channel has none', async () => {
+  it('keeps the alias that the user gave the partner, even if the stored chat lacks it', async () => {
     const app = await world.startApp(ann);
     world.backend.relations.setRemark(ann.id, ben.id, '小本');
     const first = openChat(app);
@@ -34,7 +34,7 @@ describe('ChatPartner', () => {
     await eventually(() => expect(chat.title).toBe('小本'));
   });
 
-  it('is requested only once if the app returns several times while offline', async () => {
+  it('sends only one profile request if the user returns to the app several times offline', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.title).toBe('本'));

@@ -75,7 +75,7 @@ describe('Composer', () => {
     expect(reopened.composer.input.text).toBe('');
   });
 
-  it('sends texts that were written right after a login, even if the app is killed', async () => {
+  it('sends texts after a restart if the app was killed before it could send them', async () => {
     const phoneStorage = new PhoneStorage();
     vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
     const app = await world.openApp(ann, { phoneStorage });
@@ -95,7 +95,7 @@ describe('Composer', () => {
     );
   });
 
-  it('sends a text after another window has closed the database', async () => {
+  it('reopens the database to send a text if another window has closed it', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
@@ -172,7 +172,7 @@ describe('Composer', () => {
     expect(overlay.toast?.text).toBe(t('errorOccurred'));
   });
 
-  it('shows no error if the user logs out before a stored photo is sent', async () => {
+  it('shows no error if the user logs out while a photo is still being sent', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];
@@ -185,7 +185,7 @@ describe('Composer', () => {
   });
 });
 
-describe('Composer, when the user sends two texts and goes on writing,', () => {
+describe('Composer, when the user sends two texts in a row,', () => {
   async function openLoadedChat() {
     const app = await world.startApp(ann);
     const chat = openChat(app);
@@ -198,14 +198,14 @@ describe('Composer, when the user sends two texts and goes on writing,', () => {
     await Promise.all(sending);
   }
 
-  it('sends two messages and keeps the new text', async () => {
+  it('sends both texts and keeps what the user is already typing', async () => {
     const { chat } = await openLoadedChat();
     await sendTwoAndGoOn(chat);
     expect(textsOf(chat)).toEqual(['hello', 'are you there']);
     expect(chat.composer.input.text).toBe('half a sent');
   });
 
-  it('returns both texts to the input if the database can’t store them', async () => {
+  it('returns both texts to the input if they can’t be stored', async () => {
     const { app, chat } = await openLoadedChat();
     vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
     await sendTwoAndGoOn(chat);

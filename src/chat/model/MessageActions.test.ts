@@ -39,7 +39,7 @@ describe('resending a message', () => {
     await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('succeeds after the user has confirmed it', async () => {
+  it('sends the message after the user has confirmed it in a dialog', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];

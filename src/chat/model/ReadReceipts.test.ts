@@ -41,7 +41,7 @@ describe('ReadReceipts', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('leaves messages unread if the chat is closed while another page covers it', async () => {
+  it('leaves a message unread if the user closes the chat without having seen it', async () => {
     const { app, chat } = await openLoadedChat();
     chat.visibility.onPageShown(false);
     world.say(ben, ann, 'hi');
@@ -51,7 +51,7 @@ describe('ReadReceipts', () => {
     expect(app.im.totalUnread).toBe(1);
   });
 
-  it('leaves messages unread that only verified users can see', async () => {
+  it('leaves a message unread if the user must be verified to see it', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true } });
     const { id } = world.say(ben, ann, 'hi').message!;

@@ -18,7 +18,7 @@ describe('the safety tip', () => {
     expect(openChat(app).safetyTip.isVisible).toBe(false);
   });
 
-  it('isn’t marked as shown if the chat was only preloaded', async () => {
+  it('doesn’t count as shown if the chat was only loaded in the background', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     const prepared = new ChatModel(app.services, personChat, ben.uid);

@@ -4,7 +4,7 @@ import { emptyMessage } from '@/im/client/store/messageFromServer';
 import { ChatMessages } from './ChatMessages';
 import { openUntilRecalled } from './openUntilRecalled';
 
-it('the page that was opened from a message closes when the message is recalled', async () => {
+it('a page that the user opened from a chat message closes when the message is recalled', async () => {
   const messages = new ChatMessages();
   const place = { ...emptyMessage, clientMsgNo: 'place' };
   messages.add([place]);

@@ -59,7 +59,7 @@ describe('the support bot', () => {
     expect(answerOnServer).toHaveBeenCalledOnce();
   });
 
-  it('lets customer service take over a chat, and hand it back', async () => {
+  it('lets a customer service agent take over a chat and return it to the bot', async () => {
     const { users, support } = world.backend;
     const { id } = users.create(Date.now(), { id: 30, profileComplete: true });
     const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: systemAccounts.support }));

@@ -17,8 +17,8 @@ function openSnap(requestView: () => Promise<boolean>) {
   return { snap, close };
 }
 
-describe('a snap', () => {
-  it('stays covered until the server confirms that it may be opened', async () => {
+describe('a snap (a photo that can be viewed only once)', () => {
+  it('stays covered until the server allows the user to view it', async () => {
     const response = createDeferred<boolean>();
     const { snap } = openSnap(() => response.promise);
     const press = snap.press();
@@ -29,7 +29,7 @@ describe('a snap', () => {
     snap.close();
   });
 
-  it('can be pressed again if the server has refused to open it', async () => {
+  it('opens on the next press if the server has refused the first one', async () => {
     const requestView = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
     const { snap } = openSnap(requestView);
     await snap.press();
@@ -39,7 +39,7 @@ describe('a snap', () => {
     snap.close();
   });
 
-  it('is visible for one second after a short tap', async () => {
+  it('stays visible for at least one second, even after a short tap', async () => {
     const { snap, close } = openSnap(async () => true);
     const press = snap.press();
     snap.release();

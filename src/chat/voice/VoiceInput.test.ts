@@ -53,7 +53,7 @@ describe('VoiceInput', () => {
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
 
-  it('sends the recording on release', async () => {
+  it('sends the recording when the user releases the button', async () => {
     const { voice, sent, pass } = await open();
     await voice.hold();
     await pass(3100);
@@ -109,7 +109,7 @@ describe('VoiceInput', () => {
     expect(recording.discard).toHaveBeenCalledOnce();
   });
 
-  it('sends a recording only once if the user holds the button for more than 59 seconds', async () => {
+  it('stops recording after 59 seconds, and sends the recording only once', async () => {
     const { voice, sent, pass } = await open();
     await voice.hold();
     await pass(70_000);
@@ -218,7 +218,7 @@ describe('VoiceInput', () => {
       await expectNoQuestion(page);
     });
 
-    it('asks whether to send the recording after the next login', async () => {
+    it('asks after the next login whether to send the recording', async () => {
       const page = await interruptRecording();
       const { currentUser, reportError } = page.services;
       await currentUser.session.end(reportError);

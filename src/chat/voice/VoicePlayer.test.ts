@@ -46,7 +46,7 @@ describe('VoicePlayer', () => {
     expect(player.playing).toBeUndefined();
   });
 
-  it('plays a message once if the user taps it three times while it loads', async () => {
+  it('plays a message only once, even if the user taps it repeatedly while it loads', async () => {
     const { player, sounds, recordedMessage } = await openPlayer();
     const message = await recordedMessage('message');
     const [firstTap] = [player.toggle(message), player.toggle(message), player.toggle(message)];

@@ -223,7 +223,7 @@ describe('the City tab’s request for the location permission', () => {
     expect(navigator.top).toBeUndefined();
   });
 
-  it('is shown when the user opens the tab, but not again when they return to the app', async () => {
+  it('isn’t shown again after the user has refused it', async () => {
     const { city, enterState } = await startOnTab('near');
     void city.refresh();
     await expect.poll(() => navigator.top?.kind).toBe('dialog');

@@ -18,11 +18,11 @@ async function compress(fileSize: number, resultSizes: readonly number[]) {
 }
 
 describe('compressToSize', () => {
-  it('encodes a small picture only once', async () => {
+  it('encodes a small picture only once if the result meets the size limit', async () => {
     expect(await compress(60, [100])).toEqual({ size: 100, passes: ['quality 90, 1920 x 1080'] });
   });
 
-  it('encodes a small picture again if the result exceeds the target', async () => {
+  it('encodes a small picture a second time if the first result exceeds the size limit', async () => {
     expect(await compress(60, [120, 99])).toEqual({
       size: 99,
       passes: ['quality 90, 1920 x 1080', 'quality 90, 1500 x 1000'],
@@ -41,7 +41,7 @@ describe('compressToSize', () => {
     expect(passes.slice(17, 19)).toEqual(['quality 0, 1350 x 900', 'quality 70, 1215 x 810']);
   });
 
-  it('gives up after 20 passes and returns the last result', async () => {
+  it('returns the last result if the picture is still too large after 20 attempts', async () => {
     const { size, passes } = await compress(500, [400]);
     expect(size).toBe(400);
     expect(passes).toHaveLength(20);

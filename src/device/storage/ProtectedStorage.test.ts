@@ -38,7 +38,7 @@ describe('ProtectedStorage', () => {
     expect(keys.values.get('master')).toMatchObject({ extractable: false });
   });
 
-  it('ignores texts that were damaged or stored under another name', async () => {
+  it('ignores stored texts that were damaged or tampered with', async () => {
     const storage = await open();
     for (const key of ['whole', 'flipped', 'cut', 'moved']) await storage.write(key, key);
     const { values } = texts;
@@ -50,7 +50,7 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['whole', 'whole']]));
   });
 
-  it('drops all texts if the encryption key is lost, but can store new ones', async () => {
+  it('starts empty if the encryption key was lost, and can store new texts', async () => {
     await (await open()).write('token', 'old');
     keys.values.clear();
     const storage = await open();
@@ -59,7 +59,7 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
   });
 
-  it('works until the app is closed if the encryption key can’t be stored', async () => {
+  it('keeps texts until the app is closed if the encryption key can’t be saved', async () => {
     keys.write = async () => {
       throw new DOMException('', 'QuotaExceededError');
     };

@@ -154,7 +154,7 @@ describe('the form for a new place', () => {
     expect(toastText()).toBe('提交失败，请重试');
   });
 
-  it('doesn’t upload the pictures again when the user resends it after a refusal', async () => {
+  it('doesn’t upload the same pictures again when the user resubmits it', async () => {
     const { services, page, form, leave, server, received } = await fillForm();
     server.refuses = true;
     await page.submit();
@@ -242,7 +242,7 @@ describe('the address of a place', () => {
     expect(nextVisit.form.place.locationAddress).toBe('梧桐里23号，二楼');
   });
 
-  it('stays if the user selects the same point again and the map finds no address', async () => {
+  it('isn’t cleared if the user selects the same point on the map again', async () => {
     const { form } = await openWithAddress();
     await pickPoint(form, 30.3, '');
     expect(form.place.locationAddress).toBe('梧桐里23号');
@@ -296,7 +296,7 @@ describe('the form that edits a place', () => {
     expect(form.place.logoUrl).toBe(place.logoUrl);
   });
 
-  it('uploads only new pictures, and closes after sending', async () => {
+  it('uploads only new pictures, and closes when the place is saved', async () => {
     const { services, received, addPicture } = await startPhone({ detail: place });
     const { page, form, close } = await openEditPage(services, place);
     form.change({ contactPhone: '', coverUrl: await addPicture('cover') });

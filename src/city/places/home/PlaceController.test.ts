@@ -26,7 +26,7 @@ it('a place that has closed since the user’s last visit is still shown, but ma
   expect(place.detail).toMatchObject({ name: 'Harbour', status: PlaceStatus.OFFLINE });
 });
 
-it('the page of a place updates the distance while the user travels, but counts only one visit', async () => {
+it('the page of a place updates its distance as the user moves, without a new history entry', async () => {
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
     backEnd: (router) =>
@@ -69,7 +69,7 @@ describe('the open page of a place is reloaded', () => {
     await expectPhone('new number');
   });
 
-  it('when a link leads to it again', async () => {
+  it('when the user opens a link to the same place', async () => {
     const { controller, expectPhone } = await openPlace();
     controller.onReopen();
     await expectPhone('new number');

@@ -35,7 +35,7 @@ it('the page of a place leaves out cached posts that the server has hidden from 
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([11]);
 });
 
-it('the page of a place shows a post only while the post is public', async () => {
+it('the page of a place hides a post while its author keeps it private', async () => {
   const post = { postId: 11, author: { userId: 1 }, content: '早' };
   let visible = PostVisible.PUBLIC;
   const { services } = await startTestApp({
