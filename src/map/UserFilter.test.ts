@@ -19,7 +19,7 @@ it.each(damagedFilters)('a damaged stored filter is ignored: %o', (stored) => {
   expect(filterFromJson(stored)).toBeUndefined();
 });
 
-it('two filters find the same people if they differ only in the layout (list or grid)', () => {
+it('switching between list and grid layout doesn’t change which people a filter finds', () => {
   const filter = makeDefaultFilter();
   expect(findsSamePeople(filter, { ...filter, isList: true })).toBe(true);
   expect(isSameFilter(filter, { ...filter, isList: true })).toBe(false);

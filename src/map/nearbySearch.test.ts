@@ -51,7 +51,7 @@ describe('after a membership has ended, the filter’s options for members', () 
   });
 });
 
-it('the search for people nearby leaves out ranges without limits', () => {
+it('the search for people nearby sends no weight range unless the user has set one', () => {
   const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');

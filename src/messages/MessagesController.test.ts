@@ -63,7 +63,7 @@ describe('a pull to refresh', () => {
     expect(messages.failed).toBe(false);
   });
 
-  it('waits for the pending request for Sparkles', async () => {
+  it('doesn’t end before the running request for Sparkles (paid boosts) has finished', async () => {
     const sparkles = createDeferred<undefined>();
     vi.spyOn(Search, 'getCallingTop5').mockReturnValueOnce(sparkles.promise);
     void sparkleCallersOf(app.services).load();
@@ -126,7 +126,7 @@ describe('"Ignore all unread"', () => {
     await ignoring;
   };
 
-  it('marks all messages and visits as read, and closes the settings panel', async () => {
+  it('marks messages and profile visits as read, and closes the settings panel', async () => {
     await ignoreAllUnread();
     await eventually(() => expect(app.im.totalUnread).toBe(0));
     expect(messages.list.unread).toEqual([]);
@@ -179,7 +179,7 @@ describe('the privacy settings of the Messages tab', () => {
     expect(messages.settings.hidesReadReceipts).toBe(false);
   });
 
-  it('can be turned off by a user who is no longer verified', () => {
+  it('let a user who is no longer verified accept messages from everybody again', () => {
     changeProfile({ isVerified: true });
     messages.settings.setAcceptsOnlyVerified(true);
     changeProfile({ isVerified: false });

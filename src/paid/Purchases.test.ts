@@ -100,7 +100,7 @@ async function closePaidDialog() {
   navigator.close(navigator.top);
 }
 
-it('the server decides whether an order is paid, even if WeChat reports an error', async () => {
+it('an order counts as paid if the server confirms it, even if WeChat reports an error', async () => {
   const { buy, paid, orderCount } = await openShop(weChatReports.error);
   expect(await buy()).toBe(false);
   paid.add('no-1');
@@ -129,7 +129,7 @@ it('a payment made while the server is unreachable is confirmed when the server 
   await closePaidDialog();
 });
 
-it('a paid pin is added to the profile when the server answers again', async () => {
+it('a purchased map pin is added to the profile once the server can be reached again', async () => {
   const { services, paid, server, buy } = await openShop(weChatReports.payment);
   services.currentUser.profile.shadowCount = 1;
   paid.add('no-1');
@@ -143,7 +143,7 @@ it('a paid pin is added to the profile when the server answers again', async () 
   expect(services.currentUser.profile.shadowCount).toBe(2);
 });
 
-it('the offer for new users disappears after its purchase, even if the server doesn’t answer', async () => {
+it('the one-time offer for new users disappears after the user has bought it', async () => {
   const { services, paid, buy } = await openShop(weChatReports.payment);
   const open = async () => {
     const { controller } = openController(() => new VipPurchaseController(services, () => {}));
@@ -211,7 +211,7 @@ describe('a product with an unconfirmed payment', () => {
     expect(orderCount()).toBe(1);
   });
 
-  it('can’t be bought again until its order expires, even if the server doesn’t know the order', async () => {
+  it('can be bought again only after its order has expired', async () => {
     const { buy, expired, orderCount } = await openShop(weChatReports.payment);
     expired.add('no-1');
     await expectPending(buy);
@@ -258,7 +258,7 @@ it('an open order survives a logout, and is recognized as paid after the next lo
   expect(orderCount()).toBe(1);
 });
 
-it('a double tap creates only one order', async () => {
+it('a double tap on the buy button creates only one order', async () => {
   const { buy, orderCount, storedOrders } = await openShop(weChatReports.nothing);
   void buy();
   expect(await buy()).toBe(false);
@@ -266,7 +266,7 @@ it('a double tap creates only one order', async () => {
   expect(orderCount()).toBe(1);
 });
 
-it('a delayed cancellation of a payment doesn’t affect the next order', async () => {
+it('a late cancellation of an earlier order doesn’t remove the newer order', async () => {
   const cancelPayment: (() => void)[] = [];
   const { buy, orderCount, storedOrders } = await openShop(
     () => new Promise((resolve) => cancelPayment.push(() => resolve({ errCode: -2 }))),
@@ -281,7 +281,7 @@ it('a delayed cancellation of a payment doesn’t affect the next order', async 
   expect(storedOrders()).toContain('no-2');
 });
 
-it('a payment that succeeds despite its cancellation is recognized at the next purchase', async () => {
+it('an order counts as paid if the server confirms it, even if WeChat reports a cancellation', async () => {
   const { buy, paid, orderCount } = await openShop(weChatReports.cancellation);
   expect(await buy()).toBe(false);
   expect(await buy()).toBe(false);

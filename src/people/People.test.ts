@@ -122,7 +122,7 @@ describe('a block', () => {
     expect(posts.isRemovedFromLists(postId)).toBe(false);
   });
 
-  it('still applies after a restart, until the server refuses it', async () => {
+  it('still applies after a restart if the server hasn’t confirmed it yet', async () => {
     const { session, refuse } = start();
     const pendingBlock = { isBlocking: true, imUid: fan.imUid };
     const mutationQueue = new MutationQueue({
@@ -151,7 +151,7 @@ describe('People.merge', () => {
     expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
   });
 
-  it('takes only missing fields from a cached reply', () => {
+  it('uses a cached reply only to fill in missing fields', () => {
     const { people } = start();
     const outdated = { isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' };
     people.merge({ userId: fan.userId, nickname: '北风', intro: '你好', ...outdated }, FROM_CACHE);
@@ -182,7 +182,7 @@ describe('People.merge', () => {
 });
 
 describe('a member who hides their membership', () => {
-  it('has membership level 0, but still counts as a member', () => {
+  it('is displayed as a non-member, but still treated as a member', () => {
     const { people } = start();
     people.merge({ userId: fan.userId, vipLevel: 2, showVip: false });
     expect(people.get(fan.userId)).toMatchObject({ vipLevel: 0, isMember: true });

@@ -23,7 +23,7 @@ describe('a list of people', () => {
     expect(list.items).toEqual([ann, ben]);
   });
 
-  it('saves the names of its people to `People`', async () => {
+  it('adds the names of its people to the shared `People` store', async () => {
     const { people, load } = start();
     const readIds = (reply: { list: (typeof ann)[] }) => ({ items: reply.list.map(({ userId }) => userId) });
     const list = new PagedList(peopleListOptions(people, load, readIds));

@@ -116,14 +116,14 @@ describe('uploadAttachment', () => {
     expect(compressImageToSize.mock.calls.map(([, , used]) => used)).toEqual([bounds]);
   });
 
-  it('uploads nothing for a photo swap in a group', async () => {
+  it('rejects a photo swap in a group before it uploads the photo', async () => {
     const { path: localPath, send } = await startChat();
     const sent = send(ExchangeContent.create({ localPath }), 'a group');
     await expect(sent).rejects.toThrow('The server did not start the photo swap');
     expect(uploads).toEqual([]);
   });
 
-  it('uploads nothing for a video whose cover is missing', async () => {
+  it('doesn’t upload a video whose cover image is missing', async () => {
     const { path: localPath, send } = await startChat();
     const sent = send(VideoContent.create({ localPath, coverLocalPath: 'deleted' }));
     await expect(sent).rejects.toThrow('The file is no longer on the phone');
@@ -144,7 +144,7 @@ describe('uploadAttachment', () => {
     await expect(sent).rejects.toThrow('Taken back');
   });
 
-  it('asks the server to check a photo', async () => {
+  it('requests a moderation check for a sent photo', async () => {
     const { path: localPath, send, checkRequests } = await startChat();
     const { url } = (await send(ImageContent.create({ localPath })))!;
     const objectKey = url.replace('https://media.quon.test/', '');
@@ -153,13 +153,13 @@ describe('uploadAttachment', () => {
     ]);
   });
 
-  it('doesn’t check photos for the customer service', async () => {
+  it('requests no moderation check for a photo that is sent to customer service', async () => {
     const { path: localPath, send, checkRequests } = await startChat();
     await send(ImageContent.create({ localPath }), systemAccounts.support);
     expect(checkRequests).toEqual([]);
   });
 
-  it('stops checking pictures after five were accepted', async () => {
+  it('requests no more moderation checks after five of the user’s pictures were accepted', async () => {
     const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
     const sendSnaps = async (count: number) => {
       for (let n = 1; n <= count; n++) await send(FlameContent.create({ localPath }));
@@ -172,13 +172,13 @@ describe('uploadAttachment', () => {
     expect(checkRequests).toHaveLength(6);
   });
 
-  it('uploads a photo even if the check rejects it', async () => {
+  it('finishes the upload of a photo regardless of its moderation result', async () => {
     const { path: localPath, send, setCheckResult } = await startChat();
     setCheckResult(ImageCheckResult.REJECT);
     expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });
   });
 
-  it('shows no error if an uploaded photo can’t be checked', async () => {
+  it('shows no error if only the moderation check of a photo fails, not its upload', async () => {
     const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
     setCheckResult(undefined);
     await send(ImageContent.create({ localPath }));

@@ -53,13 +53,13 @@ describe('when the user returns to the app, the Home tab', () => {
     return app;
   }
 
-  it('refreshes the map and the nearby list after an hour', async () => {
+  it('refreshes the map and the nearby list if they were away for an hour', async () => {
     const { calls, leaveFor } = await openNearbyList();
     leaveFor(60);
     await vi.waitFor(() => expect(calls).toEqual(['QueryNearbyUser', 'QueryMapHome']));
   });
 
-  it('refreshes nothing after 5 minutes', async () => {
+  it('sends no requests if they were away for only 5 minutes', async () => {
     const { leaveFor, countCalls } = await openNearbyList();
     leaveFor(5);
     // The app refreshes its lists only after a long absence, such as this one.
@@ -85,7 +85,7 @@ describe('when the user returns to the app, the Home tab', () => {
 });
 
 describe('the map on the Home tab', () => {
-  it('reloads the people on it when teen mode is turned off', async () => {
+  it('loads people again when the user turns off teen mode, which hides the map', async () => {
     let userId = 3;
     const { home, services } = await openHome({
       preferences: { alreay_show_map: true },

@@ -116,7 +116,7 @@ describe('while people are loading, the map', () => {
     expect(map.camera.zoom).toBe(zoom);
   });
 
-  it('shows an error if the user has asked for a refresh and it fails', async () => {
+  it('shows an error if a manual refresh fails', async () => {
     const { map } = await openMap([], async () => {
       throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
     });
@@ -252,7 +252,7 @@ describe('while the user travels, the map', () => {
     return { map, travelTo };
   }
 
-  it('moves with them, but not for a few metres', async () => {
+  it('follows them, but ignores movements of a few metres', async () => {
     const { map, travelTo } = await openStartedMap();
     await travelTo(31.2301);
     expect(map.camera.position.latitude).toBeCloseTo(31.23, 5);
@@ -260,7 +260,7 @@ describe('while the user travels, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(39.9, 5);
   });
 
-  it('stays at another place to which the user has dragged it', async () => {
+  it('stays where the user has dragged it', async () => {
     const { map, travelTo } = await openStartedMap();
     drag(map, 31.5);
     await travelTo(31.3);
@@ -272,7 +272,7 @@ describe('while the user travels, the map', () => {
 });
 
 describe('an animated movement of the map', () => {
-  it('can be skipped', async () => {
+  it('jumps to its destination if it is cut short', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -282,7 +282,7 @@ describe('an animated movement of the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
   });
 
-  it('doesn’t undo a later drag by the user', async () => {
+  it('isn’t repeated after the user has dragged the map elsewhere', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -355,7 +355,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('no longer include cached users who have left', async () => {
+  it('no longer include a cached user who is missing in the first response', async () => {
     const { map, services, shownIds } = await openMap([neighbourAt(1, 31.23)]);
     const cached = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
@@ -376,7 +376,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('move to their new position after a journey, but not for a few metres', async () => {
+  it('move only after a long journey, so that their markers don’t keep jumping', async () => {
     const ben = neighbourAt(5, 31.5);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.5);
@@ -397,7 +397,7 @@ describe('the people on the map', () => {
     expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.24 }]);
   });
 
-  it('move to their pin on the map when they hide their position', async () => {
+  it('move to their self-chosen position on the map when they hide their real one', async () => {
     const ben = neighbourAt(5, 31.23);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.23);
@@ -408,7 +408,7 @@ describe('the people on the map', () => {
 });
 
 describe('the places on the map', () => {
-  it('are updated by the next response, and removed if it doesn’t contain them', async () => {
+  it('always match the server’s latest response', async () => {
     const { map, places } = await openMap();
     places.push({ id: 2, lat: 31.24, lng: 121.47, logoUrl: 'old' });
     await map.reload();
@@ -425,7 +425,7 @@ describe('the places on the map', () => {
   });
 });
 
-it('the map shows everybody and all places in view after a visit to a crowded area', async () => {
+it('the map shows everybody and all places in view, even after showing a crowded area', async () => {
   const streetAt = (latitude: number, count: number, firstId: number) =>
     Array.from({ length: count }, (_, index) => {
       const id = firstId + index;

@@ -60,7 +60,7 @@ it('the nearby list is reloaded when the user returns to the app after an hour',
   await expectDistanceOfBen('0.3km');
 });
 
-it('the nearby list is empty if it can’t be loaded after the filter has changed', async () => {
+it('the nearby list shows nobody from the previous filter if the new request fails', async () => {
   const { services, network, users } = await openNearbyList();
   network.fault = 'offline';
   const filter = nearbyFilterOf(services);

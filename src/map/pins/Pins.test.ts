@@ -78,18 +78,15 @@ describe('a pin on the map', () => {
     expect(pins.hasPinNear(shanghai)).toBe(false);
   });
 
-  it.each([0, 1])(
-    'can be placed even if only %i of the user’s 2 pins are loaded so far',
-    async (loadedCount) => {
-      const { services, pins, unplaced } = await openPins();
-      pins.list = pins.list.slice(0, loadedCount);
-      const adding = addPin(new HomeController(services));
-      expect(overlay.isBlocking).toBe(true);
-      await adding;
-      const added = pins.list.find(({ number }) => number === unplaced.number);
-      expect(added).toMatchObject({ position: expect.anything(), isOn: true });
-    },
-  );
+  it.each([0, 1])('can be placed before all pins are loaded (%i of 2)', async (loadedCount) => {
+    const { services, pins, unplaced } = await openPins();
+    pins.list = pins.list.slice(0, loadedCount);
+    const adding = addPin(new HomeController(services));
+    expect(overlay.isBlocking).toBe(true);
+    await adding;
+    const added = pins.list.find(({ number }) => number === unplaced.number);
+    expect(added).toMatchObject({ position: expect.anything(), isOn: true });
+  });
 });
 
 describe('if the server refuses the change, a pin on the map', () => {
@@ -107,7 +104,7 @@ describe('if the server refuses the change, a pin on the map', () => {
     expect(placed.position).toEqual(hangzhou);
   });
 
-  it('is visible again after the user has hidden it', async () => {
+  it('is shown again instead of staying hidden', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
     pins.setOn(placed, false);

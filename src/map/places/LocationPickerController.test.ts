@@ -31,7 +31,7 @@ describe('if the phone finds no position, the location picker', () => {
   });
 });
 
-it('the location picker shows the user’s current city, not the stored one from an earlier visit', async () => {
+it('the location picker shows the user’s current city, not the last stored one', async () => {
   const reply = createDeferred<{ cityName: string }>();
   const { services } = await startTestApp({
     preferences: { location_latitude: 39.9, location_longtitude: 116.4, location_city: '上海' },

@@ -104,7 +104,7 @@ function submit(chooser: MapChooserController, text: string) {
 }
 
 describe('the place that the user selects on a map', () => {
-  it('is at first the map’s initial position, with the name of the nearest place', async () => {
+  it('is initially the map’s starting point, named after the nearest place', async () => {
     const chooser = await openChooser();
     expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
@@ -198,7 +198,7 @@ describe('while the phone locates the user', () => {
 });
 
 describe('while the user travels', () => {
-  it('a few metres cause no new search for places', async () => {
+  it('the app doesn’t search for places again after only a few metres', async () => {
     const { chooser, findPosition } = openAtUser(paris);
     chooser.ready();
     findPosition({ ...paris, latitude: paris.latitude + 0.0002 });
@@ -267,7 +267,7 @@ describe('while the user’s position is unknown', () => {
     expect(overlay.toast?.text).toBe('请开启定位权限');
   });
 
-  it('the reset button shows no message if they grant the location permission', async () => {
+  it('the reset button doesn’t ask for a location permission that they have just granted', async () => {
     const { chooser, location } = await openWithoutPosition(false);
     Object.assign(location, {
       locate: async () => {
@@ -324,7 +324,7 @@ describe('a search for places near a point on the map', () => {
     });
   });
 
-  it('also lists places without a position', async () => {
+  it('also lists places whose coordinates are missing in the response', async () => {
     const chooser = await openChooser(paris);
     await requests[0]!.respond({ places: [worldPlace('Nowhere'), worldPlace('Gare', paris)] });
     expect(chooser.places).toMatchObject([{ name: 'Nowhere' }, { name: 'Gare', distanceM: 0 }]);
@@ -353,7 +353,7 @@ describe('a search for a place by its name', () => {
     expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
   });
 
-  it('searches near the map’s initial position, not near the result of the previous search', async () => {
+  it('looks near the map’s starting point, even after a result has moved the map', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });

@@ -28,7 +28,7 @@ function openViewer() {
   return { viewer, camera, location, moveUser, expectBothInView };
 }
 
-it('the map shows the place and the user’s last known position, then their current one', async () => {
+it('the map keeps the place and the user in view when it learns the user’s new position', async () => {
   const { expectBothInView } = openViewer();
   expectBothInView(home);
   await vi.waitFor(() => expectBothInView(onTheWay));

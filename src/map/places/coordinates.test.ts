@@ -20,7 +20,7 @@ test('the Chinese place search is used within a rectangle around China', () => {
   expect(isInChina(at(135.05, 53.331))).toBe(false);
 });
 
-test('a missing or impossible position is replaced with Shanghai', () => {
+test('Shanghai is the default position if the real one is missing or impossible', () => {
   expect(isOnEarth(at(180, -90))).toBe(true);
   expect(isOnEarth(at(Number.NaN, 0))).toBe(false);
   expect(orShanghai(at(Number.POSITIVE_INFINITY, 90.5))).toEqual(at(121.4737, 31.2304));

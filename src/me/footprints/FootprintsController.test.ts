@@ -49,7 +49,7 @@ describe('the browsing history', () => {
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: otherUser }]);
   });
 
-  it('hides suspended accounts without removing them from the phone', async () => {
+  it('hides suspended accounts, but keeps them in case they become active again', async () => {
     const { services, people, openFootprints } = await start({ users: [blockedUser, suspendedUser] });
     people.merge({ userId: suspendedUser, isUnavailable: true });
     const footprints = await openFootprints();
@@ -58,7 +58,7 @@ describe('the browsing history', () => {
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: suspendedUser }]);
   });
 
-  it('is an empty list if all its people are hidden', async () => {
+  it('shows nobody if the user has blocked everybody in it', async () => {
     const { people, openFootprints } = await start({ users: [otherUser] });
     const footprints = await openFootprints();
     people.patch({ userId: otherUser, isBlocking: true });

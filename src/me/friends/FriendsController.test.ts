@@ -91,7 +91,7 @@ describe('the lists of friends', () => {
     expect(followers.more).toBe('ended');
   });
 
-  it('update when the app returns after an hour', async () => {
+  it('update when the user returns to the app after an hour', async () => {
     const { openFriends, server, people, enterState } = await start({
       followers: [{ userId: 1, isOnline: true, distance: '0.2km' }],
     });
@@ -107,7 +107,7 @@ describe('the lists of friends', () => {
     expect(people.get(1)).toMatchObject({ isOnline: false, distance: '9km' });
   });
 
-  it('include a follower in the followed people as soon as the user follows back', async () => {
+  it('add a person to the followed people as soon as the user follows them', async () => {
     const { openFriends, people } = await start({ followers: [{ userId: 1, isFollower: true }] });
     const { following, followers } = openFriends();
     await vi.waitFor(() => expect(followers.items).toEqual([1]));

@@ -46,7 +46,7 @@ describe('the Me tab', () => {
     expect(likes()).toEqual({ total: 1, ofPost: 1 });
   });
 
-  it('includes a pending follow in its counts when the user returns to the tab', async () => {
+  it('includes a new follow in its counts before the server has confirmed it', async () => {
     const app = await world.startApp(ann);
     const me = openMe(app);
     await eventually(() => expect(followCounts(me)).toEqual({ following: 0, followers: 0 }));

@@ -4,7 +4,7 @@ import { addFootprint } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
 import { HISTORY_TAB, MeVisitorsController } from './MeVisitorsController';
 
-it('the list of visited people contains a person after the user has opened their page', async () => {
+it('opening a person’s profile adds them to the list of visited people', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },

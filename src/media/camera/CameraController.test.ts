@@ -51,7 +51,7 @@ it('the camera reopens if its page becomes visible again before the old stream i
   await vi.waitFor(() => expect([undefined, oldStream]).not.toContain(page.stream));
 });
 
-it('a recording can start after an earlier start was interrupted', async () => {
+it('a late failure of an interrupted recording doesn’t stop the next recording', async () => {
   let fail = () => {};
   vi.mocked(encodeStream).mockImplementationOnce(
     () =>
@@ -76,7 +76,7 @@ it('a recording can start after an earlier start was interrupted', async () => {
   expect(page.captured).toBeDefined();
 });
 
-it('an unconfirmed photo stays visible if another app is using the camera', async () => {
+it('a photo that the user hasn’t confirmed yet isn’t lost if the camera can’t reopen', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());

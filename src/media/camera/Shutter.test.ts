@@ -25,10 +25,10 @@ it.each([
   expect(holdShutter(durationMs)).toEqual(calls);
 });
 
-it('a held shutter takes a photo if videos aren’t allowed', () => {
+it('holding the shutter takes a photo if videos aren’t allowed', () => {
   expect(holdShutter(4000, { allowVideo: false })).toEqual(['photo']);
 });
 
-it('the shutter ends a recording after 30 seconds, and releasing it later has no effect', () => {
+it('the shutter ends a recording after 30 seconds, even if the user keeps holding it', () => {
   expect(holdShutter(60_000)).toEqual(['recording starts', 'recording ends']);
 });

@@ -105,7 +105,7 @@ describe('the upload credential', () => {
     expect(await usedId()).toBe('id-2');
   });
 
-  it('is replaced after the store has refused it', async () => {
+  it('is replaced after the object store has refused it', async () => {
     startApp();
     const upload = uploadVideo(file);
     (await nextUpload()).respond(403);
@@ -123,7 +123,7 @@ describe('the upload credential', () => {
   });
 });
 
-it('an upload is repeated with the store’s time if the phone’s clock is wrong', async () => {
+it('an upload is retried with the server’s time if the phone’s clock is wrong', async () => {
   startApp();
   const upload = uploadVideo(file);
   (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');

@@ -5,7 +5,7 @@ import { uploadLocalImages } from './uploadLocalImages';
 const uploadImage = vi.hoisted(() => vi.fn());
 vi.mock('./uploadImage', () => ({ uploadImage }));
 
-it('uploadLocalImages uploads all local pictures of an album that still exist', async () => {
+it('uploadLocalImages uploads an album’s local pictures, and skips deleted ones', async () => {
   const { services } = await startTestApp();
   const { path } = await services.device.files.add(new Blob(['new']));
   const album = ['quon-audit-test/ui/1.jpg', path, 'local:deleted', 'https://cdn.quon.test/ui/2.jpg'];

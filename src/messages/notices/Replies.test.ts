@@ -35,7 +35,7 @@ describe('a like of a reply', () => {
     expect(request).toHaveBeenCalledOnce();
   });
 
-  it('is still shown on the next visit, even offline', async () => {
+  it('is still shown when the user reopens the page offline', async () => {
     const postId = await publishPost('有人吗');
     await world.call(Comment, world.person('本')).publish({ postId, content: '在' });
     const replies = openPage(() => new Replies(app.services)).controller;

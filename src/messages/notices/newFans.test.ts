@@ -40,7 +40,7 @@ describe('the list of new fans', () => {
     await eventually(() => expect(world.backend.relations.follows.has(deleted.id, ann.id)).toBe(false));
   });
 
-  it('leaves new fans unread if it fails to load', async () => {
+  it('keeps its unread count if it fails to load', async () => {
     receiveFollowFrom(world.person('本'));
     await untilUnreadIs(followers, 1);
     app.network.fault = 'offline';
@@ -52,7 +52,7 @@ describe('the list of new fans', () => {
     await untilUnreadIs(followers, 0);
   });
 
-  it('leaves new fans unread while another page covers it', async () => {
+  it('keeps its unread count while another page covers it', async () => {
     const { controller: fans, cover, uncover } = openPage(() => newFans(app.services));
     await eventually(() => expect(fans.list.loaded).toBe(true));
     cover();
@@ -66,7 +66,7 @@ describe('the list of new fans', () => {
     expect(fans.list.items).toHaveLength(1);
   });
 
-  it('leaves new fans unread if the user closes it before it is loaded', async () => {
+  it('keeps its unread count if the user closes it before it has loaded', async () => {
     receiveFollowFrom(world.person('本'));
     await untilUnreadIs(followers, 1);
     const { controller: fans, end } = openPage(() => newFans(app.services));

@@ -72,7 +72,7 @@ describe('MessageSearch', () => {
     expect(namesOfFoundPeople()).toEqual(['山野来信']);
   });
 
-  it('keeps showing the previous people until the new search ends', async () => {
+  it('keeps showing the people it has found until the next search ends', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValueOnce(peopleNamed('小山'));
     await searchFor('山');
     const response = createDeferred<undefined>();
@@ -149,7 +149,7 @@ describe('MessageSearch', () => {
     expect(search.people.hasFailed).toBe(false);
   });
 
-  it('updates its results when the user returns to the app after hours', async () => {
+  it('updates its results when the user returns to the app after several hours', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed('小山'));
     await searchFor('山');
     request.mockResolvedValue(peopleNamed('小山', '山野来信'));

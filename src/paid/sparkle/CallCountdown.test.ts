@@ -26,8 +26,8 @@ it.each([
   expect(formatCountdown(seconds)).toBe(text);
 });
 
-describe('the countdown of a Sparkle', () => {
-  it('allows no new Sparkle until the server has reported the current one', () => {
+describe('the countdown of a Sparkle (a paid boost)', () => {
+  it('allows no new Sparkle until the server has said whether one is already running', () => {
     expect(new CallCountdown({ device }).canStart).toBe(false);
   });
 

@@ -7,7 +7,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 import { startSparkle } from './startSparkle';
 
-it('a paid Sparkle counts as running even if its status can’t be loaded', async () => {
+it('the countdown of a paid Sparkle starts even if its status can’t be loaded', async () => {
   let isPaid = false;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {

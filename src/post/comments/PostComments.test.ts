@@ -100,7 +100,7 @@ describe('after a failure, the list of comments on a post', () => {
     return { ...opened, server, waitForFailure, retryPost };
   }
 
-  it('is loaded as soon as the post can be loaded again', async () => {
+  it('is loaded together with the post when the user tries again', async () => {
     const { list, retryPost } = await openPostWithoutServer();
     await retryPost();
     expect(list.items).toHaveLength(20);
@@ -186,7 +186,7 @@ describe('a reply from the page for quick replies', () => {
   });
 });
 
-it('a new reply stays visible even if the server sends only older ones', async () => {
+it('the user’s new reply stays visible even if the refreshed comments don’t contain it', async () => {
   const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost();
   await sendComment('是的', commentAt(0));
   const newReply = () => repliesToFirst()[0];
@@ -234,7 +234,7 @@ describe('a deletion', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replyInfos.length);
   });
 
-  it('of a comment also subtracts the user’s own new reply from the post’s number of comments', async () => {
+  it('of a comment subtracts the user’s new reply only once from the number of comments', async () => {
     const replies: object[] = replyInfos.slice(0, 3);
     const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
       service: serviceWithReplies(replies),
@@ -250,7 +250,7 @@ describe('a deletion', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replies.length);
   });
 
-  it('of a comment works even after the list was refreshed', async () => {
+  it('of a comment removes it from the list, even if the list has just been refreshed', async () => {
     const { comments, list, commentIds, commentCount, commentAt } = await openLoadedPost();
     const comment = commentAt(1);
     await list.refresh();

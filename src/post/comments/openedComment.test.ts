@@ -49,7 +49,7 @@ describe('a comment that the user opens from a notice', () => {
     expect(calls.includes('GetCommentSubList')).toBe(searchesReplies);
   });
 
-  it('isn’t moved or highlighted if it is further down than the second page', async () => {
+  it('is searched only on the first two pages of comments', async () => {
     const { comments, commentIds, calls } = await openLoadedPost({ commentId: THIRD_PAGE_COMMENT_ID });
     await vi.waitFor(() => expect(commentIds()).toHaveLength(40));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
@@ -58,7 +58,7 @@ describe('a comment that the user opens from a notice', () => {
     expect(calls).not.toContain('GetCommentSubList');
   });
 
-  it('is moved to the top even if the comments load only at the second attempt', async () => {
+  it('is moved to the top of the list even if the comments load only after a retry', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(failRequest);
     const { list, commentIds } = await openTestPost({
       commentId: FIRST_PAGE_COMMENT_ID,
@@ -120,7 +120,7 @@ describe('a notice about a comment on an open post', () => {
     expect(repliesToFirst()).toMatchObject([{ id: NEW_COMMENT_ID, likeCount: 1 }]);
   });
 
-  it('leads to the right reply even if a reply above it was deleted', async () => {
+  it('highlights the reply that it is about, even if another reply was deleted', async () => {
     const replies: object[] = replyInfos.slice(0, 2);
     const { page, comments, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
       service: {

@@ -8,7 +8,7 @@ vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
 setUpPublishTests();
 
 describe('when the user leaves the page for a new post, the app', () => {
-  it('stays on the page if they neither save nor discard the post', async () => {
+  it('keeps the page open if they neither save nor discard the post', async () => {
     const { openPage } = await startPublishing();
     const { draft, close, leave } = await openPage();
     draft.input.reset('hello');
@@ -55,7 +55,7 @@ describe('a saved draft of a post with a video', () => {
     return { ...app, trimmedVideo };
   }
 
-  it('stays complete if the user clears the page without saving', async () => {
+  it('isn’t lost if the user clears the page and leaves without saving', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { page, draft, leave } = await openPage();
     page.media.remove(draft.media[0]!);
@@ -68,7 +68,7 @@ describe('a saved draft of a post with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('isn’t linked to a place if the user opens it from elsewhere', async () => {
+  it('is no longer linked to a place if the user reopens it from another page', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });

@@ -33,7 +33,7 @@ describe('the page for a new post', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('assigns the post to another place when the user opens the page again from there', async () => {
+  it('links the post to a place if the user reopens the page from there', async () => {
     const { server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     // Fills the cache, as the page of the place does.
@@ -45,7 +45,7 @@ describe('the page for a new post', () => {
     await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
   });
 
-  it('shows no place if the user reopens it without one', async () => {
+  it('shows no linked place if the user reopens it from another page', async () => {
     const { openPage } = await startPublishing();
     const { page } = await openPage();
     const loadPlace = () => ClubClub.getClubDetail(201);
