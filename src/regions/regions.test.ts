@@ -30,7 +30,7 @@ describe('the list of all regions in the world', () => {
     expect(countries.filter((country) => !isValid(country))).toEqual([]);
   });
 
-  it('is a separate copy for each caller', async () => {
+  it('isn’t affected by changes that a caller makes to it', async () => {
     const [first] = await loadWorldRegions();
     first!.children.length = 0;
     expect((await loadWorldRegions())[0]!.children).toHaveLength(12);
@@ -38,7 +38,7 @@ describe('the list of all regions in the world', () => {
 });
 
 describe('the regions of the City tab', () => {
-  it('have complete codes, including zeros at the beginning or end', () => {
+  it('have codes that keep their leading and trailing zeros', () => {
     const domestic = domesticCityCodes();
     expect(domestic).toHaveLength(31);
     expect(domestic.at(-1)).toMatchObject({ name: '新疆', adminCode: '650000' });
@@ -100,7 +100,7 @@ describe('the name of a region', () => {
   });
   afterAll(() => texts.use('zh'));
 
-  it('is translated into English, without duplicates in the same country or province', async () => {
+  it('has an English translation that is unique within its country or province', async () => {
     const problems: string[] = [];
     const check = (areas: readonly Area[]) => {
       const chineseNames = new Map<string, string>();
@@ -129,7 +129,7 @@ describe('the name of a region', () => {
     expect(regionName(name, code)).toBe(english);
   });
 
-  it('is the Chinese one if the region is unknown', () => {
+  it('stays in Chinese if the region has no translation', () => {
     expect(regionName('火星', '1')).toBe('火星');
   });
 });

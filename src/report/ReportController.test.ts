@@ -73,7 +73,7 @@ describe('a report about a post or user', () => {
     expect(server.reports).toMatchObject([{ category: '欺诈 / 诈骗' }, { category: '人身攻击 / 辱骂侮辱' }]);
   });
 
-  it('can be repeated after ten other reports', async () => {
+  it('is compared only with the last ten reports to detect duplicates', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     for (let other = 1; other <= 10; other++) await submitReport(POST_ID + other, fraud);
@@ -137,7 +137,7 @@ describe('the text of an unsent report', () => {
     await vi.waitFor(() => expect(controller.description).toBe('假的'));
   });
 
-  it('is restored after the session has expired and the user has logged in again', async () => {
+  it('is restored when the user logs in again after their session has expired', async () => {
     const { services, page, openReport } = await writeReport();
     await services.currentUser.logout({ message: '登录已过期' });
     page.end();
@@ -147,7 +147,7 @@ describe('the text of an unsent report', () => {
     await vi.waitFor(() => expect(controller.description).toBe('假的'));
   });
 
-  it('is deleted when the user closes the page', async () => {
+  it('is discarded when the user closes the report page', async () => {
     const { page, storedText } = await writeReport();
     page.end();
     await vi.waitFor(async () => expect(await storedText()).toBeUndefined());

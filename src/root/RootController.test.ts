@@ -64,7 +64,7 @@ describe('a tab of the root screen', () => {
     expect(tabEvents).toEqual(['chat double-tapped', 'chat double-tapped']);
   });
 
-  it('calls onAppResumed when the user returns to the app, if the tab is selected', async () => {
+  it('calls onAppResumed only if it is the selected tab', async () => {
     const { root, tabEvents, enterState } = await openRoot();
     root.showTab('chat');
     const disposers = root.ready();
@@ -82,7 +82,7 @@ describe('a tab of the root screen', () => {
     expect(navigator.top?.props.title).toBe('青少年模式');
   });
 
-  it('closes the drawer when another page opens the tab', async () => {
+  it('closes an open drawer when the app switches to it', async () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.showTab('map');
@@ -90,7 +90,7 @@ describe('a tab of the root screen', () => {
   });
 });
 
-it('reports the user as online when they switch tabs, but at most every 2 minutes', async () => {
+it('switching tabs reports the user as online, at most once every 2 minutes', async () => {
   const { root, calls, services } = await openRoot({
     preferences: { token: 'token-7', save_data_time: 'not a time' },
   });
@@ -108,7 +108,7 @@ it('reports the user as online when they switch tabs, but at most every 2 minute
   expect(countReports()).toBe(2);
 });
 
-it('shows the guide of a tab only on that tab, until the user dismisses it', async () => {
+it('the guide to a tab appears only on that tab, until the user dismisses it', async () => {
   const { root, services } = await openRoot();
   const shown: string[] = [];
   const stop = autorun(() => shown.push(root.shownGuides.join()));
@@ -123,7 +123,7 @@ it('shows the guide of a tab only on that tab, until the user dismisses it', asy
 });
 
 describe('the back button', () => {
-  it('closes an open drawer first', async () => {
+  it('closes an open drawer instead of the app', async () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.back();
@@ -143,7 +143,7 @@ describe('the back button', () => {
     expect(calls).toContain('left');
   });
 
-  it('doesn’t close the app after two slow presses, even if the phone’s clock was set back', async () => {
+  it('doesn’t mistake two slow presses for a double press if the phone’s clock changes', async () => {
     const { root, calls } = await openRoot();
     root.back();
     vi.setSystemTime(Date.now() - 60_000);

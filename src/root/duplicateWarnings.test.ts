@@ -89,7 +89,7 @@ it.each([
     [{ ...firstVersion, visible: PostVisible.PRIVATE }, firstVersion],
   ],
   ['warns the user', 'discarded', [firstVersion]],
-] as const)('%s if the restored draft of a published post is %s', async (reaction, act, posts) => {
+] as const)('the app %s if the draft of an already published post is %s', async (reaction, act, posts) => {
   const draft = await publishWithoutReply('replies lost');
   waitOneMinute();
   const acting = draft[act]();
@@ -99,7 +99,7 @@ it.each([
   expect(navigator.top).toBeUndefined();
 });
 
-it('warns the user if they correct and send the restored draft of a published comment', async () => {
+it('sending a corrected comment warns that the first version may already be published', async () => {
   const { services, network } = await scene.world.openApp(scene.ben);
   const field = commentFields.comment(services, scene.createCommentedPost());
   await services.bans.refresh();
@@ -116,7 +116,7 @@ it('warns the user if they correct and send the restored draft of a published co
   await vi.waitFor(() => expect(submissionsOf(services).hasPending).toBe(false));
 });
 
-it('publishes a corrected post without a warning if the first version never reached the server', async () => {
+it('sending a corrected post shows no duplicate warning if the first version never arrived', async () => {
   const draft = await publishWithoutReply('offline');
   await draft['corrected and sent']();
   expect(scene.visibleFromBen()).toMatchObject([{ content: CORRECTED }]);

@@ -35,7 +35,7 @@ describe('when the user returns to the app', () => {
     expect(calls).not.toContain('GetMemberInfo');
   });
 
-  it('the chat connection resumes only once, even if the phone reports the return twice', async () => {
+  it('the chat connection resumes only once, even if the phone reports several events', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     const stopTracking = trackLifecycle(services);
     const onAppPaused = vi.spyOn(services.im, 'onAppPaused');
@@ -56,7 +56,7 @@ describe('when the user returns to the app', () => {
   });
 });
 
-it('after a logout in the background, the next login connects to the chat server', async () => {
+it('the next login connects to the chat server if the user was logged out in the background', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   const world = await AppWorld.start();
   onTestFinished(() => world.end());

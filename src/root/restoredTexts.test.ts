@@ -19,14 +19,14 @@ afterEach(async () => {
 });
 
 const outcomes = [
-  ['is accepted', 'isn’t restored'],
+  ['is accepted', 'doesn’t return to its text field'],
   ['is refused', 'returns to its text field'],
   ['gets no response', 'returns to its text field'],
 ] as const;
 const fieldNames = ['comment', 'quick reply'] as const;
 const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, ...outcome] as const));
 
-it.each(fieldOutcomes)('after a restart, the text of a %s that %s %s', async (kind, outcome, effect) => {
+it.each(fieldOutcomes)('after a restart, a resent %s that %s %s', async (kind, outcome, effect) => {
   const post = scene.createCommentedPost();
   const phoneStorage = new PhoneStorage();
   const first = await scene.world.openApp(scene.ben, { phoneStorage });

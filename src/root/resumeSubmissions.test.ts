@@ -55,7 +55,7 @@ const submit: Record<string, (services: Services) => Promise<unknown>> = {
     }),
   reply: (services) =>
     submissionsOf(services).submit(commentSubmission, { ...scene.createCommentedPost(), content: '在' }),
-  forward: (services) =>
+  'forwarded post': (services) =>
     submissionsOf(services).submit(forwardSubmission, scene.createCommentedPost().postId),
   place: (services) =>
     submissionsOf(services).submit(placeSubmission, messageToJsonMap(ApplyClubReqSchema, bar)),
@@ -112,7 +112,7 @@ const faultySubmissions = Object.keys(submit).flatMap((kind) =>
   faults.map((fault) => [kind, ...fault] as const),
 );
 
-it.each(faultySubmissions)('creates a %s exactly once even if %s', async (kind, _, fault) => {
+it.each(faultySubmissions)('a submitted %s is created exactly once even if %s', async (kind, _, fault) => {
   const phoneStorage = new PhoneStorage();
   const killed = createDeferred();
   const onFault = () => {
@@ -135,7 +135,7 @@ it.each([
   ['post', '发布失败：内容已存为草稿'],
   ['comment', '评论没有发出，还在输入框里'],
   ['place', '地点可能没有提交成功，填写的内容还在'],
-])('shows a message if a %s is still unsent after two days', async (kind, toast) => {
+])('the user sees a message if a %s is still unsent after two days', async (kind, toast) => {
   const phoneStorage = new PhoneStorage();
   const killed = createDeferred();
   const interceptors = [faultOnce('killed before sending', killed.resolve)];
@@ -152,7 +152,7 @@ it.each([
 });
 
 it.each(Object.keys(submitPicture))(
-  'creates a second %s if only its picture differs from the first one',
+  'a second %s isn’t treated as a duplicate if only its picture is different',
   async (kind) => {
     const { postId } = scene.createCommentedPost();
     const first = await scene.world.openApp(scene.ben);

@@ -14,7 +14,7 @@ async function startWorld(): Promise<AppWorld> {
   return world;
 }
 
-it('the other start tasks run even if one of them fails', async () => {
+it('a start task that fails doesn’t stop the others', async () => {
   const { services, calls } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -48,7 +48,7 @@ it('the user’s old name is restored if the server refuses the new one', async 
   await eventually(() => expect(services.currentUser.profile.nickname).toBe('安'));
 });
 
-it('the profile editor contains the changes that the server has refused', async () => {
+it('the profile editor keeps refused changes, so that the user can correct them', async () => {
   const { services, typed } = await saveRefusedName();
   const { controller: editor } = openController(() => new ProfileEditController(services, () => {}));
   await eventually(() => expect(editor.profile).toMatchObject(typed));

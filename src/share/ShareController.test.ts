@@ -71,7 +71,7 @@ describe('copying a link to share', () => {
   });
 });
 
-it('the cached link of a private post can’t be shared', async () => {
+it('a cached link can’t be shared after its post has become private', async () => {
   let delay = Promise.resolve();
   const delayRequests: Interceptor = (next) => async (call) => {
     await delay;

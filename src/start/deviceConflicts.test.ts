@@ -52,13 +52,13 @@ const conflicts: Record<string, Conflict> = {
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'makes a post private, even if another device shows it to followers': {
+  'still makes a post private if another device has shown it to followers': {
     act: setVisible(PostVisible.PRIVATE),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'doesn’t replace an alias from another device': {
+  'doesn’t replace an alias that another device has set': {
     act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
     actOnOtherDevice: ({ world, ann, ben }) =>
       world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
@@ -80,7 +80,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: undefined,
   },
-  'of the introduction keeps the nickname from another device': {
+  'of the introduction doesn’t undo a new nickname from another device': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
         mutationQueueOf(services).mutate('profile', ann.id, { from: before, to: changes });
@@ -95,7 +95,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: ['安妮', '周末徒步'],
   },
-  'of the cover keeps the avatar from another device': {
+  'of the cover doesn’t undo a new avatar from another device': {
     act: ({ services }, { world, ann }) => {
       const pictures = {
         avatar: 'seed/photos/autumn-hills.jpg',

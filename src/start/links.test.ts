@@ -62,12 +62,12 @@ describe('an app link', () => {
     expect(openInApp(link)?.name).toBe('/');
   });
 
-  it('to the membership page opens the VIP centre for members, and the offer for all others', () => {
+  it('to the membership page shows a membership offer to users who aren’t members', () => {
     expect(openInApp('quonapp://setting/vip', true)?.name).toBe('/me_vip_center');
     expect(openInApp('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
   });
 
-  it('to a user replaces an open profile of another user', () => {
+  it('to a profile replaces another profile that is already open', () => {
     openInApp('quonapp://user?id=5');
     openInApp('quonapp://user?id=6');
     expect(navigator.openLayers.map(({ props }) => props.userId)).toEqual([undefined, 6]);

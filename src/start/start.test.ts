@@ -9,13 +9,13 @@ const ADS_WITHOUT_POSITION = 'ads for guid-1 at 0, 0';
 const consented = { first_open: true, token: 'token-7' };
 
 describe('at its start, the app', () => {
-  it('doesn’t read the phone’s identity or start other companies’ SDKs before the user’s consent', async () => {
+  it('doesn’t identify the phone or start third-party SDKs before the user’s consent', async () => {
     const { calls, tables } = await startTestApp({ preferences: { token: 'token-7' } });
     expect(calls).toEqual([]);
     expect(await tables.preferences.keys()).toEqual([]);
   });
 
-  it('starts the SDKs of other companies when the user agrees', async () => {
+  it('starts third-party SDKs when the user agrees', async () => {
     const { services, calls } = await startTestApp({ preferences: { token: 'token-7' } });
     await recordConsentAccepted(services.store);
     await startAfterConsent(services);
@@ -23,7 +23,7 @@ describe('at its start, the app', () => {
     expect(services.store.getInt('download_time')).toBeGreaterThan(0);
   });
 
-  it('starts the SDKs of other companies at once if the user has agreed earlier', async () => {
+  it('starts third-party SDKs at once if the user has already agreed', async () => {
     const { services, calls } = await startTestApp({
       preferences: { ...consented, location_latitude: 31.2, location_longtitude: 121.4 },
     });
@@ -38,7 +38,7 @@ describe('at its start, the app', () => {
     await expect.poll(() => services.ads.adReady).toBe(true);
   });
 
-  it('reads the phone’s model again, but keeps the stored memory size', async () => {
+  it('updates the stored phone model, but not the stored memory size', async () => {
     const { services } = await startTestApp({ preferences: { ...consented, device_memory_level: 2 } });
     expect(services.store.getString('device_model')).toBe('One');
     expect(services.store.getDouble('device_memory_level')).toBe(2);

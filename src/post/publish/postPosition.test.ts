@@ -70,7 +70,7 @@ describe('a post without a chosen place', () => {
     expect(published).toMatchObject([{ lat: BEIJING.latitude }]);
   });
 
-  it('has no position if the phone knows only one from an hour ago', async () => {
+  it('is published without a position if locating the phone takes too long', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 60_000 });
     expect(published).toMatchObject([{ lat: 0 }]);
   });

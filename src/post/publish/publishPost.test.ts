@@ -82,7 +82,7 @@ describe('publishing a post', () => {
     await vi.waitFor(() => expect(server.published).toHaveLength(1));
   });
 
-  it('is allowed if a blocked word is only part of a mentioned nickname', async () => {
+  it('is allowed if a mentioned nickname contains a blocked word', async () => {
     const { server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.input.addMention({ nickname: 'Subway12', userId: 8 });
@@ -125,7 +125,7 @@ describe('a post whose upload fails', () => {
     expect(uploads).toEqual([]);
   });
 
-  it('causes a message about the full storage if it can’t be saved as a draft', async () => {
+  it('leads to a "storage full" message if its draft can’t be saved', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
@@ -177,7 +177,7 @@ describe('a new post that gets no answer from the server', () => {
     expect((await openPage()).draft.input.text).toBe('hello');
   });
 
-  it('causes a message about the full storage if it can’t be saved as a draft', async () => {
+  it('leads to a "storage full" message if its draft can’t be saved', async () => {
     await publishWithoutAnswer({ isStorageFull: true });
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
   });

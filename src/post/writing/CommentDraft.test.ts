@@ -33,7 +33,7 @@ describe('the draft of a reply', () => {
     return { panel, publish, storedDraft: services.store.getString(DRAFT_KEY) };
   }
 
-  it('belongs to the same comment when the user opens the panel again', async () => {
+  it('stays a reply to the same comment when the text field is closed and reopened', async () => {
     const { panel, publish } = await startReply('是');
     await panel.open();
     panel.draft.input.append('的');
@@ -41,7 +41,7 @@ describe('the draft of a reply', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '是的', replyId: COMMENT_ID });
   });
 
-  it('belongs to the same comment after a restart of the app', async () => {
+  it('stays a reply to the same comment after a restart of the app', async () => {
     const { publish, storedDraft } = await startReply('是');
     const { panel } = await openLoadedPost({
       service: { publish },
@@ -52,7 +52,7 @@ describe('the draft of a reply', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '是', replyId: COMMENT_ID });
   });
 
-  it('becomes a comment on the post when the user deletes the text and types another one', async () => {
+  it('becomes a comment on the post if the user deletes its whole text', async () => {
     const { panel, publish } = await startReply('不');
     await panel.open();
     panel.draft.input.deleteBackward();
@@ -83,7 +83,7 @@ describe('the draft of a comment on the post', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
   });
 
-  it('doesn’t become a reply when the user taps a comment by mistake and leaves the page', async () => {
+  it('isn’t stored as a reply when the user has tapped a comment by mistake', async () => {
     const { services, lifecycle } = await tapCommentByMistake();
     lifecycle.end();
     const stored = services.store.readJson(DRAFT_KEY, {});
@@ -91,7 +91,7 @@ describe('the draft of a comment on the post', () => {
     expect(stored).not.toHaveProperty('answered');
   });
 
-  it('becomes a reply when the user sends it as one, even if sending fails', async () => {
+  it('becomes a reply once the user has tried to send it as one', async () => {
     const publish = vi.fn((_: { content: string }) => failRequest());
     const { panel } = await tapCommentByMistake({ service: { publish } });
     await panel.send();
@@ -108,7 +108,7 @@ describe('a reply to a comment that was deleted', () => {
     return { commentId: NEW_COMMENT_ID };
   };
 
-  it('is refused, and its draft becomes a comment on the post', async () => {
+  it('returns to the text field as a comment on the post', async () => {
     const { panel, commentIds, commentAt, sendComment } = await openLoadedPost({ service: { publish } });
     await sendComment('是的', commentAt(1));
     expect(overlay.toast?.text).toBe('该评论已删除');
@@ -131,7 +131,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(panel.draft.isEmpty).toBe(true);
   });
 
-  it('can be sent as a comment on the post from the page for quick replies', async () => {
+  it('can be sent as a comment on the post from the reply page of a notification', async () => {
     const { services } = await openLoadedPost({ service: { publish } });
     const onSent = vi.fn();
     const quickReply = new FastReply(services, POST_ID, 143, onSent);
@@ -144,7 +144,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(onSent).toHaveBeenCalledOnce();
   });
 
-  it('is stored as a comment on the post even if the user has left the page', async () => {
+  it('becomes the draft of a comment on the post even if the user has left the page', async () => {
     const { services, lifecycle } = await openLoadedPost({ service: { publish } });
     // Close the page. Otherwise, it would correct the restored draft itself.
     lifecycle.end();
@@ -175,7 +175,7 @@ describe('a stored comment draft', () => {
     expect(draft.image).toBeUndefined();
   });
 
-  it('keeps an image that the user attaches while the stored one is loading', async () => {
+  it('doesn’t replace a new image that the user attaches while the draft is loading', async () => {
     const preferences = { [DRAFT_KEY]: await storeDraft() };
     const { services } = await openLoadedPost({ postId: POST_ID + 1, preferences });
     const newImage = await services.device.files.add(new Blob(['another picture']));

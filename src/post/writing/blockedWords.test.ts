@@ -9,7 +9,7 @@ it.each([
   expect(findBlockedWord(text)).toBe(found);
 });
 
-it('the text filter ignores a blocked word whose letters are separated by a space', () => {
+it('the text filter finds a blocked word only if no space separates its letters', () => {
   expect(findBlockedWord('Q Q')).toBeUndefined();
 });
 

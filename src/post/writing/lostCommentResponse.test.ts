@@ -86,7 +86,7 @@ describe('after a lost response from the server, a comment with an image', () =>
     expect(uploadImage).toHaveBeenCalledOnce();
   });
 
-  it('isn’t published twice if the app has already found it online', async () => {
+  it('isn’t published again once the app has found it on the server', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     const checked = submissionsOf(services).resume([commentSubmission]);
@@ -99,7 +99,7 @@ describe('after a lost response from the server, a comment with an image', () =>
 });
 
 describe('after a lost response from the server, a comment', () => {
-  it('appears only once in the list if the app finds it online', async () => {
+  it('appears exactly once in the list', async () => {
     const { server, commentIds, commentCount, sendComment } = await openUnreliablePost();
     const countBefore = commentCount();
     server.loseResponses('publish');
@@ -122,7 +122,7 @@ describe('after a lost response from the server, a comment', () => {
     expect(panel.isOpen).toBe(true);
   });
 
-  it('appears beside its corrected version', async () => {
+  it('is listed along with the corrected version that the user sends next', async () => {
     const { server, panel, list, comments, sendComment } = await openUnreliablePost();
     server.loseResponses('publish', 'getCommentList');
     const sent = sendComment('早按');

@@ -55,7 +55,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('shows the comment only once if the server ignores the second of two identical texts', async () => {
+  it('lists it only once if the server recognises it as a duplicate', async () => {
     const { commentIds, commentCount, sendComment } = await openLoadedPost();
     await sendComment('哈哈');
     await sendComment('哈哈');
@@ -63,7 +63,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('is allowed if a blocked word is only part of a mentioned nickname', async () => {
+  it('is allowed if a mentioned nickname contains a blocked word', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await openLoadedPost({ service: { publish } });
     await panel.open();
@@ -73,7 +73,7 @@ describe('sending a comment', () => {
     expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@Subway12 早', mentions: { Subway12: 8 } });
   });
 
-  it('adds it to the cached list, so that it is visible at once on the next visit', async () => {
+  it('adds it to the cached list that appears when the post is opened again', async () => {
     const infos = [{ commentId: 145, author: guest, content: '早' }];
     const publish = () => {
       infos.unshift({ commentId: NEW_COMMENT_ID, author: self, content: '早' });

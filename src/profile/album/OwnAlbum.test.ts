@@ -53,7 +53,7 @@ describe('adding a photo to the private album', () => {
     expect(overlay.toast?.text).toBe(t('albumPhotoNotSaved'));
   });
 
-  it('can be retried after the album was loaded again', async () => {
+  it('can be retried after a failure, even if the album has been reloaded since', async () => {
     const { album, albums, path } = await startWithPhoto();
     upload.mockRejectedValueOnce(new Error('Connection lost'));
     await album.add(path);
@@ -62,7 +62,7 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
   });
 
-  it('doesn’t undo changes from another device', async () => {
+  it('keeps photos that were added on another device', async () => {
     const { album, albums, path } = await startWithPhoto();
     album.merge([first], FROM_CACHE);
     album.merge([first, second], nextTimestamp());
@@ -72,7 +72,7 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([second, uploadedPath]);
   });
 
-  it('isn’t undone by an outdated response', async () => {
+  it('isn’t undone by the response to an earlier request', async () => {
     const { album, path } = await startWithPhoto();
     const requestedAt = nextTimestamp();
     await album.add(path);
@@ -89,7 +89,7 @@ describe('adding a photo to the private album', () => {
     expect(albums).toEqual([]);
   });
 
-  it('is cancelled by a logout during the upload, and doesn’t affect the next account', async () => {
+  it('is cancelled if the user logs out during the upload', async () => {
     const { services, album, albums, path } = await startWithPhoto();
     upload.mockImplementationOnce(async () => {
       await services.currentUser.session.end(services.reportError);
@@ -184,7 +184,7 @@ describe('a photo that is already in the private album', () => {
 });
 
 describe('a photo that the user removes from the private album', () => {
-  it('disappears even if its URL has a new signature', async () => {
+  it('disappears even if the server has sent a new signed URL for it', async () => {
     const { album, albums } = await startWithPhoto();
     album.merge([`${first}?signed=2`, second], nextTimestamp());
     await album.remove(`${first}?signed=1`);

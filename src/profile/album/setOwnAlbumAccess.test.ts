@@ -25,7 +25,7 @@ describe('the signed-in user’s album', () => {
     expect(home.profile.details?.allowedAlbumPermission).toBe(false);
   });
 
-  it('updates the list of people who may see it', async () => {
+  it('adds and removes people on its access list as their access changes', async () => {
     const { services } = await openTestHome();
     const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);

@@ -34,7 +34,7 @@ async function startLoadedEditor() {
 }
 
 describe('the profile editor', () => {
-  it('keeps edits from before the profile has loaded', async () => {
+  it('keeps edits that the user makes before the profile has loaded', async () => {
     const { editor, server } = await startTestEditor();
     const sendProfile = server.delayProfile();
     const loading = editor.load();
@@ -76,7 +76,7 @@ describe('the profile editor', () => {
     expect(overlay.toast?.text).toBe(t('nicknameTooShort'));
   });
 
-  it('saves only edited fields, and keeps the changes of another device to the others', async () => {
+  it('doesn’t overwrite changes that another device has made to other fields', async () => {
     const { editor, saves, server } = await startLoadedEditor();
     editor.change({ height: 180 });
     server.profile = Promise.resolve({ ...serverProfile, nickname: '小满', height: 170 });
@@ -84,7 +84,7 @@ describe('the profile editor', () => {
     expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
   });
 
-  it('closes without an error message if the connection is lost during the save', async () => {
+  it('closes without an error if a lost connection only delays the save', async () => {
     // The app shows connection errors only after a tap, so this simulates one.
     vi.stubGlobal('navigator', { userActivation: { isActive: true } });
     onTestFinished(() => void vi.unstubAllGlobals());
@@ -128,13 +128,13 @@ describe('a new avatar', () => {
     expect(peopleOf(services).get(7).nickname).toBe(serverProfile.nickname);
   });
 
-  it('is deleted from the phone when the editor closes', async () => {
+  it('leaves no temporary file on the phone when the editor closes', async () => {
     const { services, editor, path } = await chooseAvatar();
     editor.close();
     await expect.poll(() => services.device.files.find(path)).toBeUndefined();
   });
 
-  it('is recognised as a face even if the face check ends after the save', async () => {
+  it('is marked as a face photo even if the face check ends after the save', async () => {
     let finishFaceCheck = (_isFound: boolean) => {};
     const lateResult = new Promise<boolean>((resolve) => {
       finishFaceCheck = resolve;
@@ -149,7 +149,7 @@ describe('a new avatar', () => {
     await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
   });
 
-  it('doesn’t count as a face if the server refuses the change', async () => {
+  it('isn’t marked as a face photo if the server refuses that change', async () => {
     const { services, server } = await startLoadedEditor();
     const onProfileChange = vi.fn();
     mutationQueueOf(services).subscribe('profile', onProfileChange);
@@ -175,7 +175,7 @@ describe('an unsaved profile draft', () => {
     await vi.waitFor(async () => expect(await services.cache.readMap('7_profile_draft')).toBeDefined());
   }
 
-  it('is restored at the next visit, except pictures, whose files are deleted', async () => {
+  it('is restored when the editor opens again, but without new pictures', async () => {
     const { services } = await startTestEditor();
     await leaveDraft(services, { intro: '周末徒步', avatar: 'local:1' });
     const { editor } = await openEditor(services);
@@ -224,7 +224,7 @@ describe('an unsaved profile draft', () => {
     expect(editor.profile!.intro).toBe('又搬走了');
   });
 
-  it('is restored even if an older version of the same field is stored', async () => {
+  it('takes precedence over an older saved value of the same field', async () => {
     const olderSave = ['profile', 7, { intro: '住在山里' }, Date.now()];
     const { services, server } = await startTestEditor({
       preferences: { '7_answered_choices': JSON.stringify([olderSave]) },

@@ -75,14 +75,14 @@ describe('a request for access to an album', () => {
 });
 
 describe('another user’s album', () => {
-  it('is unlocked by a message from its owner', async () => {
+  it('is unlocked as soon as its owner gives the visitor access', async () => {
     const { home, server, receive } = await openTestHome({ profile: lockedAlbum });
     server.profile = unlockedAlbum;
     receive(AlbumUnlockedContent.create());
     await expect.poll(() => home.album.canView).toBe(true);
   });
 
-  it('is unlocked even while a photo covers the page', async () => {
+  it('is unlocked even while the visitor is viewing a photo in full screen', async () => {
     const { home, server, receive, cover } = await openTestHome({ profile: lockedAlbum });
     void navigator.openLayer({ kind: 'viewer' });
     cover();
@@ -112,12 +112,12 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.canView).toBe(false);
   });
 
-  it('doesn’t cause another visit when its owner sends a text message', async () => {
+  it('isn’t reloaded after an ordinary text message from its owner', async () => {
     const { countVisits, receive } = await openTestHome({ profile: lockedAlbum });
     expect(await countVisits(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   });
 
-  it('doesn’t cause another visit if it is unlocked while another page covers the profile', async () => {
+  it('isn’t reloaded while another page covers the profile', async () => {
     const { countVisits, receive, cover } = await openTestHome({ profile: lockedAlbum });
     cover();
     expect(await countVisits(() => receive(AlbumUnlockedContent.create()))).toBe(0);

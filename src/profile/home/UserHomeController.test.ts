@@ -34,7 +34,7 @@ describe('the browsing history', () => {
     expect(await footprintIds(services)).toEqual([]);
   });
 
-  it('no longer contains a deleted account once the user has opened its page', async () => {
+  it('drops a deleted account when the user opens its page', async () => {
     const { services, home } = await openTestHome({ userId: deletedUserId });
     await addFootprint(services, 'user', { user_id: deletedUserId });
     await home.load();
@@ -52,7 +52,7 @@ describe('the browsing history', () => {
 });
 
 describe('a visit to another user’s page', () => {
-  it('isn’t counted again when the user returns to the app', async () => {
+  it('is counted only once, even if the visitor leaves the app and returns', async () => {
     const { countVisits, enterState } = await openTestHome({ profile: lockedAlbum });
     const leaveBriefly = () => {
       enterState('hidden');
@@ -61,7 +61,7 @@ describe('a visit to another user’s page', () => {
     expect(await countVisits(leaveBriefly)).toBe(0);
   });
 
-  it('isn’t counted again when the user closes a photo', async () => {
+  it('is counted only once, even if the visitor opens and closes a photo', async () => {
     const { countVisits, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     const viewPhoto = () => {
       void navigator.openLayer({ kind: 'viewer' });
@@ -72,7 +72,7 @@ describe('a visit to another user’s page', () => {
     expect(await countVisits(viewPhoto)).toBe(0);
   });
 
-  it('is delayed until the server has turned on the visitor’s incognito mode', async () => {
+  it('isn’t recorded before the server has turned on the visitor’s incognito mode', async () => {
     const { home, services, server } = await openTestHome();
     server.ignoresIncognito = true;
     void mutationQueueOf(services).mutate('privacy', 'StealthMode', { from: false, to: true });
@@ -110,7 +110,7 @@ describe('the page of another user', () => {
     expect(home.profile.distance).toBe('');
   });
 
-  it('reloads with a new distance when it is opened again from a chat', async () => {
+  it('updates the profile and the distance when it is opened again from a chat', async () => {
     const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum, distance: '1.2km' });
     cover();
     server.profile = { ...lockedAlbum, intro: '刚写的' };
@@ -121,14 +121,14 @@ describe('the page of another user', () => {
     expect(server.calls.toSorted()).toEqual(['homepage', 'posts']);
   });
 
-  it('loads again once the server has unblocked its owner', async () => {
+  it('reloads after the visitor has unblocked its owner', async () => {
     const { people, server } = await openTestHome();
     people.patch({ userId: owner.userId, isBlocking: true });
     await people.unblock(owner.userId);
     await expect.poll(() => server.calls).toEqual(['unblock', 'homepage', 'posts']);
   });
 
-  it('shows the full-size avatar unless a list has loaded a newer one', async () => {
+  it('replaces the full-size avatar with a thumbnail only if the picture is newer', async () => {
     const { home, people } = await openTestHome({ profile: { avatar: 'https://quon/face.jpg' } });
     people.merge({ userId: owner.userId, avatar: 'https://quon/face.jpg?x-oss-process=small' });
     expect(home.profile.fullSizeAvatar).toBe('https://quon/face.jpg');
@@ -136,7 +136,7 @@ describe('the page of another user', () => {
     expect(home.profile.fullSizeAvatar).toBe('https://quon/newer.jpg?x-oss-process=small');
   });
 
-  it('ignores a double tap on the follow button, but not a tap on the button of another user', async () => {
+  it('doesn’t treat a double tap on the follow button as an unfollow', async () => {
     const { home, people } = await openTestHome();
     people.merge({ userId: 4, isFollowing: true });
     await home.toggleFollow();
@@ -148,7 +148,7 @@ describe('the page of another user', () => {
     await unfollowing;
   });
 
-  it('lets the user unfollow after the phone’s clock was set back', async () => {
+  it('lets the visitor unfollow its owner even if the phone’s clock was set back', async () => {
     const { home } = await openTestHome();
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * HOUR_MS);
     await home.toggleFollow();
@@ -198,7 +198,7 @@ describe('a cached profile', () => {
     expect(later.profile.details).toBeUndefined();
   });
 
-  it('is deleted together with the account', async () => {
+  it('is deleted from the phone if its owner’s account no longer exists', async () => {
     const { home, services, server } = await openTestHome();
     const readCached = () => services.cache.readMap('userhome_3');
     await expect.poll(readCached).toBeDefined();
@@ -209,7 +209,7 @@ describe('a cached profile', () => {
 });
 
 describe('the posts on a user’s page', () => {
-  it('are updated when the user returns to the app after hours', async () => {
+  it('are reloaded when the visitor returns to the app after several hours', async () => {
     const { home, people, server, enterState } = await openTestHome();
     people.merge({ userId: owner.userId, onlineTime: '在线' });
     enterState('hidden');
@@ -223,13 +223,13 @@ describe('the posts on a user’s page', () => {
     expect(server.calls).toEqual(['posts', 'homepage', 'posts']);
   });
 
-  it('are loaded again after the server has confirmed that the user follows their author', async () => {
+  it('are reloaded after the visitor has followed their author', async () => {
     const { people, server } = await openTestHome();
     await people.follow(owner.userId);
     await expect.poll(() => server.calls).toEqual(['follow', 'posts']);
   });
 
-  it('show no photos from posts that the visitor may not see', async () => {
+  it('have their photos hidden once the visitor may no longer see them', async () => {
     const post = { author: owner, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
     const [publicPost, followersPost] = [1, 2];
     const { home, people } = await openTestHome({

@@ -18,7 +18,7 @@ describe('the list of all posts of a user', () => {
   /** One request by this page, and one by the user's page below it. */
   const twoRequests = ['posts', 'posts'];
 
-  it('loads new posts when the app returns after hours', async () => {
+  it('reloads when the visitor returns to the app after several hours', async () => {
     const { server, enterState } = await openAllPosts();
     enterState('hidden');
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * HOUR_MS);
@@ -27,7 +27,7 @@ describe('the list of all posts of a user', () => {
     await expect.poll(() => server.calls).toEqual(twoRequests);
   });
 
-  it('loads the posts for followers after the server has confirmed the follow', async () => {
+  it('reloads after the visitor has followed the author', async () => {
     const { people, server } = await openAllPosts();
     await people.follow(owner.userId);
     await expect.poll(() => server.calls).toEqual(['follow', ...twoRequests]);

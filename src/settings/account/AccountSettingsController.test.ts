@@ -52,7 +52,7 @@ describe('linking an account', () => {
     expect(bindWechat).toHaveBeenCalledOnce();
   });
 
-  it('succeeds even if the first request times out', async () => {
+  it('is retried automatically if the first request times out', async () => {
     const bindQQ = vi
       .fn(() => ({}))
       .mockImplementationOnce(() => {
@@ -64,7 +64,7 @@ describe('linking an account', () => {
     await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
   });
 
-  it('is refused for Apple accounts, because they need an Apple device', async () => {
+  it('shows that an Apple account can be linked only on an Apple device', async () => {
     const { phone, account } = await openAccountSettings({ getConnectInfo: () => ({}) });
     await account.toggle('bindApple', 'Apple');
     expect(phone.toast).toBe(t('iosOnly'));

@@ -97,7 +97,7 @@ describe('the notice before an account is deleted', () => {
 });
 
 describe('deleting an account', () => {
-  it('logs the user out without another request', async () => {
+  it('logs the user out without sending a logout request', async () => {
     const { deletion, calls, isLoggedIn } = await openDeletion({ deregister: () => ({}) });
     deletion.choose('leaveReasonPrivacy');
     await confirmDeletion(deletion);
@@ -137,7 +137,7 @@ describe('deleting an account', () => {
     expect(deregister).not.toHaveBeenCalled();
   });
 
-  it('stops with an error message, without a confirmation dialog, if the ban check fails', async () => {
+  it('stops with an error message if the app can’t check whether the user is banned', async () => {
     const { services, deletion } = await openDeletion({ deregister: refuse });
     vi.spyOn(services.bans, 'findActive').mockRejectedValue(new Error('The cache can’t be read.'));
     deletion.choose('leaveReasonPrivacy');

@@ -43,12 +43,12 @@ const pretendMembership = () =>
 describe('AccountSwitches.turn', () => {
   beforeEach(() => switches.refresh());
 
-  it('immediately sends a switch that hides the user from others', async () => {
+  it('sends a privacy setting to the server at once', async () => {
     switches.turn('hiddenMap', true);
     await eventually(() => expect(serverSettings().hiddenMap).toBe(true));
   });
 
-  it('sends a switch for notifications only after a delay', async () => {
+  it('sends a notification setting to the server only after a delay', async () => {
     switches.turn('pushLike', false);
     switches.turn('hiddenMap', true);
     await eventually(() => expect(serverSettings().hiddenMap).toBe(true));
@@ -57,7 +57,7 @@ describe('AccountSwitches.turn', () => {
     expect(serverSettings().pushLike).toBe(false);
   });
 
-  it('mutes the conversation with the notices that are turned off', async () => {
+  it('mutes the system chat about likes when like notifications are turned off', async () => {
     const setMute = vi.spyOn(ImUser, 'setMute');
     switches.turn('pushLike', false);
     await sendPendingMutations();
@@ -72,7 +72,7 @@ describe('AccountSwitches.turn', () => {
     expect(serverSettings().hiddenOnline ?? false).toBe(false);
   });
 
-  it('isn’t undone by an outdated response', async () => {
+  it('isn’t undone by the response to an earlier request', async () => {
     const refreshing = switches.refresh();
     switches.turn('hiddenMap', true);
     await refreshing;
@@ -108,7 +108,7 @@ describe('AccountSwitches.refresh', () => {
     expect(earlier.isOn('hiddenMap')).toBeUndefined();
   });
 
-  it('runs automatically whenever a page starts to show a switch', async () => {
+  it('runs automatically whenever a page with a switch opens', async () => {
     let shown: boolean | undefined;
     const openPage = () =>
       autorun(() => {
@@ -161,7 +161,7 @@ describe('the membership badge on the user’s own page', () => {
     expect(badge()).toBe(0);
   });
 
-  it('stays hidden when a reply from the server still shows it', () => {
+  it('stays hidden even if the server sends the old setting', () => {
     peopleOf(app.services).merge({ userId: ann.id, showVip: true });
     expect(badge()).toBe(0);
   });

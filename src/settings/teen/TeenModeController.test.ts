@@ -108,7 +108,7 @@ describe('in teen mode', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('a notification opens no chat', async () => {
+  it('chats can’t be opened from notifications', async () => {
     const { services } = await startInTeenMode();
     services.links.onRootOpened();
     const data = JSON.stringify({ link: 'quonapp://convo?imid=quon-5' });
@@ -162,7 +162,7 @@ describe('after five wrong PINs', () => {
     return app;
   }
 
-  it('the right PIN is refused during a pause', async () => {
+  it('even the right PIN is refused until the waiting time has ended', async () => {
     const { submitPin, isOn, phone, services } = await submitWrongPins();
     await submitPin(PIN);
     expect(isOn()).toBe(true);
@@ -173,7 +173,7 @@ describe('after five wrong PINs', () => {
     expect(isOn()).toBe(false);
   });
 
-  it('the pause doesn’t end when the phone’s clock is set forward', async () => {
+  it('changing the phone’s clock doesn’t shorten the waiting time', async () => {
     const { submitPin, isOn } = await submitWrongPins();
     const serverTime = new Date().toUTCString();
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * HOUR_MS);
@@ -186,7 +186,7 @@ describe('after five wrong PINs', () => {
     expect(isOn()).toBe(true);
   });
 
-  it('the pause ends when teen mode is turned on again', async () => {
+  it('the waiting time ends when the user sets a new PIN', async () => {
     const { submitPin, recoverPin, isOn } = await submitWrongPins();
     await recoverPin();
     const newPin = '2468';

@@ -37,7 +37,7 @@ describe('a toast', () => {
     expect(overlay.toast).toBeUndefined();
   });
 
-  it('stays for three seconds after the app is visible again if it appeared in the background', () => {
+  it('starts its three seconds only when the app is visible', () => {
     overlay.setAppVisible(false);
     showToast('unread');
     vi.advanceTimersByTime(60_000);
@@ -50,7 +50,7 @@ describe('a toast', () => {
 });
 
 describe('a running action', () => {
-  it('blocks the page until 800 ms after it has ended', () => {
+  it('blocks the page for 800 ms longer, so that its result can appear first', () => {
     showLoading();
     hideLoading();
     vi.advanceTimersByTime(LOADING_LINGER_MS - 1);

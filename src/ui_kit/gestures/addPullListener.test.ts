@@ -35,7 +35,7 @@ describe('addWheelPullListener', () => {
     expect(handlers.onPull).toHaveBeenLastCalledWith(10);
   });
 
-  it('ignores the gesture that scrolls the list to its top, but not the next one', () => {
+  it('ignores a gesture that starts before the list has reached its top', () => {
     const { scroller, handlers, scrollUp } = createScroller({ scrollTop: 40 });
     scrollUp(40);
     scroller.scrollTop = 0;

@@ -80,7 +80,7 @@ describe('PagedList.loadMore', () => {
     expect(requests).toHaveLength(1);
   });
 
-  it('keeps the loaded items if the next page fails, and drops repeated items on retry', async () => {
+  it('keeps the loaded items if the next page fails, and adds no duplicates on retry', async () => {
     const { list, answer } = await createLoadedList({ items: ['a', 'b'], nextCursor: 2 });
     void list.loadMore();
     await answer(FAILED);
@@ -100,7 +100,7 @@ describe('PagedList.loadMore', () => {
     consoleError.mockRestore();
   });
 
-  it('loads the same page again if a failed refresh has interrupted it', async () => {
+  it('can load a page again after a refresh has cancelled the first request', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['a'], nextCursor: 1 });
     void list.loadMore();
     void list.refresh();
@@ -117,7 +117,7 @@ describe('PagedList.loadMore', () => {
       ? [[]]
       : steps.flatMap((step, index) => permute(steps.toSpliced(index, 1)).map((others) => [step, ...others]));
 
-  it('reaches the last page in whatever order requests succeed, fail and restart', async () => {
+  it('reaches the last page regardless of the order in which requests succeed or fail', async () => {
     const pages: Page<string, number>[] = [
       { items: ['a'], nextCursor: 1 },
       { items: ['b'], nextCursor: 2 },
@@ -169,7 +169,7 @@ describe('PagedList.refresh', () => {
     expect(list.items).toEqual(['new']);
   });
 
-  it('ignores an outdated page from `loadMore`', async () => {
+  it('ignores a page that `loadMore` has requested before the refresh', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['old'], nextCursor: 1 });
     void list.loadMore();
     void list.refresh();
@@ -178,7 +178,7 @@ describe('PagedList.refresh', () => {
     expect(list).toMatchObject({ items: ['new'], more: 'idle' });
   });
 
-  it('reports a failure if nothing is loaded, until a retry succeeds', async () => {
+  it('reports a failed first load until a retry succeeds', async () => {
     const { list, answer } = createList();
     void list.refresh();
     await answer(FAILED);
@@ -252,7 +252,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['c', 'b', 'a'], more: 'ended' });
   });
 
-  it('lets `loadMore` continue after the last page if the server has more pages now', async () => {
+  it('lets `loadMore` continue if the server has added a page after the last one', async () => {
     const { list, answer } = await createLoadedList({ items: ['b', 'a'] });
     expect(list.more).toBe('ended');
     void list.prependNew();
@@ -260,7 +260,7 @@ describe('PagedList.prependNew', () => {
     expect(list.more).toBe('idle');
   });
 
-  it('replaces the whole list if the new items fill three pages', async () => {
+  it('replaces the whole list if three new pages contain no known item', async () => {
     const { list, requests, answer } = await createLoadedList({ items: ['b', 'a'], nextCursor: 1 });
     void list.prependNew();
     await answer({ items: ['m', 'l'], nextCursor: 8 });
@@ -270,7 +270,7 @@ describe('PagedList.prependNew', () => {
     expect(requests).toEqual([]);
   });
 
-  it('inserts a new item between the loaded ones without making `loadMore` skip an item', async () => {
+  it('inserts a new item between the loaded ones, and the next page is still complete', async () => {
     const written = ['9', '7', '5', '3', '1'];
     const list = new PagedList({ load: servePages(written), key: (item) => item });
     await list.refresh();
@@ -282,7 +282,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
   });
 
-  it('requests only one page if that contains the last loaded item', async () => {
+  it('requests no second page if the first one contains the last loaded item', async () => {
     const written = ['9', '8', '7', '5'];
     const load = servePages(written);
     const list = new PagedList({ load, key: (item) => item });
@@ -367,7 +367,7 @@ describe('PagedList.select', () => {
     expect(list.items).toEqual(['a', 'b']);
   });
 
-  it('can hide all loaded items without making the list `empty` if more pages remain', async () => {
+  it('leaves `empty` false if all loaded items are hidden but more pages remain', async () => {
     const list = new PagedList({
       load: servePages(['hidden', 'hidden', 'visible']),
       select: (items) => items.filter((item) => item !== 'hidden'),

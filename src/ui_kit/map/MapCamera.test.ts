@@ -15,7 +15,7 @@ afterEach(() => {
 
 const createCamera = () => new MapCamera({ latitude: 31.23, longitude: 121.47 }, 10);
 
-it('an animation shows no further frames after a step has stopped it', async () => {
+it('a map animation that is stopped by its own callback draws no further frames', async () => {
   const camera = createCamera();
   const step = vi.fn(() => {
     camera.stop();
@@ -27,7 +27,7 @@ it('an animation shows no further frames after a step has stopped it', async () 
   expect(step).toHaveBeenCalledOnce();
 });
 
-it('an animation that starts during the last step of another one continues', async () => {
+it('a map animation keeps running if it starts during the last frame of another one', async () => {
   const camera = createCamera();
   const nextStep = vi.fn(() => true);
   void camera.animate(() => {

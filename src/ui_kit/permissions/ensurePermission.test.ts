@@ -46,7 +46,7 @@ describe('ensurePermission', () => {
     expect(permissions.camera).toHaveBeenCalledTimes(2);
   });
 
-  it('returns false for a second tap while the phone is still asking for permission', async () => {
+  it('ignores a second tap while the phone is still asking for permission', async () => {
     const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
     let answerPhone = (_isAllowed: boolean) => {};
     vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (answerPhone = resolve)));

@@ -29,7 +29,7 @@ describe('a deletion in the text field', () => {
     ['a mention', { before: 'hi @林屿 ', typed: 'hi @林屿|', after: 'hi |' }],
     ['a mention with the caret in its middle', { before: 'hi @林屿 x', typed: 'hi @|屿 x', after: 'hi |x' }],
     ['a mention with a space', { before: 'hi @A Che x', typed: 'hi @A Che|x', after: 'hi |x' }],
-    ['a topic', { before: 'a#tag b', typed: 'a|tag b', after: 'a|b' }],
+    ['a hashtag', { before: 'a#tag b', typed: 'a|tag b', after: 'a|b' }],
     ['a sticker', { before: 'a[1003]b', typed: 'a[1003|b', after: 'a|b' }],
     ['all tokens that it touches', { before: '@林屿 和 #a b', typed: '@林| b', after: '|b' }],
   ])('removes %s as a whole', (_, { before, typed, after }) => {
@@ -99,7 +99,7 @@ describe('RichInputState', () => {
   it.each([
     { text: '@a#徒步 [1003]', tokens: ['#徒步 '] },
     { text: '#徒步\n#咖', tokens: ['#徒步'] },
-  ])('finds $tokens in $text if only topics are allowed', ({ text, tokens }) => {
+  ])('finds $tokens in $text if only hashtags are allowed', ({ text, tokens }) => {
     input = new RichInputState(50, ['topic']);
     startWith(text);
     expect(input.tokens.map((token) => token.text)).toEqual(tokens);
@@ -146,7 +146,7 @@ describe('while an input method composes a word, the text field', () => {
     expect(shownText()).toBe('hi @林屿 你好|');
   });
 
-  it('deletes a damaged mention only after the word is finished', () => {
+  it('doesn’t remove a partly deleted mention until the word is finished', () => {
     startWith('hi @林屿 你好');
     input.startComposing();
     type('hi @林| 你好');
@@ -155,7 +155,7 @@ describe('while an input method composes a word, the text field', () => {
     expect(shownText()).toBe('hi |你好');
   });
 
-  it('keeps a topic in which autocorrection fixes a typo', () => {
+  it('keeps a hashtag in which autocorrection fixes a typo', () => {
     startWith('go #hiknig now', 10);
     input.startComposing();
     input.endComposing('go #hiking now', 10);
@@ -177,7 +177,7 @@ describe('a full stop that the keyboard inserts for two spaces', () => {
   }
 
   it.each([
-    ['topic', { before: 'see #a ', after: 'see #a. |' }],
+    ['hashtag', { before: 'see #a ', after: 'see #a. |' }],
     ['mention', { before: 'come @home ', after: 'come @home. |' }],
   ])('doesn’t delete the %s before it', (_, { before, after }) => {
     startWith(before);
@@ -185,13 +185,13 @@ describe('a full stop that the keyboard inserts for two spaces', () => {
     expect(shownText()).toBe(after);
   });
 
-  it('doesn’t delete the topic before it if the keyboard replaces both spaces at once', () => {
+  it('doesn’t delete a hashtag before it, even if the keyboard replaces both spaces at once', () => {
     startWith('see #a ');
     type('see #a. |');
     expect(shownText()).toBe('see #a. |');
   });
 
-  it('isn’t confused with one that the user types', () => {
+  it('isn’t confused with one that the user types after deleting a space', () => {
     startWith('see #a ');
     replaceSpace({ delayMs: PAUSE_MS });
     expect(shownText()).toBe('see . |');

@@ -83,17 +83,17 @@ describe('parseRichText', () => {
     );
   });
 
-  it('ends a topic at the next space, line break or topic', () => {
+  it('ends a hashtag at a space, a line break or the next hashtag', () => {
     expect(sketch('#徒步 #coffee☕ and#more\n#last', { topics: true })).toBe(
       '<#徒步>| |<#coffee☕>| and|<#more>|\n|<#last>',
     );
   });
 
-  it('finds no topic in a URL', () => {
+  it('finds no hashtag in a URL', () => {
     expect(sketch('https://a.cn/faq#top #徒步', { topics: true })).toBe('https://a.cn/faq#top |<#徒步>');
   });
 
-  it('finds mentions and topics after a sticker', () => {
+  it('finds mentions and hashtags after a sticker', () => {
     const text = '[1003] @林屿 #徒步 https://a.cn @A[1008]';
     expect(sketch(text, { links: true, topics: true, mentions })).toBe(
       '<微笑>| |<@林屿 is 7>| |<#徒步>| https://a.cn |<@A is 9>|<开心>',

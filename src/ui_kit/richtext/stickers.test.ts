@@ -23,7 +23,7 @@ describe('the sticker table', () => {
     expect(allStickers.filter(({ picture }) => !existsSync(picture))).toEqual([]);
   });
 
-  it.each(knownStickers)('has the id $id for $chinese ($english)', async ({ id, chinese, english }) => {
+  it.each(knownStickers)('maps $id to the sticker $chinese ($english)', async ({ id, chinese, english }) => {
     const sticker = StickerIndex.get(id)!;
     expect(sticker.name).toBe(chinese);
     expect(stickerLabel(sticker)).toBe(chinese);

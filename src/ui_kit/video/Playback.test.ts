@@ -102,7 +102,7 @@ describe('Playback', () => {
     expect(player.currentTime).toBe(12);
   });
 
-  it('continues at the same position in another player', () => {
+  it('continues at the same position when it moves to another video element', () => {
     const { player, playback, disconnect } = connectPlayback();
     player.currentTime = 15;
     disconnect();
@@ -176,7 +176,7 @@ describe('Playback after an error', () => {
     expect(player).toMatchObject({ isPlaying: true, currentTime: 7 });
   });
 
-  it('plays the video when it is connected to a player with a new URL', () => {
+  it('plays the video again once it gets a new URL', () => {
     const expired = createPlayer();
     const playback = new Playback();
     Object.assign(expired.player, { error: {} });
@@ -225,7 +225,7 @@ describe('Playback of a stalled video', () => {
     expect(player.load).toHaveBeenCalledOnce();
   });
 
-  it('doesn’t reload the video until 15 seconds after the last data', async () => {
+  it('restarts the 15-second wait whenever data arrives', async () => {
     const { player, dispatch } = stallPlayback();
     await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS - 1);
     dispatch('progress');

@@ -73,7 +73,7 @@ describe('InAppWebController while the phone is offline', () => {
     expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
   });
 
-  it('keeps the content of an earlier visit to the same page', async () => {
+  it('keeps the earlier copy of a page in the history if the page can’t load again', async () => {
     const load = vi.fn(async () => 'a page');
     const { web } = await openWeb({ load });
     await web.openLink(postRulesUrl);
