@@ -6,7 +6,7 @@ import { describeFailure } from './describeFailure';
 import { GatewayConnection, gatewayTimeouts } from './GatewayConnection';
 import { listen } from './hostForTests';
 
-it('sends new calls over a new connection while calls on the old one finish', async () => {
+it('an old connection to the gateway is replaced without interrupting its running calls', async () => {
   const server = createServer((_, response) => setTimeout(() => response.end(), 50));
   const sessions = vi.fn();
   server.on('session', sessions);
@@ -27,7 +27,7 @@ it('sends new calls over a new connection while calls on the old one finish', as
   gateway.close();
 });
 
-it('reports a timeout if the gateway accepts the connection but never responds', async () => {
+it('a call fails with a timeout if the gateway accepts the connection but never responds', async () => {
   const silent = await listen(net.createServer());
   const gateway = new GatewayConnection({ ...silent, tls: true }, { ...gatewayTimeouts, connectMs: 30 });
   const error = await once(gateway.startCall({}), 'response').catch((reason) => reason);

@@ -47,7 +47,7 @@ describe('the host', () => {
     expect(await statusFor(withPort(headers))).toBe(403);
   });
 
-  it('accepts a request for the path "//", although it can’t be parsed as a URL', async () => {
+  it('answers a request for the path "//" instead of failing to parse it', async () => {
     expect(await statusFor(withPort(app), '//')).toBe(200);
   });
 });

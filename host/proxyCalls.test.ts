@@ -194,7 +194,7 @@ describe('the proxy for API calls', () => {
     expect(result.message).toMatch(message);
   });
 
-  it('connects to the gateway as soon as it is running', async () => {
+  it('connects to a gateway that was down at the first attempt', async () => {
     const { upstream } = await startGateway(() => {});
     const gateway = { ...upstream, port: 1 };
     const host = await startHost({ gateway });
@@ -233,7 +233,7 @@ describe('the proxy for API calls', () => {
     expect(gateway.sessions.size).toBe(1);
   });
 
-  it('cancels a call when the page cancels it or closes', async () => {
+  it('cancels a call to the gateway when the page cancels it or is closed', async () => {
     const started: ServerHttp2Stream[] = [];
     const endCodes: number[] = [];
     const gateway = await startGateway((stream) => {
@@ -257,7 +257,7 @@ describe('the proxy for API calls', () => {
     return startHost({ gateway: gateway.upstream });
   }
 
-  it('continues to work after a malformed call, which gets an error', async () => {
+  it('reports an error for a malformed call, and continues to work', async () => {
     const host = await startWorkingHost();
     const page = await openPage(host);
     for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
@@ -266,7 +266,7 @@ describe('the proxy for API calls', () => {
     expect(await call(host)).toMatchObject({ status: OK });
   });
 
-  it('continues to work after a call with an invalid header, which gets an error', async () => {
+  it('reports an error for a call with an invalid header, and continues to work', async () => {
     const host = await startWorkingHost();
     expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({
       status: Code.Unavailable,
@@ -274,7 +274,7 @@ describe('the proxy for API calls', () => {
     expect(await call(host)).toMatchObject({ status: OK });
   });
 
-  it('continues to work after a page has sent something other than WebSocket frames', async () => {
+  it('continues to work after a page has sent invalid WebSocket data', async () => {
     const host = await startWorkingHost();
     const page = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
     const [{ socket }] = await once(page, 'upgrade');

@@ -67,7 +67,7 @@ describe('the proxy for HTTP requests', () => {
     });
   });
 
-  it('reports an unreachable server', async () => {
+  it('returns an error to the page if the server is unreachable', async () => {
     const host = await startHost({ store: { host: '127.0.0.1', port: 1, tls: false } });
     const response = await fetch(`http://${host}/fetch?url=https://cdn.quon.test/`);
     expect(response.status).toBe(502);

@@ -19,7 +19,7 @@ async function openTunnel(im: Upstream): Promise<{ page: WebSocket; texts: strin
 }
 
 describe('the tunnel to the chat server', () => {
-  it('forwards data in both directions and counts the sent bytes', async () => {
+  it('forwards data in both directions, and tells the page how many bytes were sent', async () => {
     const echo = await listen(net.createServer((socket) => socket.pipe(socket)));
     const { page, texts, received } = await openTunnel(echo);
     await once(page, 'message');
@@ -93,7 +93,7 @@ describe('the tunnel to the chat server', () => {
     socket.end();
   });
 
-  it('connects only to the server in the settings', async () => {
+  it('can’t be used to connect to any other server', async () => {
     const im = await listen(net.createServer());
     const other = await listen(net.createServer());
     const host = await startHost({ im });

@@ -112,7 +112,7 @@ describe('the back button before the login', () => {
     expect(await page.getByTestId('login_main').isVisible()).toBe(true);
   });
 
-  it('returns from the page for adding a phone number', async () => {
+  it('leads from the page for adding a phone number back to the login page', async () => {
     const { page } = await openLogin();
     await button(page, 'QQ').click();
     // Wait, because the app would ignore an immediate click as the second half of a double tap.
@@ -124,7 +124,7 @@ describe('the back button before the login', () => {
     expect(await page.getByTestId('login_main').isVisible()).toBe(true);
   });
 
-  it('returns from the page for logging in with a password', async () => {
+  it('leads from the page for entering a password back to the login page', async () => {
     const { page } = await openLogin();
     await button(page, 'Login with Password').click();
     await page.getByTestId('login_mobile').waitFor();
@@ -133,7 +133,7 @@ describe('the back button before the login', () => {
     expect(await page.getByTestId('login_main').isVisible()).toBe(true);
   });
 
-  it('closes the sheet with the terms', async () => {
+  it('closes the dialog with the terms of use', async () => {
     const { page } = await openLogin();
     await page.getByRole('checkbox').click();
     await button(page, 'Login with Password').click();
@@ -150,7 +150,7 @@ it('the login page hides WeChat if it isn’t installed', async () => {
   expect(await button(page, 'WeChat').count()).toBe(0);
 });
 
-it('without a SIM card, logging in with a phone number needs an SMS code', async () => {
+it('without a SIM card, the app offers an SMS code instead of the login through the carrier', async () => {
   const { page } = await openLogin({ address: `${inject('appAddress')}/?without=sim` });
   await button(page, 'Login with Phone Number').click();
   const title = page
@@ -207,7 +207,7 @@ describe('the login', () => {
     await page.getByTestId('tip_dialog').getByText('Login expired').waitFor();
   });
 
-  it('explains why the account was banned', async () => {
+  it('shows the reason if a ban has logged the user out', async () => {
     const user = await newUser();
     const { page, restart } = await signedInPhone({ language: 'zh' }, user);
     const reason = '发布广告';
@@ -216,7 +216,7 @@ describe('the login', () => {
     await page.getByTestId('tip_dialog').getByText(reason).waitFor();
   });
 
-  it('is refused for a banned account', async () => {
+  it('tells a banned user that the account is banned', async () => {
     const user = await newUser();
     await control('ban', { userId: user.userId, kind: 'account', reason: '发布广告' });
     const { page } = await openLogin();
@@ -225,7 +225,7 @@ describe('the login', () => {
   });
 });
 
-it('requests, logs and the storage never contain the password or the session token in plain text', async () => {
+it('the password and the session token never appear in plain text in requests, logs or storage', async () => {
   const { page, restart } = await openLogin();
   const { phone: phoneNumber, password } = await newUser({ password: 'Zq7-readable' });
   const readableTexts: string[] = [];

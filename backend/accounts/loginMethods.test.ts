@@ -33,11 +33,11 @@ const providers = [
   ],
 ] as const;
 
-describe('a login with WeChat or QQ', () => {
+describe('logging in with WeChat or QQ', () => {
   const linkPhone = async (phone: string, channel: ConnectChannel, openId: string) =>
     server.client(Login).loginAndBind({ phone, code: await server.requestSmsCode(phone), channel, openId });
 
-  test.each(providers)('needs a phone number only the first time: %s', async (_, { channel, logIn }) => {
+  test.each(providers)('a %s user adds a phone number only once', async (_, { channel, logIn }) => {
     const first = await logIn('ann');
     expect(first).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
 
@@ -45,7 +45,7 @@ describe('a login with WeChat or QQ', () => {
     expect(await logIn('ann')).toMatchObject({ userId, status: UserStatus.UnsetPassword });
   });
 
-  test.each(providers)('can’t be linked to a second phone number: %s', async (_, { channel, logIn }) => {
+  test.each(providers)('a %s account can’t have two phone numbers', async (_, { channel, logIn }) => {
     const { openId } = await logIn('ann');
     const { userId } = await linkPhone(phone, channel, openId);
     await expect(linkPhone(otherPhone, channel, openId)).rejects.toEqual(errorWith(Code.FailedPrecondition));
@@ -61,13 +61,13 @@ test('knowing a user’s QQ open id isn’t enough to log in', async () => {
   );
 });
 
-describe('linking a phone number and a WeChat account that belong to another account', () => {
+describe('linking a phone number or WeChat account that belongs to another account', () => {
   const linkPhone = async (token: string) =>
     server.client(User, token).updatePhone({ newPhone: phone, code: await server.requestSmsCode(phone) });
   const linkWechat = async (token: string) =>
     server.client(UserConnect, token).bindWechat(await server.callSdk('wechat', { account: 'ann' }));
 
-  test('deletes the other account if its registration wasn’t completed', async () => {
+  test('replaces the other account if its registration was never finished', async () => {
     const abandoned = server.createUser({
       phone,
       wechat: 'wechat-ann',
@@ -83,7 +83,7 @@ describe('linking a phone number and a WeChat account that belong to another acc
     );
   });
 
-  test('fails if the other account is in use', async () => {
+  test('fails if the other account is fully registered', async () => {
     server.createUser({ phone, wechat: 'wechat-ann' });
     const { token } = server.createUser();
     await expect(linkPhone(token)).rejects.toEqual(errorWith(Code.FailedPrecondition));
@@ -126,7 +126,7 @@ describe('a one-time code', () => {
     },
   );
 
-  test('that has expired is accepted when the app repeats a successful change of the phone number', async () => {
+  test('isn’t checked again when the app repeats a successful change of the phone number', async () => {
     const { token } = server.createUser();
     const request = { newPhone: phone, code: await server.requestSmsCode(phone) };
     await server.client(User, token).updatePhone(request);

@@ -24,7 +24,7 @@ describe('the security notice about a new login method', () => {
 
   const notices = () => server.chatOf(owner.id, channelId);
 
-  test('is sent once for each new method', () => {
+  test('is sent only once, even if the app repeats its request', () => {
     expect(notices().map(({ content }) => content)).toEqual([expect.stringContaining('微信')]);
   });
 
@@ -55,7 +55,7 @@ describe('the security notice about a new login method', () => {
     expect(notices()).toHaveLength(2);
   });
 
-  test('is sent again after two days, in case a thief has hidden it', () => {
+  test('is sent a second time after two days, in case an intruder has hidden the first one', () => {
     server.clockOffset += 2 * DAY;
     server.backend.newLoginMethods.resendNotices();
     server.backend.newLoginMethods.resendNotices();

@@ -42,7 +42,7 @@ describe('a password change', () => {
     expect(isLoggedIn(otherDevice)).toBe(true);
   });
 
-  test('doesn’t log out the other devices again if the app repeats the request', async () => {
+  test('doesn’t log out newer devices when the app repeats the request', async () => {
     const { updatePassword } = server.client(User, token);
     await updatePassword({ oldPwd, newPwd });
     const laterDevice = server.backend.sessions.start(userId);
@@ -65,7 +65,7 @@ describe('a password change', () => {
   });
 });
 
-describe('after too many attempts with a wrong password or code', () => {
+describe('after too many login attempts', () => {
   const ownersPhone = 'owners-device-id';
   const strangersPhone = 'strangers-device-id';
   let password: string;
@@ -89,7 +89,7 @@ describe('after too many attempts with a wrong password or code', () => {
       ),
     );
 
-  test('a stranger can’t log in with the right password, but the owner can', async () => {
+  test('logging in with a password is blocked on unknown phones, but not on the owner’s phone', async () => {
     await guessPasswords(strangersPhone);
     await expect(loginOn(strangersPhone).loginByPwd({ phone, password })).rejects.toEqual(
       errorWith(Code.ResourceExhausted),
@@ -97,20 +97,20 @@ describe('after too many attempts with a wrong password or code', () => {
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('the owner’s phone is blocked if the attempts came from it', async () => {
+  test('logging in is blocked on the owner’s phone too if the attempts came from there', async () => {
     await guessPasswords(ownersPhone);
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).rejects.toEqual(
       errorWith(Code.ResourceExhausted),
     );
   });
 
-  test('logins work again ten minutes later', async () => {
+  test('logging in is possible again ten minutes later', async () => {
     await guessPasswords(strangersPhone);
     server.clockOffset += 11 * MINUTE;
     await expect(loginOn(strangersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('further attempts are blocked, even parallel ones', async () => {
+  test('further attempts are blocked, even if they are sent in parallel', async () => {
     const login = loginOn(strangersPhone);
     const guesses = Array.from({ length: 12 }, () => login.loginByPwd({ phone, password: wrongPassword }));
     const results = await Promise.allSettled(guesses);
@@ -119,7 +119,7 @@ describe('after too many attempts with a wrong password or code', () => {
     expect(codes.filter((code) => code === Code.ResourceExhausted)).toHaveLength(2);
   });
 
-  test('a stranger can’t log in with the right SMS code, but the owner can', async () => {
+  test('logging in with an SMS code is blocked on unknown phones, but not on the owner’s phone', async () => {
     const code = await server.requestSmsCode(phone);
     await repeat(5, () =>
       expect(loginOn(strangersPhone).loginBySms({ phone, code: wrongCodeFor(code) })).rejects.toEqual(
@@ -132,7 +132,7 @@ describe('after too many attempts with a wrong password or code', () => {
     await expect(loginOn(ownersPhone).loginBySms({ phone, code })).resolves.toBeDefined();
   });
 
-  test('a stranger can’t request more SMS codes, but the owner can', async () => {
+  test('requesting an SMS code is blocked on unknown phones, but not on the owner’s phone', async () => {
     const requestOn = (deviceId: string) =>
       server.client(Sms, '', { 'x-guid': deviceId }).sendCodeByTencent({ phone });
     await repeat(5, () => requestOn(strangersPhone));

@@ -48,7 +48,7 @@ describe('the API', () => {
   });
 });
 
-test('logging out doesn’t make the user appear online', async () => {
+test('logging out doesn’t change the time when the user was last online', async () => {
   const { id, token } = server.createUser();
   await server.client(User, token).getProfile({});
   const lastPresence = server.backend.users.presence(id);

@@ -37,13 +37,13 @@ describe('the developer control', () => {
     await expect(server.control(name, body)).rejects.toThrow(message);
   });
 
-  test('visit: records a user’s visit to another user’s profile', async () => {
+  test('"visit" records a user’s visit to another user’s profile', async () => {
     await server.control('visit', { from: anna.id, to: ben.id, byPin: true });
     const { list } = await server.client(Visit, ben.token).getVisitorList({});
     expect(list).toEqual([expect.objectContaining({ userId: anna.id, isByShadow: true, isUnread: true })]);
   });
 
-  test('follow: makes a user follow another user, who is notified', async () => {
+  test('"follow" makes a user follow another user, who is notified', async () => {
     await server.control('follow', { from: anna.id, to: ben.id });
     expect(server.backend.relations.follows.has(anna.id, ben.id)).toBe(true);
     expect(server.noticesTo(ben.id, systemAccounts.followers)).toEqual([
@@ -51,7 +51,7 @@ describe('the developer control', () => {
     ]);
   });
 
-  test('like: likes a post and notifies its author', async () => {
+  test('"like" likes a post and notifies its author', async () => {
     const postId = await publishPost(ben);
     await server.control('like', { from: anna.id, post: postId });
     expect((await server.client(Post, anna.token).getDetail({ postId })).like).toBe(true);
@@ -67,18 +67,18 @@ describe('the developer control', () => {
       { content: { type: LocationContent.type, location: { lat: 1.5, lng: 2.5 } } },
       { type: LocationContent.type, location: { lat: 1.5, lng: 2.5 } },
     ],
-  ])('say: sends a message with %s', async (_, message, expected) => {
+  ])('"say" sends a message with %s', async (_, message, expected) => {
     await server.control('say', { from: anna.id, to: ben.id, ...message });
     const received = server.chatOf(ben.id, imUidOf(anna.id));
     expect(received.map(({ content }) => JSON.parse(content))).toEqual([expected]);
   });
 
-  test('sparks: adds Sparks, the app’s currency, to a user’s balance', async () => {
+  test('"sparks" adds Sparks, the app’s currency, to a user’s balance', async () => {
     await server.control('sparks', { userId: anna.id, amount: 5 });
     expect((await server.client(Product, anna.token).getCoin({})).coin).toBe(5);
   });
 
-  test('member, end: start and end a user’s membership', async () => {
+  test('"member" starts a user’s membership, and "end" ends it', async () => {
     const isMember = async () => (await server.client(Product, anna.token).getMemberInfo({})).valid;
     await server.control('member', { userId: anna.id, months: 1 });
     expect(await isMember()).toBe(true);
@@ -86,14 +86,14 @@ describe('the developer control', () => {
     expect(await isMember()).toBe(false);
   });
 
-  test('expire: logs a user out', async () => {
+  test('"expire" logs a user out', async () => {
     await server.control('expire', { userId: anna.id });
     await expect(server.client(User, anna.token).getProfile({})).rejects.toMatchObject({
       code: Code.Unauthenticated,
     });
   });
 
-  test('review: approves or rejects pending content', async () => {
+  test('"review" approves or rejects content that waits for a review', async () => {
     const { postId } = await server.client(Post, anna.token).publish({ content: 'Hi' });
     const readAsBen = () => server.client(Post, ben.token).getDetail({ postId });
     await server.control('review', { kind: 'post', id: postId, approved: true });
@@ -102,7 +102,7 @@ describe('the developer control', () => {
     await expect(readAsBen()).rejects.toMatchObject({ code: Code.NotFound });
   });
 
-  test('offline: takes a place off the map and notifies its owner', async () => {
+  test('"offline" removes a place from the map and notifies its owner', async () => {
     const form = { name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 };
     await server.client(Club, anna.token).applyClub(form);
     const clubId = [...server.backend.clubs.all.values()][0]!.id;
@@ -116,7 +116,7 @@ describe('the developer control', () => {
     );
   });
 
-  test('more-chats: creates users who send messages to a user', async () => {
+  test('"more-chats" creates users who send messages to a user', async () => {
     await server.control('more-chats', { to: anna.id, count: 3, messages: 2 });
     const chats = server.backend.messenger.history.conversations(imUidOf(anna.id), new Map(), 10);
     const nicknameOf = (uid = '') => server.backend.users.get(userIdOf(uid)!)?.profile.nickname;
@@ -127,7 +127,7 @@ describe('the developer control', () => {
     ]);
   });
 
-  test('more-messages: repeats the messages of a chat', async () => {
+  test('"more-messages" fills a chat with copies of its messages', async () => {
     await server.control('say', { from: anna.id, to: ben.id, text: 'one' });
     await server.control('say', { from: ben.id, to: anna.id, text: 'two' });
     await server.control('more-messages', { from: anna.id, to: ben.id, count: 4 });
@@ -136,7 +136,7 @@ describe('the developer control', () => {
     expect(senders.filter((uid) => uid === imUidOf(anna.id))).toHaveLength(3);
   });
 
-  test('more-posts: publishes copies of the existing posts', async () => {
+  test('"more-posts" publishes copies of the existing posts', async () => {
     await publishPost(anna);
     server.clockOffset += MINUTE;
     await server.control('more-posts', { count: 3 });

@@ -45,7 +45,7 @@ describe('a recalled message', () => {
     }
   });
 
-  test('never reaches a device that was offline', async () => {
+  test('isn’t delivered to a device that reconnects after the recall', async () => {
     ben.phone.socket.destroy();
     const [recalled] = await sendTexts(anna, ben, 'oops', 'better');
     await anna.message.revoke({ channelId: ben.uid, messageId: recalled! });
@@ -70,7 +70,7 @@ describe('recalling a message', () => {
     });
   });
 
-  test('succeeds again if the app repeats the request much later', async () => {
+  test('that was already recalled succeeds, even after the time limit', async () => {
     const request = { channelId: ben.uid, messageId: await send(anna, ben, 'oops') };
     await anna.message.revoke(request);
     server.clockOffset += 3 * MINUTE;

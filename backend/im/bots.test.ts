@@ -19,7 +19,7 @@ afterEach(async () => {
   await server.end();
 });
 
-describe('a demo user', () => {
+describe('a demo user (a chat bot)', () => {
   let mira: ChatUser;
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -43,7 +43,7 @@ describe('a demo user', () => {
     return latest?.from === mira.uid ? latest.kind : undefined;
   }
 
-  test('answers several messages with one reply, in the language of the last message', async () => {
+  test('answers several messages with one reply, in the language of the latest message', async () => {
     const phone = await server.join(anna);
     const unreadable = { type: TextContent.type, text: { content: { toString: 1, valueOf: 1 } } };
     for (const content of [unreadable, textContent('hello'), textContent('周末有空吗？')])
@@ -63,13 +63,13 @@ describe('a demo user', () => {
     expect(server.backend.relations.albumGrants.has(mira.id, anna.id)).toBe(true);
   });
 
-  test('answers an offer to swap photos', async () => {
+  test('accepts an offer to swap photos', async () => {
     const id = server.backend.messenger.swaps.start(anna.uid, mira.uid);
     const offer = { type: ExchangeContent.type, exchange: { id, url: 'seed/photos/dahlia.jpg' } };
     expect(await answerTypeFor(mira.uid, offer)).toBe(ExchangeContent.type);
   });
 
-  test('answers in groups', async () => {
+  test('replies to messages in group chats', async () => {
     server.createGroup('group-1', [anna, mira]);
     expect(await answerTypeFor('group-1', textContent('hello'))).toBe(TextContent.type);
   });
@@ -80,7 +80,7 @@ describe('a demo user', () => {
   });
 
   test.each([systemAccounts.support, systemAccounts.admin])(
-    'doesn’t answer notices from %s',
+    'doesn’t reply to automatic notices from the system account %s',
     async (sender) => {
       server.backend.messenger.sendSystemMessage(sender, mira.id, { zh: '欢迎', en: 'Welcome' });
       await waitForAnswer();

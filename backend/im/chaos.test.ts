@@ -147,7 +147,7 @@ const numbersSentBy = (uid: string, stored: readonly Message[]) =>
 
 const sorted = (numbers: number[]) => [...numbers].sort((one, other) => one - other);
 
-test(`10,000 messages arrive exactly once and in order over unreliable connections (QUON_CHAOS=${seed})`, {
+test(`10,000 messages arrive once and in order over unreliable connections (rerun: QUON_CHAOS=${seed})`, {
   timeout: 600_000,
 }, async () => {
   await writeDuringFailures();

@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.end());
 
-describe('the commands that a device missed while it was offline', () => {
+describe('the server’s commands that a device missed while it was offline', () => {
   const { SyncFollow, SyncUnFollow, NewUser, NewVisitor } = CmdType;
   const sendToAnna = (...commands: CmdType[]) => {
     for (const command of commands)
@@ -26,18 +26,18 @@ describe('the commands that a device missed while it was offline', () => {
     expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([SyncUnFollow, SyncFollow]);
   });
 
-  test('contain every new visitor, so that the app counts them all', async () => {
+  test('contain a separate one for each new profile visitor, because the app counts them', async () => {
     sendToAnna(NewVisitor, NewVisitor);
     expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([NewVisitor, NewVisitor]);
   });
 
-  test('don’t contain outdated commands or those for other users', async () => {
+  test('don’t contain outdated ones or those for other users', async () => {
     sendToAnna(NewUser);
     server.backend.messenger.command(ben.id, CmdType.Avatar);
     expect(await fetchMissed()).toEqual([]);
   });
 
-  test('don’t contain commands that the device already has', async () => {
+  test('don’t contain any that the device already has', async () => {
     sendToAnna(SyncFollow, SyncUnFollow);
     const [first, second] = await fetchMissed();
     expect(await fetchMissed(first!.version)).toEqual([second]);

@@ -51,7 +51,7 @@ describe('a device', () => {
     expect(textsOf(await phone.settled())).toEqual([]);
   });
 
-  test('gets its unacknowledged messages again when it reconnects, before any newer ones', async () => {
+  test('receives unacknowledged messages again after reconnecting, before any newer ones', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     for (const word of ['one', 'two', 'three']) annasClient.send(ben.uid, textContent(word));
@@ -67,7 +67,7 @@ describe('a device', () => {
     expect(textsOf(await reconnected.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
-  test('gets new messages even if too many long messages were waiting', async () => {
+  test('still receives new messages after it has missed a huge number of long ones', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     bensClient.socket.destroy();
@@ -82,14 +82,14 @@ describe('a device', () => {
   });
 });
 
-describe('a phone that was disconnected by a login on another phone', () => {
+describe('after a login on a new phone, the user’s old phone', () => {
   /** Opening the app starts a new session. */
   const openApp = (deviceID: string): Login => {
     server.clockOffset += SECOND;
     return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
   };
 
-  test('can’t disconnect the other phone by reconnecting automatically', async () => {
+  test('doesn’t disconnect the new phone by reconnecting automatically', async () => {
     const oldPhone = openApp('old');
     await server.join(oldPhone);
     const phoneInUse = await server.join(openApp('new'));
@@ -98,13 +98,13 @@ describe('a phone that was disconnected by a login on another phone', () => {
     expect(await phoneInUse.settled()).toEqual([]);
   });
 
-  test('is connected again when the user opens the app on it', async () => {
+  test('takes over the connection when the user opens the app there', async () => {
     const phoneInUse = await server.join(openApp('new'));
     await server.join(openApp('old'));
     expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
   });
 
-  test('can reconnect after the session on the other phone has ended', async () => {
+  test('can reconnect automatically once the user has logged out on the new phone', async () => {
     const oldPhone = openApp('old');
     const newPhone = openApp('new');
     await server.join(newPhone);

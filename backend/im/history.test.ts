@@ -68,7 +68,7 @@ describe('a page of the message history', () => {
 });
 
 describe('a user who isn’t a member of a chat', () => {
-  test('can’t read, recall or mark its messages', async () => {
+  test('can’t load its messages, recall them or mark them as read', async () => {
     const messageId = await send(anna, ben, 'private');
     const outsider = await server.connectUser();
     for (const channelId of [anna.uid, ben.uid]) {
@@ -79,7 +79,7 @@ describe('a user who isn’t a member of a chat', () => {
     }
   });
 
-  test('can’t read the messages of a group', async () => {
+  test('can’t load its messages if it is a group chat', async () => {
     server.createGroup(GROUP, [anna, ben]);
     server.backend.messenger.sendAs(anna.uid, GROUP, textContent('members only'));
     expect(await historyOf(ben, GROUP)).toHaveLength(1);
@@ -103,7 +103,7 @@ describe('a device that syncs its conversations', () => {
     }));
   }
 
-  test('gets only messages that are newer than its latest one', async () => {
+  test('gets only the messages that it doesn’t have yet', async () => {
     await sendTexts(anna, ben, 'one', 'two', 'three');
     await send(ben, anna, 'four');
     const conversation = { channelId: anna.uid, unread: 3, lastMsgSeq: 4 };
@@ -119,7 +119,7 @@ describe('a device that syncs its conversations', () => {
     ]);
   });
 
-  test('gets an unread count without group messages from a blocked user', async () => {
+  test('gets an unread count that leaves out group messages from blocked users', async () => {
     const carl = await server.connectUser();
     server.createGroup(GROUP, [anna, ben, carl]);
     server.backend.relations.blocks.add(ben.id, anna.id);
@@ -137,7 +137,7 @@ describe('a device that syncs its conversations', () => {
     expect(await unreadFor(carl)).toEqual({ inPacket: true, inConversation: 1, inMessage: 1 });
   });
 
-  test('gets only the newest messages if all messages together are too large', async () => {
+  test('gets the newest messages first, up to the size limit of a response', async () => {
     const others = [await server.connectUser(), await server.connectUser(), await server.connectUser()];
     const now = Date.now() / 1000;
     const content = JSON.stringify(textContent('a'.repeat(32_000)));
@@ -158,7 +158,7 @@ describe('a device that syncs its conversations', () => {
     expect(counts[2]).toBeLessThan(150);
   });
 
-  test('doesn’t get oversized texts that an earlier version of the server accepted', async () => {
+  test('gets old messages that exceed today’s size limit, but without their text', async () => {
     const content = JSON.stringify(textContent('a'.repeat(950_000)));
     const message = { to: ben.uid, clientMsgNo: '', content };
     server.backend.messenger.chats.sendUnchecked(anna.uid, message);
@@ -174,7 +174,7 @@ describe('a device that syncs its conversations', () => {
     expect(await conversationsOf(ben, syncKey(anna, 0))).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
   });
 
-  test('gets a removed conversation only after a new message', async () => {
+  test('doesn’t get a conversation that the user removed until a new message arrives in it', async () => {
     await send(anna, ben, 'one');
     await ben.conversation.delete({ channelId: anna.uid });
     expect(await conversationsOf(ben)).toEqual([]);
@@ -182,7 +182,7 @@ describe('a device that syncs its conversations', () => {
     expect(await conversationsOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
   });
 
-  test('never gets a deleted message as the latest message of a chat', async () => {
+  test('gets the previous message as a chat’s latest one if the latest was deleted', async () => {
     const [, second] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
     expect(await conversationsOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);

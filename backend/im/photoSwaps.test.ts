@@ -88,7 +88,7 @@ describe('a photo swap', () => {
     expect(await canAnswer(ben)).toBe(false);
   });
 
-  test('deletes an answer that arrives after the offer was recalled', async () => {
+  test('withdraws the receiver’s photo if it arrives after the offer was recalled', async () => {
     await sendAndRecallOffer();
     const answer = await send(ben, anna, photo(url));
     expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);

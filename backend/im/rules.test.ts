@@ -66,7 +66,7 @@ describe('the chat server rejects', () => {
     expect(await reasonFor(content as JsonObject, ben.uid)).toBe(againstPolicy);
   });
 
-  test('a message with an overlong client message number', async () => {
+  test('a message whose client-generated id is too long', async () => {
     expect(await reasonFor(hello, ben.uid, anna, '1'.repeat(60_000))).toBe(againstPolicy);
   });
 });

@@ -30,7 +30,7 @@ describe('a quoted message', () => {
     await send(from, to, { ...textContent('You said it'), reply });
   }
 
-  test('always shows the text of the original message', async () => {
+  test('shows the original text, even if the sender has forged the quote', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     const realQuote = { message_id: messageId, from_uid: anna.uid, payload: textContent('Maybe') };
@@ -39,14 +39,14 @@ describe('a quoted message', () => {
     expect(JSON.parse(livePacket.payload)).toMatchObject({ reply: realQuote });
   });
 
-  test('is empty after the original message was recalled', async () => {
+  test('hides its text after the original message was recalled', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     await anna.message.revoke({ channelId: ben.uid, messageId });
     expect(JSON.stringify(await latestContentFor(ben, anna))).not.toContain('Maybe');
   });
 
-  test('can’t come from another chat', async () => {
+  test('is removed if the original message is from another chat', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     const stranger = await server.connectUser();
     await sendForgedQuote(messageId, stranger, ben);
@@ -54,7 +54,7 @@ describe('a quoted message', () => {
   });
 });
 
-test('the server removes the processing parameters from the URL of a sent picture', async () => {
+test('the server removes image-processing parameters from the URL of a sent picture', async () => {
   const url = 'https://media.quon.test/media/bomb.jpg';
   const image = { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 };
   await send(anna, ben, { type: ImageContent.type, image });
@@ -62,7 +62,7 @@ test('the server removes the processing parameters from the URL of a sent pictur
 });
 
 describe('a shared card', () => {
-  test('of a user always shows their real name and badges', async () => {
+  test('of a user shows their real name and badges, even if the sender has forged them', async () => {
     server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await send(anna, ben, { type: ShareUserContent.type, shareUser });
@@ -71,7 +71,7 @@ describe('a shared card', () => {
     });
   });
 
-  test('for a WeChat contact is always named "WeChat"', async () => {
+  test('for a WeChat contact is named "WeChat", even if the sender has chosen another name', async () => {
     const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
     await send(anna, ben, { type: ContactContent.type, contact });
     expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });

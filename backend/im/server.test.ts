@@ -117,7 +117,7 @@ describe('a connection to the chat server', () => {
 });
 
 describe('a message', () => {
-  test('gets the next number in its chat, whichever of the two users sends it', async () => {
+  test('gets the next sequence number in its chat, whoever sends it', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('one'));
@@ -128,7 +128,7 @@ describe('a message', () => {
     expect(second.messageId).not.toBe(first.messageId);
   });
 
-  test('gets the next number in its chat even after a restart of the server', async () => {
+  test('gets the next sequence number in its chat even after a restart of the server', async () => {
     const before = await server.join(anna);
     before.send(ben.uid, textContent('one'));
     await before.next(PacketType.sendack);
@@ -146,7 +146,7 @@ describe('a message', () => {
     });
   });
 
-  test('is stored and delivered once if the client sends it again', async () => {
+  test('is stored and delivered only once if the client sends it twice', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('once'), 'number-1');
@@ -156,7 +156,7 @@ describe('a message', () => {
     expect(textsOf(await bensClient.settled())).toEqual(['once']);
   });
 
-  test('is stored once even if the server restarts before the client sends it again', async () => {
+  test('isn’t stored twice if the client sends it again after a restart of the server', async () => {
     const before = await server.join(anna);
     before.send(ben.uid, textContent('once'), 'number-1');
     const first = await before.next(PacketType.sendack);
@@ -168,7 +168,7 @@ describe('a message', () => {
     expect(await after.next(PacketType.sendack)).toEqual(first);
   });
 
-  test('is stored even if another user’s message has the same client message number', async () => {
+  test('is stored even if another user’s message has the same client-generated id', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('Anna’s'), 'number-1');
@@ -177,7 +177,7 @@ describe('a message', () => {
     expect((await bensClient.next(PacketType.sendack)).messageSeq).toBe(2);
   });
 
-  test('is stored even if the sender’s client asks not to store it', async () => {
+  test('is stored for its receiver, even if the sender’s app asks the server not to store it', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('fleeting'), 'number-1', MessageFlag.noPersist);

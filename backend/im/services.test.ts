@@ -40,7 +40,7 @@ describe('the info about a chat', () => {
   });
 });
 
-test('a disconnected user can’t connect again with the old token', async () => {
+test('a user whom the server has disconnected can’t reconnect with the old token', async () => {
   const { token, tcpAddr } = await anna.user.getConnInfoNew({});
   expect(tcpAddr).toBe(server.address);
   server.backend.messenger.disconnect(anna.id);

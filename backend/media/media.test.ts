@@ -53,7 +53,7 @@ describe('an avatar', () => {
     expect(await server.statusOf(oldUrl)).toBe(403);
   });
 
-  test('stays public if another change of the profile is rejected', async () => {
+  test('stays visible to others if the server rejects a change of the profile', async () => {
     server.approve('picture', path);
     const nextPath = `${uploadBucket}/ui/2026-05/next.jpg`;
     await server.upload(anna, nextPath);
@@ -120,7 +120,7 @@ describe('a signed URL', () => {
     expect(Buffer.from(await part.arrayBuffer())).toEqual(picture.subarray(10, 20));
   });
 
-  test('returns a smaller picture only in the signed width', async () => {
+  test('returns a resized picture only in the width that was signed', async () => {
     const url = await server.signedUrl(anna, key, chatBucket, 300);
     expect(await server.widthOf(url)).toBe(300);
     expect(await server.statusOf(url.replace('w_300', 'w_301'))).toBe(403);

@@ -74,7 +74,7 @@ describe('a private album', () => {
     expect(await albumUrlFor(ben)).toBe(blurredUrl);
   });
 
-  test('can be saved with the signed picture URLs that the app has received', async () => {
+  test('is saved correctly when the app sends back the picture URLs it has received', async () => {
     const displayedUrl = await albumUrlFor(anna);
     await server.client(User, anna.token).updateAlbum({ privateAlbum: [displayedUrl] });
     expect(server.backend.users.getExisting(anna.id).profile.privateAlbum).toEqual([path]);
@@ -91,7 +91,7 @@ describe('a private album', () => {
     ).rejects.toMatchObject({ code: Code.InvalidArgument });
   });
 
-  test('can contain pictures of the demo community', async () => {
+  test('can contain pictures from the demo data', async () => {
     const privateAlbum = ['https://cdn.quon.test/seed/photos/brook.jpg'];
     await expect(server.client(User, ben.token).updateAlbum({ privateAlbum })).resolves.toBeDefined();
   });

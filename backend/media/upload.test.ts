@@ -62,12 +62,12 @@ describe('a file upload', () => {
     expect(await server.upload(anna, path, picture, letCredentialExpire)).toBe(403);
   });
 
-  test('has the same result if the app repeats it', async () => {
+  test('succeeds again if the app sends the same file again', async () => {
     expect(await server.upload(anna, path)).toBe(200);
     expect(await server.upload(anna, path)).toBe(200);
   });
 
-  test('can’t replace another file of the same user or of others', async () => {
+  test('can’t overwrite an existing file, whoever owns it', async () => {
     await server.upload(anna, path);
     const otherPicture = await sharp(picture).negate().jpeg().toBuffer();
     expect(await server.upload(anna, path, otherPicture)).toBe(409);

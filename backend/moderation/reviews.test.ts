@@ -48,7 +48,7 @@ describe('an avatar', () => {
 
   const ownProfile = () => server.client(User, token).getProfile({});
 
-  test('is marked as verified after a successful face check, until it is replaced', async () => {
+  test('is marked as verified after a face check, but a new avatar isn’t', async () => {
     expect((await ownProfile()).isVerified).toBe(true);
     await setAvatar(token, uploadPicture(id, 'next'));
     expect((await ownProfile()).isVerified).toBe(false);
@@ -72,7 +72,7 @@ describe('an avatar', () => {
     await expect(setAvatar(token, rejected)).rejects.toMatchObject({ code: Code.InvalidArgument });
   });
 
-  test('disappears if it is rejected after its approval', async () => {
+  test('is removed if a reviewer rejects it after its approval', async () => {
     server.reject('picture', approvedAvatar);
     expect((await ownProfile()).avatar).toBe('');
   });
@@ -113,7 +113,7 @@ describe('users near a new user', () => {
 
   const hidingSettings = ['hiddenMap', 'hiddenNearby'];
   test.each(hidingSettings)(
-    'aren’t notified if the new user hides with the setting "%s"',
+    'aren’t notified about a user who has turned on the privacy setting "%s"',
     async (setting) => {
       await server.client(UserSetting, newcomer.token).updateUserSetting({ [setting]: true });
       await getAvatarApproved('first');
@@ -196,7 +196,7 @@ describe('a post', () => {
   });
 });
 
-test('a user who reports somebody twice gets one answer after the review', async () => {
+test('a user who reports the same person twice gets only one notice about the review', async () => {
   const reporter = server.createUser();
   const reported = server.createUser();
   const report = { sourceId: reported.id, category: 'Spam' };

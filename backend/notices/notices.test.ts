@@ -110,7 +110,7 @@ describe('when a user blocks another one, the server', () => {
     expect(visibleNotices(author, admin)).toEqual([]);
   });
 
-  test('makes the app reload each changed list of notices only once', async () => {
+  test('tells the app only once to reload each list that has lost notices', async () => {
     await likePost(fan, await server.publish(author));
     await likePost(fan, await server.publish(author, { content: 'Hi again' }));
     await server.follow(fan, author);
@@ -124,7 +124,7 @@ describe('when a user blocks another one, the server', () => {
     expect(channels.sort()).toEqual([followers, likes].sort());
   });
 
-  test('no longer notifies the blocked user about mentions on the blocker’s posts', async () => {
+  test('stops notifying the blocked user when others mention them on the blocker’s posts', async () => {
     const postId = await server.publish(author);
     const friend = createUser('Friend');
     const mentions = { Fan: fan.id };
@@ -141,9 +141,9 @@ const lists = [
   ['replies', { act: (user: TestUser, postId: number) => comment(user, postId, 'Nice'), load: repliesTo }],
 ] as const;
 
-describe('the server', () => {
+describe('the lists of received likes and replies', () => {
   test.each(lists)(
-    'marks %s as unread when the app loads them for the first time',
+    'show new %s as unread only the first time the app loads them',
     async (_, { act, load }) => {
       const postId = await server.publish(author);
       await act(fan, postId);
@@ -152,7 +152,7 @@ describe('the server', () => {
     },
   );
 
-  test.each(lists)('marks new %s as unread, even if they fill several pages', async (_, { act, load }) => {
+  test.each(lists)('show all new %s as unread, even on the second page', async (_, { act, load }) => {
     const postId = await server.publish(author);
     await act(fan, postId);
     await load(author);
@@ -225,7 +225,7 @@ describe('a name or comment that looks like markup', () => {
     expect(visibleNotices(fan, replies).map(linksIn)).toEqual([[]]);
   });
 
-  test('doesn’t break the link in the notice about a rejected place', () => {
+  test('doesn’t break the other links in a notice', () => {
     const club = { id: 1, name: '[1003] Café' } as Club;
     expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
   });

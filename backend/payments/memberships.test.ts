@@ -32,7 +32,7 @@ describe('a membership', () => {
     expect((await server.client(User, token).getProfile({})).vipLevel).toBe(0);
   });
 
-  test('lasts until the end of the last day that the app shows', async () => {
+  test('is valid until the end of the expiry date that the app shows', async () => {
     const { token } = server.createUser();
     const setTime = (time: string) => {
       server.clockOffset += Date.parse(time) - server.backend.now();

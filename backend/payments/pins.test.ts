@@ -10,7 +10,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.end());
 
-describe('a pin on the map', () => {
+describe('a pin (a marker that shows a user at another place on the map)', () => {
   const reykjavik = { lat: 64.14, lng: -21.94 };
   const area = { latMin: 64, latMax: 64.3, lngMin: -22.2, lngMax: -21.6 };
 
@@ -31,7 +31,7 @@ describe('a pin on the map', () => {
   const usersOnMap = async (visibleArea = area) =>
     (await server.client(Search, server.createUser().token).queryMapHome(visibleArea)).userList;
 
-  test('shows its owner there until the owner hides the pin', async () => {
+  test('is visible to others until its owner hides it', async () => {
     const { id, token } = server.createUser();
     const shadowNumber = await placePin(token);
     expect(await usersOnMap()).toEqual([
@@ -47,7 +47,7 @@ describe('a pin on the map', () => {
     expect(await usersOnMap(sameArea)).toHaveLength(1);
   });
 
-  test('lists its owner among the users near it, with the distance to the pin', async () => {
+  test('adds its owner to the list of users near the pin, with the distance to it', async () => {
     const owner = server.createUser();
     const shadowNumber = await placePin(owner.token);
     server.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });

@@ -57,7 +57,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect((await currentSparkle()).hasCalling).toBe(false);
   });
 
-  test('counts each viewer and each visitor once', async () => {
+  test('counts each user who sees it or visits the profile only once', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const result = () => server.client(Call, token).getCallResult({ callId });
@@ -87,7 +87,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await multiple()).toBe(3);
   });
 
-  test('is highlighted in the list if it lasts a day', async () => {
+  test('is highlighted among the others only if it lasts 24 hours', async () => {
     const member = server.createUser();
     const other = server.createUser();
     server.backend.memberships.extend(member.id, 1, 1, '');

@@ -20,7 +20,7 @@ test('a user can load at most 500 profiles of other users an hour', async () => 
   await expect(getHomepage({ sourceId: reader.id })).resolves.toBeDefined();
 });
 
-test('a user can load at most 10,000 names an hour', async () => {
+test('a user can look up the names of at most 10,000 users an hour', async () => {
   const { getMetaByImUids } = server.client(User, server.createUser().token);
   const imUids = Array.from({ length: 1000 }, (_, index) => `quon-${index}`);
   await Promise.all(Array.from({ length: 10 }, () => getMetaByImUids({ imUids })));

@@ -88,7 +88,7 @@ describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
     expect(await guests()).toEqual([]);
   });
 
-  test('disappears from the comments, even as the addressee of a reply', async () => {
+  test('disappears from the comments, and isn’t named in the replies to them', async () => {
     const friend = server.createUser();
     const readComments = async () => {
       const [thread] = await server.commentsFor(anna, postId);

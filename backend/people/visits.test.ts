@@ -45,7 +45,7 @@ describe('the list of visitors to a profile', () => {
 });
 
 describe('the notification about a visitor', () => {
-  test('isn’t repeated until the profile’s owner opens the list of visitors', async () => {
+  test('is sent again for the same visitor only after the owner has opened the list of visitors', async () => {
     const guest = server.createUser();
     const sendCommand = vi.spyOn(server.backend.messenger, 'command');
     await visit(guest);
@@ -56,7 +56,7 @@ describe('the notification about a visitor', () => {
     expect(sendCommand).toHaveBeenCalledTimes(2);
   });
 
-  test('isn’t sent to devices that connect after the owner has opened the list of visitors', async () => {
+  test('is dropped for offline devices once the owner has opened the list of visitors', async () => {
     const missedCommands = async () => (await server.client(Message, host.token).syncCmd({ limit: 20 })).list;
     await visit(server.createUser());
     expect(await missedCommands()).toHaveLength(1);
@@ -87,7 +87,7 @@ describe('an incognito visit', () => {
     expect(first!.avatar).not.toBe(second!.avatar);
   });
 
-  test('doesn’t remove an earlier normal visit of the same user from the list', async () => {
+  test('is listed in addition to an earlier normal visit of the same user', async () => {
     const guest = server.createUser();
     await visit(guest);
     goIncognito(guest);
@@ -96,7 +96,7 @@ describe('an incognito visit', () => {
     expect(visitorIds.sort()).toEqual([0, guest.id]);
   });
 
-  test('can’t be traced to the visitor by blocking users or faking positions', async () => {
+  test('stays anonymous, even if the profile’s owner blocks users or fakes a position', async () => {
     const guests = [2, 3, 4].map((km) => {
       const guest = server.createUser();
       const lat = shanghai.lat + km / KM_PER_DEGREE;

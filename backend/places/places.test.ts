@@ -53,13 +53,13 @@ describe('a place that a user has created', () => {
     expect(await placesFoundByGuest()).toEqual(['Bar']);
   });
 
-  test('has no name in a shared link before its approval', async () => {
+  test('is shared without its name until it is approved', async () => {
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Quon');
     server.approve('place', clubId);
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Bar');
   });
 
-  test('isn’t shown on a post before its approval', async () => {
+  test('isn’t shown on a post until it is approved', async () => {
     // A modified app could send the id of any place.
     const { postId } = await server.client(Post, guest.token).publish({ content: '?', clubId });
     const placeInPost = async () =>
@@ -103,7 +103,7 @@ describe('a place that a user has created', () => {
     await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
   }
 
-  test('is shown as under review to another user who has suggested a correction', async () => {
+  test('is shown as under review to a user whose correction waits for approval', async () => {
     await suggestCorrection();
     expect(await detailFor(clientFor(guest))).toMatchObject({
       description: '',
@@ -111,7 +111,7 @@ describe('a place that a user has created', () => {
     });
   });
 
-  test('keeps its owner’s newer changes when another user’s correction is approved', async () => {
+  test('keeps its owner’s latest changes when another user’s correction is approved', async () => {
     await suggestCorrection();
     await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
     server.approve('place', clubId);

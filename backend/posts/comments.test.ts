@@ -87,7 +87,7 @@ describe('comments on a post', () => {
     expect(await server.commentsFor(ben, postId)).toEqual([]);
   });
 
-  test('can’t be answered under the id of another post', async () => {
+  test('can’t get replies that are sent to a different post', async () => {
     const commentId = await server.comment(anna, await server.publish(anna), 'Look');
     const otherPost = await server.publish(anna);
     await expect(server.comment(ben, otherPost, 'Where?', commentId)).rejects.toMatchObject({
@@ -95,7 +95,7 @@ describe('comments on a post', () => {
     });
   });
 
-  test('can’t be liked by users who don’t see the post', async () => {
+  test('can’t be liked by users who can’t see the post', async () => {
     const postId = await server.publish(anna);
     const commentId = await server.comment(anna, postId, 'Look');
     await server.postsAs(anna).modifyVisible({ postId, visible: PostVisible.PRIVATE });
@@ -104,7 +104,7 @@ describe('comments on a post', () => {
     });
   });
 
-  test('are rejected from a user who is banned from commenting, until the ban ends', async () => {
+  test('can’t be written by a user who is banned from commenting, until the ban ends', async () => {
     const postId = await server.publish(anna);
     const until = server.backend.now() + 10 * MINUTE;
     server.backend.bans.set(ben.id, 'comment', { reason: '辱骂他人', until });

@@ -95,7 +95,7 @@ describe('a post', () => {
     expect(await server.canOpen(follower, postId)).toBe(false);
   });
 
-  test('can’t be shared or forwarded by followers if it is only for followers', async () => {
+  test('can’t be shared or forwarded if only followers may see it', async () => {
     const postId = await server.publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
     const refusal = { code: Code.PermissionDenied };
     await expect(server.postsAs(follower).sharePost({ postId })).rejects.toMatchObject(refusal);
@@ -164,11 +164,11 @@ describe('the position of a post', () => {
     expect(await positionsOf(postNearby)).toEqual({ inPost, onMap });
   });
 
-  test('is hidden if the author hides the post on the map', async () => {
+  test('is hidden if the author excludes the post from the map', async () => {
     expect(await positionsOf(await server.publish(anna, { ...home, hiddenInMap: true }))).toEqual(hidden);
   });
 
-  test('is hidden if the author hides from the map', async () => {
+  test('is hidden if the author’s settings hide them from the map', async () => {
     const postId = await server.publish(anna, home);
     await server.client(UserSetting, anna.token).updateUserSetting({ hiddenMap: true });
     expect(await positionsOf(postId)).toEqual(hidden);
@@ -211,7 +211,7 @@ describe('if the app repeats a request', () => {
     expect(await server.postsAs(anna).publish(request)).toEqual(first);
   });
 
-  test('a post is published again if the first one is already deleted', async () => {
+  test('a post is published as a new one if the earlier one was deleted', async () => {
     const request = { content: 'Did this arrive?' };
     const { postId } = await server.postsAs(anna).publish(request);
     await server.postsAs(anna).deletePost({ postId });
@@ -231,7 +231,7 @@ describe('if the app repeats a request', () => {
     expect((await server.postsAs(ben).getDetail({ postId })).likeCount).toBe(1);
   });
 
-  test('a report is stored again only after a day', async () => {
+  test('a report about the same post is stored only once a day', async () => {
     const report = { postId: await server.publish(anna), category: 'Spam' };
     await server.postsAs(ben).reportPost(report);
     await server.postsAs(ben).reportPost(report);

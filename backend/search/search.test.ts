@@ -83,7 +83,7 @@ describe('the list of nearby users', () => {
 });
 
 describe('the position of a user', () => {
-  test('can’t be calculated exactly by searching from many invented places', async () => {
+  test('can’t be found out exactly by searching from many fake locations', async () => {
     const target = createUserAt(4);
     // The order of two users in a list would reveal which of them is nearer.
     const landmark = createUserAt(4.1);
@@ -154,7 +154,7 @@ describe('members who hide their VIP badge', () => {
     expect(idsOf(await findOnMap({ isVip: true }))).toEqual([shown.id]);
   });
 
-  test('have no VIP level in the list of album permissions', async () => {
+  test('appear without it in the list of users who may see a private album', async () => {
     const album = server.client(AlbumPermission, searcher.token);
     await album.addAllowedUser({ allowedUserId: shown.id });
     await album.addAllowedUser({ allowedUserId: hidden.id });
@@ -180,7 +180,7 @@ const nameSearches = [
 
 describe('a search for names', () => {
   test.each(nameSearches)(
-    'in the %s finds nicknames and the searching user’s aliases for others',
+    'in the %s finds users by nickname or by the alias that the searching user gave them',
     async (_, find) => {
       const friend = createUserAt(1, { nickname: '顾夏' });
       server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
@@ -202,7 +202,7 @@ describe('a search for names', () => {
   });
 });
 
-test('the topic search finds users by the hashtags in their profile, ignoring case', async () => {
+test('the hashtag search finds users by the hashtags in their profiles, ignoring case', async () => {
   const fans = [createUserAt(1, { intro: '#Kayaking' }), createUserAt(2, { intro: 'sea, #kayaking' })];
   createUserAt(3, { intro: '#kayak' });
   const { list } = await searchAs(searcher).queryUsersByTags({ tag: 'kayaking', page: 1, pageSize: 20 });
@@ -242,7 +242,7 @@ describe('the list of a city’s users', () => {
     expect(await usersIn(berlin)).toEqual([]);
   });
 
-  test('contains users with a pin in the city, unless they hide their position', async () => {
+  test('includes users with a map pin in the city, unless they hide their position', async () => {
     const away = createUserIn(shanghai);
     const { pins } = server.backend;
     pins.change(away.id, pins.add(away.id).number, { lat: berlin.lat, lng: berlin.lng, valid: true });

@@ -51,7 +51,7 @@ describe('Store', () => {
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
   });
 
-  test('ignores an incomplete line in its journal after the disk was full', () => {
+  test('ignores a line in its journal that is incomplete because the disk was full', () => {
     const posts = openPosts();
     posts.put(1, { author: 1, text: 'before' });
     vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {

@@ -56,7 +56,7 @@ describe('drawTile', () => {
     },
   );
 
-  it('writes the names of quarters at the edge of a city, where no markers hide them', () => {
+  it('labels the neighbourhoods on the outskirts of a city', () => {
     const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', pixelRatio: 1 });
     const colourOfQuarterNames = '#56647d';
     expect(outskirts).toContain(colourOfQuarterNames);

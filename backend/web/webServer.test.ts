@@ -72,7 +72,7 @@ describe('the place search for China', () => {
     expect(first).toMatchObject({ name: '深圳', lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/) });
   });
 
-  test('returns places near the user for "门", the app’s default search word', async () => {
+  test('returns nearby places for "门", which the app sends if the search field is empty', async () => {
     expect(await search('门')).toHaveLength(10);
   });
 });
@@ -94,7 +94,7 @@ describe('the place search for other countries', () => {
     expect((await search('são pau'))[0]).toMatchObject({ displayName: { text: 'São Paulo' } });
   });
 
-  test('returns places near the user for "door", the app’s default search word', async () => {
+  test('returns nearby places for "door", which the app sends if the search field is empty', async () => {
     const places = await search('door');
     expect(places).toHaveLength(10);
     for (const { location } of places) expect(location.latitude).toBeCloseTo(51.5, 1);
@@ -144,7 +144,7 @@ describe('the web page of a shared user', () => {
     expect(html).not.toContain('<img src=x>');
   });
 
-  test('looks the same for hidden and missing users, and for URLs without a key', async () => {
+  test('doesn’t reveal whether the user exists if they are hidden or the URL has no key', async () => {
     const visible = createUser('Ann');
     const hidden = createUser('Ben');
     await server.client(UserSetting, hidden.token).updateUserSetting({ hiddenNearby: true });
@@ -180,7 +180,7 @@ describe('the web page of a shared post', () => {
     expect(preview).toBe(beginning);
   });
 
-  test('has a link that opens a video post in the app’s video page', async () => {
+  test('links to the app’s video player if the post has a video', async () => {
     const video = {
       videoUrl: 'seed/videos/brook.mp4',
       coverUrl: 'seed/photos/brook-cover.jpg',
@@ -202,7 +202,7 @@ describe('the developer controls of the web server', () => {
         .end();
     });
 
-  test('can be used on this machine', async () => {
+  test('can be used from this machine', async () => {
     expect(await statusWith({})).toBe(200);
   });
 
