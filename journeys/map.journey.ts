@@ -69,7 +69,7 @@ it('the map shows the same area after the user has opened a profile and returned
   expect(await marker.boundingBox()).toEqual(before);
 });
 
-it('a one-finger drag after a two-finger touch moves the map instead of zooming it', async () => {
+it('dragging with one finger moves the map, even right after a touch with two fingers', async () => {
   const here = nextPosition();
   const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
@@ -101,7 +101,7 @@ async function openFilter(page: Page) {
   return { low: low!, x: lowBox.x, y: lowBox.y, width: lowBox.width, highX: highBox.x };
 }
 
-it('the height range in the filter changes only if the user drags one of its two handles', async () => {
+it('the height slider in the filter moves only when the user drags a handle', async () => {
   const { page } = await phoneAt(nextPosition(), await newUser());
   await openMap(page);
   const { low, x, y } = await openFilter(page);
@@ -118,7 +118,7 @@ it('the height range in the filter changes only if the user drags one of its two
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
 });
 
-it('a filter applies to the map and the nearby list, even after a restart', async () => {
+it('the filter for people applies to the map and the nearby list, even after a restart', async () => {
   const here = nextPosition();
   const [tall, short] = await Promise.all([
     createNeighbour('高个', { ...here, latitude: here.latitude + 0.01 }, 230),
@@ -148,7 +148,7 @@ it('a filter applies to the map and the nearby list, even after a restart', asyn
   expect(await markerOf(page, short).count()).toBe(0);
 });
 
-it('a user can add an extra map position that others see, and remove it again', async () => {
+it('a user can show an extra marker to others on the map, and remove the marker again', async () => {
   const here = nextPosition();
   const owner = await createNeighbour('阿远', here);
   const { page } = await phoneAt(here, owner);

@@ -56,7 +56,7 @@ async function openEditor() {
   };
 }
 
-it('spaces are removed from a new nickname when it is saved', async () => {
+it('the profile editor removes all spaces from a new nickname', async () => {
   const { page, field, save } = await openEditor();
   await field('昵称').tap();
   const nicknamePage = page.getByTestId('edit_name');
@@ -86,7 +86,7 @@ it('the profile editor asks before it discards unsaved changes', async () => {
   expect(await save()).toMatchObject({ intro: '周末去山里走走 #徒步 ' });
 });
 
-it('a birthday stays on the 31st while the month wheel passes a shorter month', async () => {
+it('the birthday picker stays on day 31 when the month wheel scrolls past February', async () => {
   const { page, field, closePicker } = await openEditor();
   await field('生日').tap();
   const month = page.getByRole('spinbutton', { name: '月' });
@@ -134,7 +134,7 @@ it('the height, MBTI type, home and languages that a user picks appear on the pu
   expect(await save()).toMatchObject({ height: 220, mbti: Mbti.ISTJ, district: '杭州', language: [88] });
 });
 
-it('the owner of a private album can share it with another user, and stop sharing it', async () => {
+it('a private album can be shared with another user and locked again', async () => {
   const account = await newUser({ nickname: '小满' });
   const visitor = await newVisitor('南风');
   const { page } = await signedInPhone({}, account);
@@ -176,7 +176,7 @@ it('an open private photo closes when its owner stops sharing the album', async 
   await home.locator('[data-testid="album"] [data-locked="true"]').waitFor();
 });
 
-it('a photo doesn’t close if the user is still swiping while its menu opens or closes', async () => {
+it('a swipe doesn’t close a full-screen photo while its menu opens or closes', async () => {
   const { page } = await signedInPhone();
   const home = await openHome(page, 1001);
   await home.getByRole('button', { name: '头像' }).tap();
@@ -197,7 +197,7 @@ it('a photo doesn’t close if the user is still swiping while its menu opens or
   expect(await viewer.count()).toBe(1);
 });
 
-it('a photo on a user’s page opens together with the other photos of its post', async () => {
+it('tapping a photo on a user’s page opens a gallery of all photos in the same post', async () => {
   // The 40 photos are spread over posts with nine photos each, so the oldest post has only four.
   const { author } = await newPost('今天的风很轻', 40);
   const { page } = await signedInPhone();
@@ -223,7 +223,7 @@ it('a followed user is marked as followed on both the profile and the page with 
   await posts.getByText('已关注').waitFor();
 });
 
-it('a blocked user’s page shows only that they are blocked, until they are unblocked', async () => {
+it('a blocked user’s profile offers an unblock button instead of the follow button', async () => {
   const blocked = await newUser({ nickname: '南风' });
   const { page } = await signedInPhone({}, await newUser());
   const home = await openHome(page, blocked.userId);
@@ -236,7 +236,7 @@ it('a blocked user’s page shows only that they are blocked, until they are unb
   await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
 });
 
-it('two fingers zoom neither a user’s page nor its open cover picture', async () => {
+it('a pinch gesture doesn’t zoom a user’s page or its cover picture', async () => {
   const { page, screenshot } = await signedInPhone();
   const home = await openHome(page, (await newUser({ nickname: '南风' })).userId);
   const spreadFingers = () =>
@@ -272,7 +272,7 @@ it('a long press on a picture of a user’s page doesn’t open the browser’s 
   expect(await home.locator('img').first().evaluate(opensContextMenu)).toBe(false);
 });
 
-it('an alias that was set on another device is shown, and can be removed', async () => {
+it('the alias editor shows and removes an alias that was set on another phone', async () => {
   const account = await newUser({ nickname: '小满' });
   const { userId } = await newUser({ nickname: '南风' });
   const headers = { Authorization: `Bearer ${account.token}` };
@@ -294,7 +294,7 @@ it('an alias that was set on another device is shown, and can be removed', async
   expect(remark).toBe('');
 });
 
-it('the copied link to a user leads to a web page that opens the user in the app', async () => {
+it('the copied link to a profile leads to a web page that opens the profile in the app', async () => {
   const account = await newUser({ nickname: '小满' });
   const { userId } = await newUser({ nickname: '南风' });
   const { page } = await signedInPhone({ permissions: ['clipboard-read', 'clipboard-write'] }, account);

@@ -8,7 +8,7 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { simulateTranslation } from './support/simulateTranslation';
 
-it('a tab still shows the same page after the user has visited another tab', async () => {
+it('a tab keeps its page when the user switches to another tab and back', async () => {
   const { page } = await signedInPhone();
   const home = page.getByTestId('root_tab_map');
   await home.evaluate((tab) => tab.setAttribute('data-kept', 'true'));
@@ -19,7 +19,7 @@ it('a tab still shows the same page after the user has visited another tab', asy
   expect(await home.getAttribute('data-kept')).toBe('true');
 });
 
-it('the user can switch tabs while the current one is still scrolling', async () => {
+it('the user can switch tabs while the current page is still scrolling', async () => {
   const { author } = await newPost('早', 18);
   const { page } = await signedInPhone({}, author);
   await page.getByTestId('tab_me').click();
@@ -34,7 +34,7 @@ it('the user can switch tabs while the current one is still scrolling', async ()
   await page.getByTestId('root_tab_map').waitFor();
 });
 
-it('the back button closes a panel on a tab before it closes the app', async () => {
+it('the back button closes an open settings panel before it closes the app', async () => {
   const { page } = await signedInPhone();
   await page.getByTestId('tab_chat').tap();
   await page.getByTestId('root_tab_chat').getByRole('button', { name: '设置', exact: true }).tap();
@@ -63,7 +63,7 @@ describe('while the browser translates the page', () => {
     return page.getByTestId('publish');
   }
 
-  it('a label of the app still changes when the user taps it', async () => {
+  it('the app’s labels still change when the user picks another option', async () => {
     const page = await openTranslated();
     for (const view of ['near', 'map']) {
       const label = page.getByTestId(`home_${view}`);
@@ -84,7 +84,7 @@ describe('while the browser translates the page', () => {
     expect(await field.innerText()).toBe('hello');
   });
 
-  it('the app can still change and remove texts that were already translated', async () => {
+  it('the app can still change and remove texts that the browser has translated', async () => {
     const page = await openTranslated();
     const translated = await page.evaluate(async () => {
       const paragraph = document.body.appendChild(document.createElement('p'));
@@ -166,7 +166,7 @@ it('a page that was opened by a link closes at the first press of the back butto
   await post.waitFor({ state: 'detached' });
 });
 
-it('a link to a deleted post or user says that it is unavailable, and offers no retry', async () => {
+it('opening a link to deleted content shows “unavailable” without a retry button', async () => {
   const { page } = await signedInPhone();
   const messages = {
     post: '该动态不可见',
@@ -184,7 +184,7 @@ it('a link to a deleted post or user says that it is unavailable, and offers no 
   }
 });
 
-it('a profile link on a website asks before it opens, because the profile’s owner sees visits', async () => {
+it('the app asks before a website opens a profile, because the profile’s owner will be told', async () => {
   const { userId, token } = await newUser();
   const { page } = await signedInPhone();
   for (const address of [`/#quonapp://user?id=${userId}`, `/?extMsg=user?id=${userId}`]) {

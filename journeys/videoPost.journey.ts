@@ -78,7 +78,7 @@ describe('a video post', () => {
     await expectVisible(post.getByRole('button', { name: /^转发/ }));
   });
 
-  it('isn’t liked by two slow taps', async () => {
+  it('isn’t liked when the user taps it twice slowly', async () => {
     const { page, like, tapVideo } = await openVideoPost();
     if ((await like.getAttribute('aria-pressed')) === 'true') await like.tap();
     const busyPhone = page.evaluate(() => {
@@ -129,7 +129,7 @@ describe('the comments of a video post', () => {
     await page.setViewportSize(PORTRAIT);
   });
 
-  it('are still open after a visit to a profile', async () => {
+  it('are still open when the user returns from a profile', async () => {
     const { page, comments, title } = await openComments();
     await comments.getByRole('button', { name: '头像' }).first().tap();
     await expectPaused(page, true);

@@ -47,14 +47,14 @@ describe('a page of the message history', () => {
     expect(await numbersFor(newer, 10, 15)).toEqual(numbersFrom(10, 14));
   });
 
-  test('leaves out messages that the user has cleared', async () => {
+  test('leaves out messages from before the user cleared the chat', async () => {
     await sendTexts(anna, ben, 'one', 'two', 'three');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     expect((await historyOf(ben, anna.uid)).map(({ messageSeq }) => messageSeq)).toEqual([3n]);
     expect(await historyOf(anna, ben.uid)).toHaveLength(3);
   });
 
-  test('contains deleted messages without their text', async () => {
+  test('marks deleted messages as deleted and leaves out their text', async () => {
     const [first] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [first!] });
     const messages = await historyOf(ben, anna.uid);
@@ -68,7 +68,7 @@ describe('a page of the message history', () => {
 });
 
 describe('a user who isn’t a member of a chat', () => {
-  test('can’t load its messages, recall them or mark them as read', async () => {
+  test('can’t load the chat’s messages, recall them or mark them as read', async () => {
     const messageId = await send(anna, ben, 'private');
     const outsider = await server.connectUser();
     for (const channelId of [anna.uid, ben.uid]) {
@@ -79,7 +79,7 @@ describe('a user who isn’t a member of a chat', () => {
     }
   });
 
-  test('can’t load its messages if it is a group chat', async () => {
+  test('can’t load the messages of a group chat', async () => {
     server.createGroup(GROUP, [anna, ben]);
     server.backend.messenger.sendAs(anna.uid, GROUP, textContent('members only'));
     expect(await historyOf(ben, GROUP)).toHaveLength(1);
@@ -103,7 +103,7 @@ describe('a device that syncs its conversations', () => {
     }));
   }
 
-  test('gets only the messages that it doesn’t have yet', async () => {
+  test('receives only the messages that are missing on the device', async () => {
     await sendTexts(anna, ben, 'one', 'two', 'three');
     await send(ben, anna, 'four');
     const conversation = { channelId: anna.uid, unread: 3, lastMsgSeq: 4 };
@@ -111,7 +111,7 @@ describe('a device that syncs its conversations', () => {
     expect(await conversationsOf(ben, syncKey(anna, 2))).toEqual([{ ...conversation, messages: [3, 4] }]);
   });
 
-  test('learns that a conversation was read on another device', async () => {
+  test('gets an unread count of 0 for a conversation that was read on another device', async () => {
     await send(anna, ben, 'one');
     await ben.conversation.clearUnread({ channelId: anna.uid });
     expect(await conversationsOf(ben, syncKey(anna, 1))).toEqual([
@@ -119,7 +119,7 @@ describe('a device that syncs its conversations', () => {
     ]);
   });
 
-  test('gets an unread count that leaves out group messages from blocked users', async () => {
+  test('gets an unread count without group messages from blocked users', async () => {
     const carl = await server.connectUser();
     server.createGroup(GROUP, [anna, ben, carl]);
     server.backend.relations.blocks.add(ben.id, anna.id);
@@ -137,7 +137,7 @@ describe('a device that syncs its conversations', () => {
     expect(await unreadFor(carl)).toEqual({ inPacket: true, inConversation: 1, inMessage: 1 });
   });
 
-  test('gets the newest messages first, up to the size limit of a response', async () => {
+  test('gets fewer messages from its oldest chats if the response would be too large', async () => {
     const others = [await server.connectUser(), await server.connectUser(), await server.connectUser()];
     const now = Date.now() / 1000;
     const content = JSON.stringify(textContent('a'.repeat(32_000)));
@@ -158,7 +158,7 @@ describe('a device that syncs its conversations', () => {
     expect(counts[2]).toBeLessThan(150);
   });
 
-  test('gets old messages that exceed today’s size limit, but without their text', async () => {
+  test('gets a huge message without its text, so that the sync doesn’t fail', async () => {
     const content = JSON.stringify(textContent('a'.repeat(950_000)));
     const message = { to: ben.uid, clientMsgNo: '', content };
     server.backend.messenger.chats.sendUnchecked(anna.uid, message);
@@ -166,7 +166,7 @@ describe('a device that syncs its conversations', () => {
     expect(list[0]!.messages).toMatchObject([{ payloadJson: JSON.stringify({ type: TextContent.type }) }]);
   });
 
-  test('learns which chats another device has cleared', async () => {
+  test('is told which chats the user has cleared on another device', async () => {
     await sendTexts(anna, ben, 'one', 'two');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     expect(await conversationsOf(ben)).toEqual([]);
@@ -174,7 +174,7 @@ describe('a device that syncs its conversations', () => {
     expect(await conversationsOf(ben, syncKey(anna, 0))).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
   });
 
-  test('doesn’t get a conversation that the user removed until a new message arrives in it', async () => {
+  test('gets a deleted conversation again only when a new message arrives', async () => {
     await send(anna, ben, 'one');
     await ben.conversation.delete({ channelId: anna.uid });
     expect(await conversationsOf(ben)).toEqual([]);
@@ -182,14 +182,14 @@ describe('a device that syncs its conversations', () => {
     expect(await conversationsOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
   });
 
-  test('gets the previous message as a chat’s latest one if the latest was deleted', async () => {
+  test('doesn’t get a deleted message as the latest message of a chat', async () => {
     const [, second] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
     expect(await conversationsOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);
   });
 });
 
-test('reading a chat on one device updates the unread count on the others', async () => {
+test('reading a chat on one device updates the unread count on the user’s other devices', async () => {
   await send(anna, ben, 'one');
   await ben.conversation.clearUnread({ channelId: anna.uid });
   expect(await newCommandsFor(ben)).toContainEqual({

@@ -48,13 +48,13 @@ describe('an avatar', () => {
 
   const ownProfile = () => server.client(User, token).getProfile({});
 
-  test('is marked as verified after a face check, but a new avatar isn’t', async () => {
+  test('is marked as verified only after its own face check', async () => {
     expect((await ownProfile()).isVerified).toBe(true);
     await setAvatar(token, uploadPicture(id, 'next'));
     expect((await ownProfile()).isVerified).toBe(false);
   });
 
-  test('is replaced by the last approved one if it is rejected', async () => {
+  test('is replaced by the last approved avatar if a reviewer rejects it', async () => {
     const rejected = uploadPicture(id, 'rejected');
     await setAvatar(token, rejected);
     server.reject('picture', rejected);
@@ -65,14 +65,14 @@ describe('an avatar', () => {
     expect(noticesTo(id)).toEqual([expect.stringContaining('Your avatar wasn’t approved')]);
   });
 
-  test('can’t be chosen again after it was rejected', async () => {
+  test('can’t be set again after a reviewer has rejected it', async () => {
     const rejected = uploadPicture(id, 'rejected');
     await setAvatar(token, rejected);
     server.reject('picture', rejected);
     await expect(setAvatar(token, rejected)).rejects.toMatchObject({ code: Code.InvalidArgument });
   });
 
-  test('is removed if a reviewer rejects it after its approval', async () => {
+  test('is removed if a reviewer withdraws the approval', async () => {
     server.reject('picture', approvedAvatar);
     expect((await ownProfile()).avatar).toBe('');
   });
@@ -105,7 +105,7 @@ describe('users near a new user', () => {
   const commandsForNeighbour = () =>
     sendCommand.mock.calls.filter(([userId]) => userId === neighbour.id).map(([, command]) => command);
 
-  test('are notified only when the new user’s first avatar is approved', async () => {
+  test('are notified about the newcomer once, when the newcomer’s first avatar is approved', async () => {
     await getAvatarApproved('first');
     await getAvatarApproved('second');
     expect(commandsForNeighbour()).toEqual([CmdType.NewUser]);
@@ -143,7 +143,7 @@ describe('a rejected background or album picture', () => {
     expect(noticesTo(id)).toEqual([notice, notice]);
   });
 
-  test('doesn’t prevent its owner from saving other changes', async () => {
+  test('doesn’t prevent its owner from saving other changes to the profile', async () => {
     const { id, token } = server.createUser();
     const account = server.client(User, token);
     const rejected = uploadPicture(id, 'rejected');
@@ -231,7 +231,7 @@ describe('an approved place on the map', () => {
     coverUrl: expect.stringMatching(/^https:\/\/cdn/),
   };
 
-  test('keeps its old data if a change to it is rejected', async () => {
+  test('keeps its approved name and pictures if a reviewer rejects a change', async () => {
     await server.client(Club, owner.token).updateClub({ ...form, clubId, name: 'Free money' });
     server.reject('place', clubId);
     expect(await seenByOthers()).toMatchObject(original);

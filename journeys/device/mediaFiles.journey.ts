@@ -9,7 +9,7 @@ const { openDevice } = buildDevicePage();
 const PICTURE = 'GIF89a';
 
 describe('a media file', () => {
-  it('is downloaded only once for all views', async () => {
+  it('is downloaded only once, even if several views show it', async () => {
     const requests: { url?: string; referer?: string }[] = [];
     const store = await listen(
       createServer(({ url, headers }, response) => {
@@ -98,7 +98,7 @@ describe('a media file', () => {
     });
   });
 
-  it('counts as temporarily unavailable, not as loaded, if the response is empty', async () => {
+  it('counts as temporarily unavailable if the response is empty', async () => {
     expect(await accessStore({ body: '' })).toMatchObject({
       picture: 'temporarily unavailable',
       map: 'failed',
@@ -130,7 +130,7 @@ describe('a media file', () => {
     errors.length = 0;
   });
 
-  it('on the current page is downloaded before files that only a closed page needs', async () => {
+  it('is downloaded before files of pages that the user has closed', async () => {
     const requests: { url?: string; response: ServerResponse }[] = [];
     const store = await listen(createServer(({ url }, response) => void requests.push({ url, response })));
     const { page } = await openDevice({ store });
@@ -168,7 +168,7 @@ describe('a media file', () => {
     expect([await load(), await load()]).toEqual(['GIF89a1', 'GIF89a2']);
   });
 
-  it('is requested again if its download stalls, but not if it is merely slow', async () => {
+  it('is requested again only if the download has stopped receiving data', async () => {
     const responses: ServerResponse[] = [];
     const store = await listen(createServer((_, response) => void responses.push(response)));
     const { page } = await openDevice({ store });
@@ -194,7 +194,7 @@ describe('a media file', () => {
     expect(responses).toHaveLength(3);
   });
 
-  it('that downloads slowly doesn’t make the download of the app’s code time out', async () => {
+  it('that downloads slowly doesn’t make an app update time out', async () => {
     const responses = new Map<string | undefined, ServerResponse>();
     const store = await listen(createServer(({ url }, response) => void responses.set(url, response)));
     const { page } = await openDevice({ store });

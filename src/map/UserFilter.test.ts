@@ -9,7 +9,7 @@ it('a filter for people can be stored and restored', () => {
   expect(filterFromJson(JSON.parse(JSON.stringify(stored)))).toEqual(filter);
 });
 
-it('a stored filter with missing fields gets their default values', () => {
+it('missing fields in a stored filter get default values', () => {
   expect(filterFromJson({})).toMatchObject({ isOpen: false, ageMin: undefined, roles: undefined });
 });
 

@@ -12,13 +12,13 @@ const guest = create(GetProfileReplySchema, { shadowCount: 4, isVerified: true }
 
 it.each([
   ['members find everybody nearby', vip, { isActive: undefined }],
-  ['users with 5 pins find everybody nearby', pinOwner, { isActive: undefined }],
+  ['users with 5 map pins find everybody nearby', pinOwner, { isActive: undefined }],
   ['all other users find only people who are active now', guest, { isActive: true }],
 ])('without a filter, %s', (_, user, expected) => {
   expect(toRequestFields(makeDefaultFilter(), user)).toEqual(expected);
 });
 
-it('users without a membership find only people who are active now, whatever their filter', () => {
+it('the filter can’t include inactive people if the user may find only active people', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isOnline: false };
   expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true });
   expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });
@@ -29,7 +29,7 @@ it('the search for people nearby ignores unknown values in the stored filter', (
   expect(toRequestFields(filter, guest)).toMatchObject({ role: [3] });
 });
 
-describe('after a membership has ended, the filter’s options for members', () => {
+describe('members-only filter options after the end of a membership', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isVip: true, ageMax: 30, constellation: ['leo'] };
 
   it('don’t affect the search', () => {
@@ -51,7 +51,7 @@ describe('after a membership has ended, the filter’s options for members', () 
   });
 });
 
-it('the search for people nearby sends no weight range unless the user has set one', () => {
+it('the search for people nearby isn’t limited by weight unless the user sets a limit', () => {
   const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');

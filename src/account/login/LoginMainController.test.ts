@@ -40,7 +40,7 @@ describe('the terms on the login page', () => {
     expect(page()[0]).toBe('/login_login_main');
   });
 
-  it('can be accepted in a sheet without starting the login', async () => {
+  it('can be accepted in a dialog that doesn’t start the login yet', async () => {
     const { controller, calls } = await openLoginPage();
     const login = controller.loginWithSimCard();
     navigator.close(undefined, true);
@@ -49,7 +49,7 @@ describe('the terms on the login page', () => {
     expect(calls).toEqual([]);
   });
 
-  it('allow all logins once they are accepted', async () => {
+  it('don’t block any login method after the user has accepted them', async () => {
     const { controller, calls, page } = await openLoginPage();
     controller.setAgreed(true);
     await controller.loginWithSimCard();

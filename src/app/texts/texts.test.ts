@@ -23,7 +23,7 @@ describe('a translated text', () => {
   });
 });
 
-it('the app uses the language that the user has chosen last', async () => {
+it('the app uses the last chosen language, even if the user switches quickly', async () => {
   await Promise.all([texts.use('en'), texts.use('zh')]);
   expect(t('home')).toBe('首页');
 });

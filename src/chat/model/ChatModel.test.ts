@@ -39,7 +39,7 @@ describe('a chat', () => {
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
   });
 
-  it('marks a received message as read', async () => {
+  it('marks an incoming message as read while the chat is open', async () => {
     const app = await world.startApp(ann);
     const { messageId } = await receive(openChat(app), 'hi');
     const { log } = world.backend.messenger.chats;
@@ -65,7 +65,7 @@ describe('a chat', () => {
     expect(getDetail).toHaveBeenCalledOnce();
   });
 
-  it('stops playing a voice message when it is recalled', async () => {
+  it('stops playing a voice message when the sender recalls it', async () => {
     const app = await world.startApp(ann);
     const message = await receive(openChat(app), 'a message that plays');
     const player = voicePlayerOf(app.services);
@@ -74,7 +74,7 @@ describe('a chat', () => {
     await eventually(() => expect(player.playing).toBeUndefined());
   });
 
-  it('collapses the messages from blocked people in a group', async () => {
+  it('collapses messages from blocked users in a group chat', async () => {
     const groupId = 'group-1';
     const { messenger, relations } = world.backend;
     messenger.chats.groups.put({ id: groupId, name: '周末爬山', logo: '', members: [ann.uid, ben.uid] });
@@ -96,7 +96,7 @@ describe('a chat', () => {
 });
 
 describe('a message banner', () => {
-  it('disappears when its own chat opens', async () => {
+  it('disappears when the user opens the message’s chat', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     await eventually(() => expect(banners.message).toBeDefined());
@@ -107,13 +107,13 @@ describe('a message banner', () => {
     expect(banners.message).toBeUndefined();
   });
 
-  it('doesn’t appear while its chat is visible', async () => {
+  it('doesn’t appear while the message’s chat is visible', async () => {
     await receive(openChat(await world.startApp(ann)), 'hi');
     await waitForUnwantedEffects();
     expect(banners.message).toBeUndefined();
   });
 
-  it('appears while another page covers its chat', async () => {
+  it('appears if another page covers the message’s chat', async () => {
     const chat = openChat(await world.startApp(ann));
     chat.visibility.onPageShown(false);
     world.say(ben, ann, 'hi');
@@ -141,7 +141,7 @@ describe('a chat that is scrolled up when a new message arrives', () => {
     expect(showNewest).not.toHaveBeenCalled();
   });
 
-  it('scrolls to the new message when the user taps its banner', async () => {
+  it('scrolls to the new message when the user taps the message’s banner', async () => {
     const { chat, showNewest } = await openScrolledUp();
     chat.visibility.onPageShown(false);
     chat.onReopen();
@@ -150,7 +150,7 @@ describe('a chat that is scrolled up when a new message arrives', () => {
     expect(showNewest).toHaveBeenCalledOnce();
   });
 
-  it('scrolls to the new message when the user taps its notification', async () => {
+  it('scrolls to the new message when the user taps the message’s notification', async () => {
     const { chat, showNewest } = await openScrolledUp();
     chat.onReopen();
     expect(showNewest).toHaveBeenCalledOnce();
@@ -176,7 +176,7 @@ describe('a chat that was opened offline', () => {
     });
   });
 
-  it('lets the user report the partner only after the partner’s profile has loaded', async () => {
+  it('shows an error if the user reports the partner before the partner’s profile has loaded', async () => {
     const app = await world.startApp(ann);
     app.network.fault = 'offline';
     await openChat(app).partner!.report();
@@ -196,7 +196,7 @@ describe('a chat with a banned partner', () => {
     await eventually(() => expect(chat.closePage).toHaveBeenCalledWith());
   });
 
-  it('stays open while the phone is offline', async () => {
+  it('stays open while the phone is offline, because the ban may have ended', async () => {
     const app = await world.startApp(ann);
     world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
     const online = openChat(app);

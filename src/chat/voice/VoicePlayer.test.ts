@@ -27,7 +27,7 @@ async function openPlayer() {
 }
 
 describe('VoicePlayer', () => {
-  it('stops a message when the next one starts', async () => {
+  it('stops a voice message when another voice message starts', async () => {
     const { player, sounds, recordedMessage } = await openPlayer();
     void player.toggle(await recordedMessage('first'));
     await vi.waitFor(() => expect(sounds).toEqual([{ isStopped: false }]));
@@ -36,7 +36,7 @@ describe('VoicePlayer', () => {
     expect(player.playing).toBe('second');
   });
 
-  it('stops a message on the second tap', async () => {
+  it('stops a voice message when the user taps it again', async () => {
     const { player, sounds, recordedMessage } = await openPlayer();
     const message = await recordedMessage('message');
     void player.toggle(message);
@@ -46,7 +46,7 @@ describe('VoicePlayer', () => {
     expect(player.playing).toBeUndefined();
   });
 
-  it('plays a message only once, even if the user taps it repeatedly while it loads', async () => {
+  it('starts a voice message only once if the user taps repeatedly while it loads', async () => {
     const { player, sounds, recordedMessage } = await openPlayer();
     const message = await recordedMessage('message');
     const [firstTap] = [player.toggle(message), player.toggle(message), player.toggle(message)];
@@ -56,7 +56,7 @@ describe('VoicePlayer', () => {
     expect(sounds).toEqual([{ isStopped: true }]);
   });
 
-  it('plays nothing if the app is hidden while the message loads', async () => {
+  it('doesn’t start a voice message if the user leaves the app while the message loads', async () => {
     const { player, sounds, recordedMessage, enterState } = await openPlayer();
     const tap = player.toggle(await recordedMessage('message'));
     enterState('hidden');
@@ -65,7 +65,7 @@ describe('VoicePlayer', () => {
     expect(player.playing).toBeUndefined();
   });
 
-  it('shows an error for a damaged file', async () => {
+  it('shows an error message if a voice message is damaged', async () => {
     const { player, recordedMessage } = await openPlayer();
     await player.toggle(await recordedMessage('message', 'damaged'));
     expect(overlay.toast?.text).toBe('加载失败');

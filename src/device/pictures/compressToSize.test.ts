@@ -22,7 +22,7 @@ describe('compressToSize', () => {
     expect(await compress(60, [100])).toEqual({ size: 100, passes: ['quality 90, 1920 x 1080'] });
   });
 
-  it('encodes a small picture a second time if the first result exceeds the size limit', async () => {
+  it('encodes a small picture again if the result exceeds the size limit', async () => {
     expect(await compress(60, [120, 99])).toEqual({
       size: 99,
       passes: ['quality 90, 1920 x 1080', 'quality 90, 1500 x 1000'],
@@ -35,13 +35,13 @@ describe('compressToSize', () => {
     expect(passes.at(-1)).toBe('quality 60, 1500 x 1000');
   });
 
-  it('scales the picture down each time the lowest quality isn’t enough', async () => {
+  it('scales a picture down if even the lowest quality exceeds the size limit', async () => {
     const { passes } = await compress(500, [400]);
     expect(passes.slice(9, 11)).toEqual(['quality 0, 1500 x 1000', 'quality 70, 1350 x 900']);
     expect(passes.slice(17, 19)).toEqual(['quality 0, 1350 x 900', 'quality 70, 1215 x 810']);
   });
 
-  it('returns the last result if the picture is still too large after 20 attempts', async () => {
+  it('gives up after 20 attempts and returns the last result', async () => {
     const { size, passes } = await compress(500, [400]);
     expect(size).toBe(400);
     expect(passes).toHaveLength(20);

@@ -23,7 +23,7 @@ describe('a layout of tiles in two columns', () => {
     ]);
   });
 
-  it('keeps each tile in its column when others are added or removed', () => {
+  it('keeps each tile in its column when other tiles are added or removed', () => {
     const arrange = createWaterfall();
     arrange(1, 2, 3, 4);
     expect(allTiles(arrange(7, 8, 2, 3, 4, 5))).toMatchObject([

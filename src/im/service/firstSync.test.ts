@@ -64,7 +64,7 @@ it.each<[string, () => Promise<unknown>]>([
       await app.im.messages.clearChannelMessages(chat(), 31);
     },
   ],
-])('a chat that is %s during the first sync stays empty', async (_, change) => {
+])('a chat that is %s during the first sync after a login stays empty', async (_, change) => {
   await conversationsOf(app.services).load();
   world.say(ben, ann, 'live');
   await untilUnread();
@@ -73,7 +73,7 @@ it.each<[string, () => Promise<unknown>]>([
   expect((await app.im.messages.syncChannelMessages(chat())).messages).toEqual([]);
 });
 
-it('chats that are marked as read during the first sync stay read', async () => {
+it('chats that are marked as read during the first sync after a login stay read', async () => {
   const unreadCounts = () =>
     world.backend.messenger.history.conversations(ann.uid, new Map(), 1).map((one) => one.unread);
   expect(unreadCounts()).toEqual([30, 30]);
@@ -84,13 +84,13 @@ it('chats that are marked as read during the first sync stay read', async () => 
   await eventually(() => expect(unreadCounts()).toEqual([0, 0]));
 });
 
-it('the first sync shows no notifications of old messages while the app is in the background', async () => {
+it('no notifications appear for old messages that are loaded after a login', async () => {
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
   await finishSync();
   expect(app.notifications).toEqual([]);
 });
 
-it('a muted chat shows no banner for a message that arrives before the first sync', async () => {
+it('a muted chat shows no banner, even for a message that arrives right after a login', async () => {
   world.say(muted, ann, 'live');
   await untilUnread();
   await finishSync();

@@ -103,15 +103,15 @@ function submit(chooser: MapChooserController, text: string) {
   chooser.submit();
 }
 
-describe('the place that the user selects on a map', () => {
-  it('is initially the map’s starting point, named after the nearest place', async () => {
+describe('the map for choosing a place', () => {
+  it('initially selects its centre, named after the nearest place', async () => {
     const chooser = await openChooser();
     expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
     expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
   });
 
-  it('is the one that they tap in the list, and the map moves there', async () => {
+  it('moves to the place that the user taps in the list', async () => {
     const chooser = await openChooser();
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
     chooser.select(chooser.places[1]!);
@@ -119,7 +119,7 @@ describe('the place that the user selects on a map', () => {
     expect(chooser.camera.position.latitude).toBeCloseTo(31.25);
   });
 
-  it('is the exact point to which they have dragged the map', async () => {
+  it('selects the exact point to which the user drags it', async () => {
     const chooser = await openChooser();
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231)] });
     drag(chooser, paris);
@@ -129,13 +129,13 @@ describe('the place that the user selects on a map', () => {
     expect(chooser.result).toEqual({ name: 'Gare', address: '', ...paris });
   });
 
-  it('changes while they drag the map, not only at the end', async () => {
+  it('updates the selected point while the user is still dragging', async () => {
     const chooser = await openChooser();
     moveMap(chooser, paris);
     expect(chooser.result).toMatchObject(paris);
   });
 
-  it('is the one that they tap in the list, even if the map is still moving', async () => {
+  it('selects a place that the user taps in the list while the map is still moving', async () => {
     const chooser = await openChooser();
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25)] });
     moveMap(chooser, paris);
@@ -144,7 +144,7 @@ describe('the place that the user selects on a map', () => {
     expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
   });
 
-  it('is the nearest known place if `snapsToNearestPlace` is set', async () => {
+  it('selects the nearest known place if `snapsToNearestPlace` is set', async () => {
     const location = { position: shanghai, locate: async () => {} };
     const chooser = new MapChooserController(undefined, location, { snapsToNearestPlace: true });
     chooser.ready();
@@ -159,8 +159,8 @@ describe('the place that the user selects on a map', () => {
   });
 });
 
-describe('while the phone locates the user', () => {
-  it('no place is selected yet', async () => {
+describe('a map that is still locating the user', () => {
+  it('selects no place yet', async () => {
     const { chooser, findAfter } = openAtUser();
     findAfter(5000, paris);
     chooser.ready();
@@ -170,7 +170,7 @@ describe('while the phone locates the user', () => {
     expect(chooser.result).toMatchObject(paris);
   });
 
-  it('the user can already select a place by moving the map', async () => {
+  it('lets the user select a place by moving the map', async () => {
     const { chooser, findAfter } = openAtUser();
     findAfter(5000, shanghai);
     chooser.ready();
@@ -180,7 +180,7 @@ describe('while the phone locates the user', () => {
     expect(chooser.result).toMatchObject(oslo);
   });
 
-  it('a search by name is repeated near the user’s position as soon as it is known', async () => {
+  it('repeats a search by name as soon as the position is known', async () => {
     const { chooser, findAfter } = openAtUser();
     findAfter(5000, paris);
     chooser.ready();
@@ -198,7 +198,7 @@ describe('while the phone locates the user', () => {
 });
 
 describe('while the user travels', () => {
-  it('the app doesn’t search for places again after only a few metres', async () => {
+  it('the list of nearby places isn’t reloaded after only a few metres', async () => {
     const { chooser, findPosition } = openAtUser(paris);
     chooser.ready();
     findPosition({ ...paris, latitude: paris.latitude + 0.0002 });
@@ -208,7 +208,7 @@ describe('while the user travels', () => {
     expect(JSON.parse(lastRequest().body).locationBias.circle.center).toEqual(oslo);
   });
 
-  it('a place that was found by its name stays selected', async () => {
+  it('a place that the user has found by name stays selected', async () => {
     const { chooser, findPosition } = openAtUser(paris);
     chooser.ready();
     submit(chooser, '公园');
@@ -217,7 +217,7 @@ describe('while the user travels', () => {
     expect(chooser.result).toMatchObject({ name: 'Parc', ...paris });
   });
 
-  it('the marker follows them again after they have pressed the reset button', async () => {
+  it('the marker follows the user again after a tap on the reset button', async () => {
     const { chooser, findPosition } = openAtUser(paris);
     chooser.ready();
     submit(chooser, '公园');
@@ -227,7 +227,7 @@ describe('while the user travels', () => {
     expect(chooser.result).toMatchObject(roundedShanghai);
   });
 
-  it('the reset button locates them again', async () => {
+  it('the reset button locates the user again and selects the new position', async () => {
     const { chooser, findAfter } = openAtUser(shanghai);
     chooser.ready();
     drag(chooser, oslo);
@@ -252,7 +252,7 @@ describe('while the user’s position is unknown', () => {
 
   it.each([
     ['asks for the location permission if it is missing', false, '请开启定位权限'],
-    ['says that no position was found if the permission is there', true, '暂时无法确定你的位置'],
+    ['says that no position was found if the permission is granted', true, '暂时无法确定你的位置'],
   ])('the confirm button %s', async (_, isAllowed, message) => {
     const { chooser, close } = await openWithoutPosition(isAllowed);
     chooser.confirm(close);
@@ -267,7 +267,7 @@ describe('while the user’s position is unknown', () => {
     expect(overlay.toast?.text).toBe('请开启定位权限');
   });
 
-  it('the reset button doesn’t ask for a location permission that they have just granted', async () => {
+  it('the reset button doesn’t ask for a location permission that was just granted', async () => {
     const { chooser, location } = await openWithoutPosition(false);
     Object.assign(location, {
       locate: async () => {
@@ -297,7 +297,7 @@ describe('while the user’s position is unknown', () => {
 });
 
 describe('a search for places near a point on the map', () => {
-  it('is made only once if the user moves the map several times', async () => {
+  it('starts only when the user has stopped moving the map', async () => {
     const chooser = await openChooser();
     drag(chooser, { ...shanghai, latitude: 31.3 });
     await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS - 500);
@@ -306,7 +306,7 @@ describe('a search for places near a point on the map', () => {
     expect(requests).toHaveLength(2);
   });
 
-  it('ignores a late reply to the previous search', async () => {
+  it('ignores a late response to the previous search', async () => {
     const chooser = await openChooser();
     drag(chooser, { ...shanghai, latitude: 31.4 });
     await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS);
@@ -324,7 +324,7 @@ describe('a search for places near a point on the map', () => {
     });
   });
 
-  it('also lists places whose coordinates are missing in the response', async () => {
+  it('lists a place even if its coordinates are missing in the response', async () => {
     const chooser = await openChooser(paris);
     await requests[0]!.respond({ places: [worldPlace('Nowhere'), worldPlace('Gare', paris)] });
     expect(chooser.places).toMatchObject([{ name: 'Nowhere' }, { name: 'Gare', distanceM: 0 }]);
@@ -346,14 +346,14 @@ describe('a search for a place by its name', () => {
     expect(chooser.result).toMatchObject({ name: '远方', latitude: 39.9 });
   });
 
-  it('already selects the first result while the user is typing', async () => {
+  it('selects the first result before the user presses the search key', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3), chinaPlace('湖滨', 31.4)] });
     expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
   });
 
-  it('looks near the map’s starting point, even after a result has moved the map', async () => {
+  it('looks near the place where the map opened, even after a result has moved the map', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });
@@ -362,7 +362,7 @@ describe('a search for a place by its name', () => {
     expect(lastRequest().url.searchParams.get('postStr')).toContain('121.4737,31.2304164');
   });
 
-  it('isn’t repeated when the user presses the search key after it has finished', async () => {
+  it('isn’t repeated when the user presses the search key after the results have appeared', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖滨');
     await lastRequest().respond({ pois: [chinaPlace('湖滨', 31.4)] });
@@ -372,7 +372,7 @@ describe('a search for a place by its name', () => {
     expect(chooser.camera.position.latitude).toBeCloseTo(31.4);
   });
 
-  it('can be repeated after it has failed', async () => {
+  it('can be retried after a failure', async () => {
     const chooser = await openChooser();
     submit(chooser, '更远');
     await lastRequest().respond({}, 500);
@@ -384,7 +384,7 @@ describe('a search for a place by its name', () => {
   it.each([
     ['found nothing', 200, '未找到相关结果'],
     ['failed', 500, '加载失败'],
-  ])('shows that it %s when the user confirms the place', async (_, status, message) => {
+  ])('blocks the confirm button with an explanation if it %s', async (_, status, message) => {
     const chooser = await openChooser();
     submit(chooser, '公园');
     await lastRequest().respond({}, status);
@@ -394,7 +394,7 @@ describe('a search for a place by its name', () => {
     expect(overlay.toast?.text).toBe(message);
   });
 
-  it('ends when the user moves the map', async () => {
+  it('is cancelled when the user moves the map', async () => {
     const chooser = await openChooser();
     chooser.changeText('公园');
     expect(chooser.isResultPending).toBe(true);
@@ -413,7 +413,7 @@ describe('a search for a place by its name', () => {
   });
 });
 
-describe('when the user deletes the name that they searched for', () => {
+describe('when the user clears the search field for places', () => {
   it('the place that was selected before the search is selected again', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖边');
@@ -423,7 +423,7 @@ describe('when the user deletes the name that they searched for', () => {
     expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
   });
 
-  it('the marker moves to the user if their position is known', async () => {
+  it('a map that was centred on the user returns to the user’s latest position', async () => {
     const { chooser, findAfter } = openAtUser(shanghai);
     findAfter(5000, { ...shanghai, latitude: 31.24 });
     chooser.ready();

@@ -28,13 +28,13 @@ function openViewer() {
   return { viewer, camera, location, moveUser, expectBothInView };
 }
 
-it('the map keeps the place and the user in view when it learns the user’s new position', async () => {
+it('the map of a place keeps both the place and the user in view when the user moves', async () => {
   const { expectBothInView } = openViewer();
   expectBothInView(home);
   await vi.waitFor(() => expectBothInView(onTheWay));
 });
 
-it('the map stays where the user has dragged it while they travel', async () => {
+it('the map of a place stops following the user after the user has dragged the map', async () => {
   const { camera, expectBothInView, moveUser } = openViewer();
   await vi.waitFor(() => expectBothInView(onTheWay));
   camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
@@ -42,7 +42,7 @@ it('the map stays where the user has dragged it while they travel', async () => 
   expect(camera.centre.x).toBe(toWorld(elsewhere).x);
 });
 
-it('the map shows the place and the user’s current position again when it is reset', async () => {
+it('the reset button on the map of a place shows the place and the user again', async () => {
   const { viewer, camera, location, moveUser, expectBothInView } = openViewer();
   await vi.waitFor(() => expectBothInView(onTheWay));
   camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');

@@ -59,7 +59,7 @@ it('the path of an upload contains its kind, month and owner, and is unique', as
   ]);
 });
 
-it('an upload is sent to its path in the object store, with its type and file name', async () => {
+it('an upload request contains the file’s path, type and name', async () => {
   startApp();
   respondToUploads();
   const path = await uploadVideo(file);
@@ -98,7 +98,7 @@ describe('the upload credential', () => {
       (stored: Map<string, unknown>) => stored.set('oss_expiration', 'tomorrow'),
     ],
     ['is incomplete', (stored: Map<string, unknown>) => stored.delete('oss_key_secret')],
-  ])('is replaced if the stored one %s', async (_, damage) => {
+  ])('is replaced if the stored credential %s', async (_, damage) => {
     const { stored } = startApp();
     expect(await usedId()).toBe('id-1');
     damage(stored);
@@ -113,7 +113,7 @@ describe('the upload credential', () => {
     expect(await usedId()).toBe('id-2');
   });
 
-  it('isn’t stored if the user logs out before it arrives', async () => {
+  it('isn’t stored if the user logs out before the credential arrives', async () => {
     const { session, stored } = startApp();
     const upload = uploadVideo(file);
     session.token = '';

@@ -22,7 +22,7 @@ import {
 
 setUpPostTests();
 
-it('a post for followers appears with its comments as soon as the user follows the author', async () => {
+it('a followers-only post and its comments appear as soon as the user follows the author', async () => {
   const followedIds = new Set<number>();
   const restricted = { sourceId: POST_ID, author, visible: PostVisible.ONLY_FOLLOWERS };
   const complete = { ...restricted, content: '早', isFollowing: true };
@@ -47,7 +47,7 @@ it('a post for followers appears with its comments as soon as the user follows t
   await vi.waitFor(() => expect(list.items).toHaveLength(3));
 });
 
-it('a post is hidden while the user blocks its author, and visible again afterwards', async () => {
+it('a post is hidden while its author is blocked, and reappears after an unblock', async () => {
   const { page, services } = await openLoadedPost();
   const setBlocking = (isBlocking: boolean) =>
     peopleOf(services).patch({ userId: author.userId, isBlocking });
@@ -57,7 +57,7 @@ it('a post is hidden while the user blocks its author, and visible again afterwa
   expect(page.visibility).toBe('ok');
 });
 
-it('a post that the server has hidden because of a block is loaded again when the block ends', async () => {
+it('a post is reloaded from the server when the user unblocks its author', async () => {
   let isBlocked = false;
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {
@@ -110,7 +110,7 @@ describe('an open post', () => {
     return { ...opened, server, shownTimes };
   }
 
-  it('shows new comments and the current times when the user returns to the app after several hours', async () => {
+  it('updates its comments and their times when the user returns after several hours', async () => {
     const { server, shownTimes, enterState } = await openAgingPost();
     server.comments.unshift({ commentId: 2, author: guest });
     server.ageInHours = 12;
@@ -123,7 +123,7 @@ describe('an open post', () => {
     );
   });
 
-  it('shows the age of the comments in the new language when the user changes the language', async () => {
+  it('translates times like “3 hr ago” when the user changes the language', async () => {
     const { shownTimes } = await openAgingPost();
     onTestFinished(() => texts.use('zh'));
     await texts.use('en');
@@ -131,7 +131,7 @@ describe('an open post', () => {
   });
 });
 
-it('a post that has become private is removed from the browsing history when it is reloaded', async () => {
+it('reloading a post that is now private removes it from the browsing history', async () => {
   let detail: object = { sourceId: POST_ID, author, content: '早' };
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {

@@ -20,7 +20,7 @@ import { PostDetailController } from '../page/PostDetailController';
 setUpPostTests();
 
 describe('sending a comment', () => {
-  it('adds it at the top of the list and deletes the draft', async () => {
+  it('adds the comment at the top of the list and deletes the draft', async () => {
     const { panel, commentCount, commentIds, tables, sendComment } = await openLoadedPost();
     await sendComment('早');
     expect(commentIds()[0]).toBe(NEW_COMMENT_ID);
@@ -30,7 +30,7 @@ describe('sending a comment', () => {
     expect(await tables.preferences.keys()).not.toContain(`7_comment_draft_${POST_ID}`);
   });
 
-  it('includes only the mentions that are still in the text', async () => {
+  it('leaves out mentions that the user has deleted from the text', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await openLoadedPost({ service: { publish } });
     const { input } = panel.draft;
@@ -43,7 +43,7 @@ describe('sending a comment', () => {
     expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@阿 澈 早', mentions: { '阿 澈': 8 } });
   });
 
-  it('adds a reply above the earlier replies to the same comment', async () => {
+  it('adds a new reply above the earlier replies to the same comment', async () => {
     const publish = vi.fn(commentService.publish!);
     const opened = await openLoadedPost({ service: { publish } });
     const { comments, list, commentCount, repliesToFirst, sendComment } = opened;
@@ -55,7 +55,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('lists it only once if the server recognises it as a duplicate', async () => {
+  it('doesn’t list the comment twice if the server recognises a duplicate', async () => {
     const { commentIds, commentCount, sendComment } = await openLoadedPost();
     await sendComment('哈哈');
     await sendComment('哈哈');
@@ -63,7 +63,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('is allowed if a mentioned nickname contains a blocked word', async () => {
+  it('is allowed even if a mentioned nickname contains a blocked word', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await openLoadedPost({ service: { publish } });
     await panel.open();
@@ -73,7 +73,7 @@ describe('sending a comment', () => {
     expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@Subway12 早', mentions: { Subway12: 8 } });
   });
 
-  it('adds it to the cached list that appears when the post is opened again', async () => {
+  it('adds the comment to the cached list, which is shown when the post is opened again', async () => {
     const infos = [{ commentId: 145, author: guest, content: '早' }];
     const publish = () => {
       infos.unshift({ commentId: NEW_COMMENT_ID, author: self, content: '早' });
@@ -104,14 +104,14 @@ describe('a comment that can’t be sent stays in its text field', () => {
     expect(commentCount()).toBe(COMMENT_COUNT);
   };
 
-  it('with the server’s message if the server has refused it', async () => {
+  it('with the server’s error message if the server refuses the comment', async () => {
     const opened = await openLoadedPost({ service: { publish: failRequest } });
     await opened.sendComment('早上好');
     expect(overlay.toast?.text).toBe('现在不行');
     expectUnsent(opened, '早上好');
   });
 
-  it('with an explanation if it contains a blocked word', async () => {
+  it('with an explanation if the comment contains a blocked word', async () => {
     const opened = await openLoadedPost();
     void opened.sendComment('加我 QQ');
     await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
@@ -119,7 +119,7 @@ describe('a comment that can’t be sent stays in its text field', () => {
     expect(opened.calls).not.toContain('Publish');
   });
 
-  it('with an explanation if the user was banned while they wrote it', async () => {
+  it('with an explanation if the user was banned while writing', async () => {
     const bans: object[] = [];
     const opened = await openLoadedPost({ bans });
     const { panel, services } = opened;
@@ -136,7 +136,7 @@ describe('a comment that can’t be sent stays in its text field', () => {
     expect(opened.calls).not.toContain('Publish');
   });
 
-  it('with an error message if its image can’t be uploaded', async () => {
+  it('with an error message if the comment’s image can’t be uploaded', async () => {
     const { panel, services, calls } = await openLoadedPost();
     await panel.open();
     panel.draft.input.append('看');

@@ -64,7 +64,7 @@ describe('AccountSwitches.turn', () => {
     expect(setMute.mock.calls).toEqual([[true, 'QUON_PUSH_LIKE']]);
   });
 
-  it('rolls a switch back when the server refuses it', async () => {
+  it('turns a switch back if the server refuses the change', async () => {
     pretendMembership();
     switches.turn('hiddenOnline', true);
     expect(switches.isOn('hiddenOnline')).toBe(true);
@@ -72,7 +72,7 @@ describe('AccountSwitches.turn', () => {
     expect(serverSettings().hiddenOnline ?? false).toBe(false);
   });
 
-  it('isn’t undone by the response to an earlier request', async () => {
+  it('keeps the new setting when the response to an earlier request arrives', async () => {
     const refreshing = switches.refresh();
     switches.turn('hiddenMap', true);
     await refreshing;
@@ -157,16 +157,16 @@ describe('the membership badge on the user’s own page', () => {
     switches.turn('showVip', false);
   });
 
-  it('disappears as soon as showVip is turned off', () => {
+  it('disappears as soon as the user turns off the setting `showVip`', () => {
     expect(badge()).toBe(0);
   });
 
-  it('stays hidden even if the server sends the old setting', () => {
+  it('stays hidden even if a late response still contains the old setting', () => {
     peopleOf(app.services).merge({ userId: ann.id, showVip: true });
     expect(badge()).toBe(0);
   });
 
-  it('comes back when the server refuses to hide it', async () => {
+  it('reappears if the server refuses the change', async () => {
     world.backend.faults.add({
       path: '/user.v1.UserSetting/UpdateUserSetting',
       code: Code.FailedPrecondition,
@@ -178,7 +178,7 @@ describe('the membership badge on the user’s own page', () => {
 });
 
 describe('AccountSwitches.turnOn', () => {
-  it('sends only the switches that are still off', async () => {
+  it('sends no request for switches that are already on', async () => {
     await switches.turnOn(['hiddenMap']);
     const update = vi.spyOn(UserSetting, 'updateUserSetting');
     expect(await switches.turnOn(['hiddenMap', 'hiddenIncity', 'hiddenNearby'])).toBe('confirmed');

@@ -52,7 +52,7 @@ describe('PagedList.start', () => {
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'idle', loaded: true });
   });
 
-  it('keeps the cached items if the request fails, and replaces them on retry', async () => {
+  it('replaces the cached items only after a request has succeeded', async () => {
     const { list, answer } = createList({ cached: () => ['old'] });
     void list.start();
     await answer(FAILED);
@@ -100,7 +100,7 @@ describe('PagedList.loadMore', () => {
     consoleError.mockRestore();
   });
 
-  it('can load a page again after a refresh has cancelled the first request', async () => {
+  it('can load the next page even after a refresh has failed', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['a'], nextCursor: 1 });
     void list.loadMore();
     void list.refresh();
@@ -178,7 +178,7 @@ describe('PagedList.refresh', () => {
     expect(list).toMatchObject({ items: ['new'], more: 'idle' });
   });
 
-  it('reports a failed first load until a retry succeeds', async () => {
+  it('leaves `failed` true until a retry succeeds', async () => {
     const { list, answer } = createList();
     void list.refresh();
     await answer(FAILED);
@@ -188,7 +188,7 @@ describe('PagedList.refresh', () => {
     expect(list).toMatchObject({ loaded: true, failed: false });
   });
 
-  it('keeps the loaded items if it fails', async () => {
+  it('keeps the loaded items if the request fails', async () => {
     const { list, answer } = await createLoadedList({ items: ['a', 'b'] });
     void list.refresh();
     await answer(FAILED);
@@ -197,7 +197,7 @@ describe('PagedList.refresh', () => {
 });
 
 describe('PagedList.reset', () => {
-  it('clears the items of the previous query even if the request for the new one fails', async () => {
+  it('clears the old items even if the new request fails', async () => {
     const { list, answer } = await createLoadedList({ items: ['a', 'b'], nextCursor: 2 });
     void list.reset();
     expect(list).toMatchObject({ items: [], loaded: false, failed: false });
@@ -217,7 +217,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['b', 'a'], more: 'idle' });
   });
 
-  it('adds new items on top, and `loadMore` continues after the loaded pages', async () => {
+  it('adds new items on top without changing which page `loadMore` loads next', async () => {
     const { list, requests, answer } = await createLoadedList({ items: ['e', 'd'], nextCursor: 4 });
     void list.loadMore();
     await answer({ items: ['c', 'b'], nextCursor: 2 });
@@ -235,14 +235,14 @@ describe('PagedList.prependNew', () => {
     expect(list.items).toEqual(['d', 'c', 'b']);
   });
 
-  it('lists an item only once after it has moved to the top', async () => {
+  it('moves an item to the top without listing it twice', async () => {
     const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
     void list.prependNew();
     await answer({ items: ['c', 'e'], nextCursor: 5 });
     expect(list.items).toEqual(['c', 'e', 'd', 'b']);
   });
 
-  it('doesn’t interrupt `loadMore` when its own request fails', async () => {
+  it('doesn’t interrupt `loadMore` if the request for new items fails', async () => {
     const { list, answer, answerNewest } = await createLoadedList({ items: ['c', 'b'], nextCursor: 2 });
     void list.loadMore();
     void list.prependNew();
@@ -252,7 +252,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['c', 'b', 'a'], more: 'ended' });
   });
 
-  it('lets `loadMore` continue if the server has added a page after the last one', async () => {
+  it('lets `loadMore` continue if the list on the server has become longer', async () => {
     const { list, answer } = await createLoadedList({ items: ['b', 'a'] });
     expect(list.more).toBe('ended');
     void list.prependNew();
@@ -260,7 +260,7 @@ describe('PagedList.prependNew', () => {
     expect(list.more).toBe('idle');
   });
 
-  it('replaces the whole list if three new pages contain no known item', async () => {
+  it('replaces the whole list if the first three pages contain only new items', async () => {
     const { list, requests, answer } = await createLoadedList({ items: ['b', 'a'], nextCursor: 1 });
     void list.prependNew();
     await answer({ items: ['m', 'l'], nextCursor: 8 });
@@ -270,7 +270,7 @@ describe('PagedList.prependNew', () => {
     expect(requests).toEqual([]);
   });
 
-  it('inserts a new item between the loaded ones, and the next page is still complete', async () => {
+  it('can insert a new item in the middle without making `loadMore` skip an item', async () => {
     const written = ['9', '7', '5', '3', '1'];
     const list = new PagedList({ load: servePages(written), key: (item) => item });
     await list.refresh();
@@ -282,7 +282,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
   });
 
-  it('requests no second page if the first one contains the last loaded item', async () => {
+  it('stops requesting pages when it reaches the last loaded item', async () => {
     const written = ['9', '8', '7', '5'];
     const load = servePages(written);
     const list = new PagedList({ load, key: (item) => item });
@@ -294,7 +294,7 @@ describe('PagedList.prependNew', () => {
     expect(load).toHaveBeenCalledOnce();
   });
 
-  it('sends a single request for all calls that are made during a refresh', async () => {
+  it('sends only one request if it is called several times during a refresh', async () => {
     const { list, requests, answer } = createList();
     void list.refresh();
     const updates = [list.prependNew(), list.prependNew()];
@@ -318,7 +318,7 @@ describe('PagedList.prependNew', () => {
 });
 
 describe('PagedList.refetchLoaded', () => {
-  it('refetches at most ten pages and keeps the items below them', async () => {
+  it('refetches only the first ten pages and keeps the other items', async () => {
     const numbers = Array.from({ length: 30 }, (_, index) => index);
     const load = servePages(numbers);
     const list = new PagedList({ load, key: (item) => item });
@@ -333,7 +333,7 @@ describe('PagedList.refetchLoaded', () => {
     expect(list.items).toEqual(numbers);
   });
 
-  it('replaces all loaded pages in one step', async () => {
+  it('replaces the items only after all pages have arrived', async () => {
     const { list, answer } = await createLoadedList({ items: ['a', 'b', 'c', 'd'], nextCursor: 3 });
     void list.refetchLoaded();
     await answer({ items: ['c', 'a'], nextCursor: 2 });
@@ -342,7 +342,7 @@ describe('PagedList.refetchLoaded', () => {
     expect(list).toMatchObject({ items: ['c', 'a', 'd', 'e'], more: 'idle' });
   });
 
-  it('keeps all loaded pages if one of the requests fails', async () => {
+  it('keeps the old items if one of the requests fails', async () => {
     const { list, answer } = await createLoadedList({ items: ['a', 'b', 'c', 'd'], nextCursor: 3 });
     const refetched = list.refetchLoaded();
     await answer({ items: ['c', 'a'], nextCursor: 2 });
@@ -353,7 +353,7 @@ describe('PagedList.refetchLoaded', () => {
 });
 
 describe('PagedList.select', () => {
-  it('can hide an item and show it again without another request', async () => {
+  it('hides and shows items without a new request to the server', async () => {
     const hidden = observable.set(['a']);
     const list = new PagedList<string>({
       load: async () => ({ items: ['a', 'b'] }),

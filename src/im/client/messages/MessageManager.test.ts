@@ -21,7 +21,7 @@ const numbers = (page: { messages: readonly MessageRecord[] }) =>
   page.messages.map((message) => message.messageSeq);
 
 describe('onRecv', () => {
-  it('notifies listeners once per batch', async () => {
+  it('notifies listeners once per batch of messages', async () => {
     const listener = vi.fn();
     im.events.newMessages.add('chat', (messages) => listener({ messages: numbers({ messages }) }));
     im.events.conversationsRefreshed.add('list', ([item]) => listener({ unread: item!.unreadCount }));
@@ -29,7 +29,7 @@ describe('onRecv', () => {
     expect(listener.mock.calls).toEqual([[{ messages: [1, 2] }], [{ unread: 2 }]]);
   });
 
-  it('ignores commands that other users have forged', async () => {
+  it('ignores commands that don’t come from the server', async () => {
     const listener = vi.fn();
     im.events.command.add('test', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'NewVisitor', param: { id: 1 } });
@@ -41,7 +41,7 @@ describe('onRecv', () => {
     expect(listener.mock.calls).toEqual([[{ cmd: 'NewVisitor', param, newestRow: 1 }]]);
   });
 
-  it('keeps a message unread if it arrives after its chat was marked as read', async () => {
+  it('counts a message as unread if it arrives after the chat was marked as read', async () => {
     const listener = vi.fn<(command: CmdRecord) => void>();
     im.events.command.add('sys_im', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'UnreadClear' });
@@ -94,7 +94,7 @@ describe('syncChannelMessages', () => {
     expect([newest, middle, oldest].map(({ hasMore }) => hasMore)).toEqual([true, true, false]);
   });
 
-  it('loads a page from the server only once', async () => {
+  it('doesn’t request a page from the server if the page is already stored', async () => {
     serve(50);
     const page = await im.messages.syncChannelMessages(chat);
     im.api.syncChannelMessages.mockClear();
@@ -102,7 +102,7 @@ describe('syncChannelMessages', () => {
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
-  it('loads messages that the phone missed while it was offline', async () => {
+  it('fills gaps in the stored messages with messages from the server', async () => {
     serve(300);
     await im.messages.onRecv([...range(1, 30), 300].map((seq) => packet(seq)));
     expect(numbers(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
@@ -115,7 +115,7 @@ describe('syncChannelMessages', () => {
     expect(page.hasMore).toBe(true);
   });
 
-  it('returns each message once, even if some are already stored', async () => {
+  it('returns each message exactly once, whichever messages are already stored', async () => {
     for (let seed = 1; seed <= 40; seed++) {
       const random = new Random(seed);
       const deleted = range(1, 99).filter(() => random.below(3) === 0);
@@ -141,7 +141,7 @@ describe('syncChannelMessages', () => {
     }
   });
 
-  it('ignores the server’s response if the user has cleared the chat', async () => {
+  it('returns no messages if the user clears the chat during the request', async () => {
     await im.messages.onRecv([packet(30)]);
     let reply = () => {};
     im.api.syncChannelMessages.mockImplementationOnce(
