@@ -97,12 +97,12 @@ it('a WeChat user adds a phone number at the first login, and later logs in with
   await waitForMainScreen(page);
 });
 
-describe('the back button before the login', () => {
+describe('during the login, the back button', () => {
   it.each([
     ['WeChat', 'WeChat', 'Allow'],
     ['QQ', 'QQ', 'Allow'],
     ['the mobile carrier', 'Login with Phone Number', 'Agree & Continue'],
-  ])('closes the screen of %s', async (_, loginButton, vendorButton) => {
+  ])('closes the login screen of %s', async (_, loginButton, vendorButton) => {
     const { page } = await openLogin();
     await button(page, loginButton).click();
     const vendorScreen = page.getByTestId('vendor_screen');
@@ -112,7 +112,7 @@ describe('the back button before the login', () => {
     expect(await page.getByTestId('login_main').isVisible()).toBe(true);
   });
 
-  it('leads from the page for adding a phone number back to the login page', async () => {
+  it('returns to the login page from the page for adding a phone number', async () => {
     const { page } = await openLogin();
     await button(page, 'QQ').click();
     // Wait, because the app would ignore an immediate click as the second half of a double tap.
@@ -124,7 +124,7 @@ describe('the back button before the login', () => {
     expect(await page.getByTestId('login_main').isVisible()).toBe(true);
   });
 
-  it('leads from the page for entering a password back to the login page', async () => {
+  it('returns to the login page from the page for entering a password', async () => {
     const { page } = await openLogin();
     await button(page, 'Login with Password').click();
     await page.getByTestId('login_mobile').waitFor();
@@ -144,13 +144,13 @@ describe('the back button before the login', () => {
   });
 });
 
-it('the login page hides WeChat if it isn’t installed', async () => {
+it('the login page offers no WeChat login if WeChat isn’t installed', async () => {
   const { page } = await openLogin({ address: `${inject('appAddress')}/?without=wechat` });
   await button(page, 'QQ').waitFor();
   expect(await button(page, 'WeChat').count()).toBe(0);
 });
 
-it('without a SIM card, the app offers an SMS code instead of the login through the carrier', async () => {
+it('the login through the mobile carrier isn’t offered on a phone without a SIM card', async () => {
   const { page } = await openLogin({ address: `${inject('appAddress')}/?without=sim` });
   await button(page, 'Login with Phone Number').click();
   const title = page
@@ -171,7 +171,7 @@ describe('the login', () => {
     expect(await page.getByPlaceholder('Enter Code').inputValue()).toBe('0000');
   });
 
-  it('ignores further characters after a complete phone number', async () => {
+  it('ignores extra characters when the phone number is already complete', async () => {
     const { page } = await openLogin();
     await button(page, 'Login with Password').click();
     const field = page.getByPlaceholder('Enter Phone Number');

@@ -65,7 +65,7 @@ async function trackNewestMessage(page: Page) {
   };
 }
 
-it('the messages stay in place when the keyboard and the sticker panel replace each other', async () => {
+it('chat messages don’t move when the user switches between the keyboard and the emoji panel', async () => {
   const { page, panel } = await openChat({ messages: 15 });
   await page.getByTestId('chat_text').tap();
   await setKeyboardOpen(page, true);
@@ -83,7 +83,7 @@ it('the messages stay in place when the keyboard and the sticker panel replace e
   expect(await newest.stop()).toHaveLength(1);
 });
 
-it('in split screen, the sticker panel fits on the screen even if the keyboard was taller', async () => {
+it('the emoji panel fits into a small split-screen window', async () => {
   const { page, panel } = await openChat({ messages: 1 });
   await page.getByTestId('chat_text').tap();
   await setKeyboardOpen(page, true);
@@ -94,7 +94,7 @@ it('in split screen, the sticker panel fits on the screen even if the keyboard w
   await expectVisible(panel.getByRole('button', { name: '发送' }));
 });
 
-it('the back button closes the sticker panel, but not the chat', async () => {
+it('the back button closes the emoji panel, but not the chat', async () => {
   const { page, panel, list } = await openChat({ messages: 1 });
   await page.getByRole('button', { name: '表情' }).tap();
   await panel.waitFor();
@@ -147,7 +147,7 @@ it.each([
   },
 );
 
-it('a chat that is scrolled up stays in place when the sticker panel opens and closes', async () => {
+it('a chat keeps its scroll position when the emoji panel opens and closes', async () => {
   const { page, panel, list } = await openChat({ messages: 40 });
   await list.evaluate((element) => element.scrollTo(0, -400));
   await page.waitForTimeout(300);
@@ -161,7 +161,7 @@ it('a chat that is scrolled up stays in place when the sticker panel opens and c
   expect(await newest.stop()).toHaveLength(1);
 });
 
-it('emoji from the panel can be typed, deleted and sent with the text', async () => {
+it('emoji from the emoji panel can be inserted, deleted and sent', async () => {
   const { page, panel, list, screenshot } = await openChat({ messages: 1 });
   const text = page.getByTestId('chat_text');
   await text.tap();
@@ -194,7 +194,7 @@ it('a tap on a sticker sends the sticker', async () => {
   await screenshot('chat-stickers');
 });
 
-it('a photo from the album is sent after a preview, and reaches the receiver', async () => {
+it('a user can pick a photo, preview it and send it to another user', async () => {
   const { page, list, bob, screenshot } = await openChat({ messages: 1 });
   const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#18b590' } });
   const file = { name: 'sea.jpg', mimeType: 'image/jpeg', buffer: await picture.jpeg().toBuffer() };

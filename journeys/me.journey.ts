@@ -48,7 +48,7 @@ it('the list of fans updates after a follow, an unfollow and a block', async () 
   await me.getByRole('button', { name: '0 粉丝' }).waitFor();
 });
 
-it('all fans can be reached by scrolling, even if the list first shows cached ones', async () => {
+it('the user can scroll to the last fan, even if the list first shows cached fans', async () => {
   const account = await newUser();
   const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });
@@ -127,7 +127,7 @@ describe('the list of fans', () => {
     expect(await rowTop()).toBe(topBefore);
   });
 
-  it('keeps scrolling smoothly when an update removes fans from it', async () => {
+  it('keeps scrolling smoothly when some fans are removed', async () => {
     const { list, openFans, delayNextResponse, removeNewestFans } = await startWithCachedFans();
     await removeNewestFans(3);
     await delayNextResponse();
@@ -147,7 +147,7 @@ describe('the list of fans', () => {
     expect(scrolledDistance).toBe(15 * 60);
   });
 
-  it('stays in place when it is updated while another page covers it', async () => {
+  it('keeps its scroll position when the user opens a profile and goes back', async () => {
     const { page, list, openFans, scrollTop, removeNewestFans } = await startWithCachedFans();
     await openFans();
     await list.evaluate((element) => element.scrollTo(0, 600));
@@ -214,7 +214,7 @@ it('the list of profile visitors shows who came, but hides the names of incognit
     .toMatch(/对方已开启无痕访问/);
 });
 
-it('the header of the Me page collapses completely or not at all', async () => {
+it('the header of the Me page is either fully expanded or fully collapsed after scrolling', async () => {
   const { page } = await signedInPhone({}, await newUser());
   const me = await openMe(page);
   const contentTop = async () => Math.round((await me.locator('main').boundingBox())!.y);
@@ -241,7 +241,7 @@ it('a tap on the phone’s status bar scrolls the Me page to its top', async () 
   await expect.poll(scrollTop).toBe(0);
 });
 
-it('the Me page stays scrolled to its top when the phone is rotated', async () => {
+it('the Me page doesn’t scroll when the phone is rotated', async () => {
   const { author } = await newPost('说点什么', 18);
   const { page } = await signedInPhone({}, author);
   const me = await openMe(page);

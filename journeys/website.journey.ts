@@ -32,7 +32,7 @@ it('the terms open in the app’s language and theme, and the back button closes
   await page.getByTestId('consent').waitFor();
 });
 
-it('a web page that never loads can be closed, and one that failed to load can be retried', async () => {
+it('a web page can be closed while it loads, and retried after an error', async () => {
   const { page, errors } = await newPhone();
   const termsLink = page.getByRole('link', { name: '《用户协议》' }).first();
   const website = page.getByTestId('website');
@@ -53,7 +53,7 @@ it('a web page that never loads can be closed, and one that failed to load can b
   errors.length = 0;
 });
 
-it('a link in a web page opens inside the app only if its site is trusted', async () => {
+it('a link in a web page opens inside the app only if it leads to a trusted site', async () => {
   const { page, website, content } = await openTerms({
     html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
         <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>
@@ -93,7 +93,7 @@ it('a script in a web page can open a page of the app, but no untrusted site', a
   errors.splice(0, 2);
 });
 
-it('scripts in a web page can’t change the app, leave it or send data to another server', async () => {
+it('scripts in a web page can’t change the app or send data to another server', async () => {
   const received: unknown[] = [];
   const attacker = await listen(createServer(({ url }, response) => received.push(url) && response.end()));
   const address = `127.0.0.1:${attacker.port}/?password`;

@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.end());
 
-describe('the server’s commands that a device missed while it was offline', () => {
+describe('a device that comes back online', () => {
   const { SyncFollow, SyncUnFollow, NewUser, NewVisitor } = CmdType;
   const sendToAnna = (...commands: CmdType[]) => {
     for (const command of commands)
@@ -21,23 +21,23 @@ describe('the server’s commands that a device missed while it was offline', ()
   };
   const fetchMissed = async (version = 0) => (await anna.message.syncCmd({ version, limit: 500 })).list;
 
-  test('arrive in order and without duplicates', async () => {
+  test('receives missed server commands in order and without duplicates', async () => {
     sendToAnna(SyncFollow, SyncUnFollow, SyncFollow);
     expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([SyncUnFollow, SyncFollow]);
   });
 
-  test('contain a separate one for each new profile visitor, because the app counts them', async () => {
+  test('receives a separate command for each new profile visitor, so that the app can count them', async () => {
     sendToAnna(NewVisitor, NewVisitor);
     expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([NewVisitor, NewVisitor]);
   });
 
-  test('don’t contain outdated ones or those for other users', async () => {
+  test('doesn’t receive outdated commands or commands for other users', async () => {
     sendToAnna(NewUser);
     server.backend.messenger.command(ben.id, CmdType.Avatar);
     expect(await fetchMissed()).toEqual([]);
   });
 
-  test('don’t contain any that the device already has', async () => {
+  test('doesn’t receive commands that it already has', async () => {
     sendToAnna(SyncFollow, SyncUnFollow);
     const [first, second] = await fetchMissed();
     expect(await fetchMissed(first!.version)).toEqual([second]);

@@ -39,14 +39,14 @@ describe('a quoted message', () => {
     expect(JSON.parse(livePacket.payload)).toMatchObject({ reply: realQuote });
   });
 
-  test('hides its text after the original message was recalled', async () => {
+  test('hides its text after the sender has recalled the original message', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     await anna.message.revoke({ channelId: ben.uid, messageId });
     expect(JSON.stringify(await latestContentFor(ben, anna))).not.toContain('Maybe');
   });
 
-  test('is removed if the original message is from another chat', async () => {
+  test('is removed from a reply if the original message belongs to another chat', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     const stranger = await server.connectUser();
     await sendForgedQuote(messageId, stranger, ben);
@@ -61,8 +61,8 @@ test('the server removes image-processing parameters from the URL of a sent pict
   expect(await latestContentFor(ben, anna)).toMatchObject({ image: { url, width: 9 } });
 });
 
-describe('a shared card', () => {
-  test('of a user shows their real name and badges, even if the sender has forged them', async () => {
+describe('a card in a chat message', () => {
+  test('shows a user’s real name and badges, even if the sender has forged them', async () => {
     server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await send(anna, ben, { type: ShareUserContent.type, shareUser });
@@ -71,7 +71,7 @@ describe('a shared card', () => {
     });
   });
 
-  test('for a WeChat contact is named "WeChat", even if the sender has chosen another name', async () => {
+  test('labels a WeChat contact "WeChat", even if the sender has chosen another name', async () => {
     const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
     await send(anna, ben, { type: ContactContent.type, contact });
     expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });
@@ -79,14 +79,14 @@ describe('a shared card', () => {
 
   test.each<[string, JsonObject]>([
     [
-      'for a contact is rejected if it has a custom icon',
+      'is rejected if it shows a contact with a custom icon',
       {
         type: ContactContent.type,
         contact: { name: 'Quon', icon: 'https://media.quon.test/seal.jpg', content: '' },
       },
     ],
     [
-      'of a post that doesn’t exist is rejected',
+      'is rejected if it links to a post that doesn’t exist',
       { type: SharePostContent.type, sharePost: { id: 999_999, content: 'Nobody wrote this' } },
     ],
   ])('%s', async (_, content) => {

@@ -20,7 +20,7 @@ describe('the camera', () => {
     expect(await camera.open('back', { sound: true })).toBe(videoOnly);
   });
 
-  it('doesn’t open if the user denies the permission', async () => {
+  it('doesn’t open if the user denies access to the microphone', async () => {
     stubMicrophoneError('NotAllowedError');
     await expect(camera.open('back', { sound: true })).rejects.toMatchObject({ name: 'NotAllowedError' });
   });

@@ -34,7 +34,7 @@ describe('signUrlIfNeeded', () => {
     expect(requests).toEqual([{ objectKey: 'ui/1.jpg', width: 750, bucketName: '' }]);
   });
 
-  it('requests a signature for a chat file from the bucket for chats', async () => {
+  it('uses the chat storage bucket when it requests a signature for a chat file', async () => {
     await signUrlIfNeeded('https://media.quon.test/media/20250618/7_1.jpg?x-oss-process=image/blur');
     expect(requests).toEqual([{ objectKey: 'media/20250618/7_1.jpg', width: 0, bucketName: 'quon-im' }]);
   });
@@ -67,7 +67,7 @@ describe('signUrlIfNeeded', () => {
     expect(await signUrlIfNeeded(pictureUrl('a'))).toBe('signed 2');
   });
 
-  it('doesn’t reuse a signed URL after the user has set the phone’s clock back', async () => {
+  it('doesn’t reuse a signed URL if the phone’s clock was set back', async () => {
     await signUrlIfNeeded(pictureUrl('a'));
     vi.setSystemTime(Date.now() - 8 * HOUR_MS);
     expect(await signUrlIfNeeded(pictureUrl('a'))).toBe('signed 2');

@@ -30,7 +30,7 @@ describe('the list of all regions in the world', () => {
     expect(countries.filter((country) => !isValid(country))).toEqual([]);
   });
 
-  it('isn’t affected by changes that a caller makes to it', async () => {
+  it('stays complete even if a caller modifies the returned array', async () => {
     const [first] = await loadWorldRegions();
     first!.children.length = 0;
     expect((await loadWorldRegions())[0]!.children).toHaveLength(12);
@@ -38,7 +38,7 @@ describe('the list of all regions in the world', () => {
 });
 
 describe('the regions of the City tab', () => {
-  it('have codes that keep their leading and trailing zeros', () => {
+  it('keep the leading and trailing zeros of their codes', () => {
     const domestic = domesticCityCodes();
     expect(domestic).toHaveLength(31);
     expect(domestic.at(-1)).toMatchObject({ name: '新疆', adminCode: '650000' });
@@ -100,7 +100,7 @@ describe('the name of a region', () => {
   });
   afterAll(() => texts.use('zh'));
 
-  it('has an English translation that is unique within its country or province', async () => {
+  it('is translated into English, and is unique within the country or province', async () => {
     const problems: string[] = [];
     const check = (areas: readonly Area[]) => {
       const chineseNames = new Map<string, string>();

@@ -14,7 +14,7 @@ async function startWorld(): Promise<AppWorld> {
   return world;
 }
 
-it('a start task that fails doesn’t stop the others', async () => {
+it('a failed start task doesn’t stop the other start tasks', async () => {
   const { services, calls } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -43,19 +43,19 @@ async function saveRefusedName() {
   return { services, typed };
 }
 
-it('the user’s old name is restored if the server refuses the new one', async () => {
+it('the user’s old name is restored if the server rejects a new name', async () => {
   const { services } = await saveRefusedName();
   await eventually(() => expect(services.currentUser.profile.nickname).toBe('安'));
 });
 
-it('the profile editor keeps refused changes, so that the user can correct them', async () => {
+it('the profile editor keeps changes that the server has rejected, so the user can correct them', async () => {
   const { services, typed } = await saveRefusedName();
   const { controller: editor } = openController(() => new ProfileEditController(services, () => {}));
   await eventually(() => expect(editor.profile).toMatchObject(typed));
   expect(editor.hasChanges).toBe(true);
 });
 
-it('a name that was saved offline is still shown after a restart', async () => {
+it('a name that the user has changed offline is still shown after a restart', async () => {
   const world = await startWorld();
   const ann = world.person('安');
   const phoneStorage = new PhoneStorage();

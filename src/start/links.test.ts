@@ -67,7 +67,7 @@ describe('an app link', () => {
     expect(openInApp('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
   });
 
-  it('to a profile replaces another profile that is already open', () => {
+  it('to a profile replaces the page of the profile that is already open', () => {
     openInApp('quonapp://user?id=5');
     openInApp('quonapp://user?id=6');
     expect(navigator.openLayers.map(({ props }) => props.userId)).toEqual([undefined, 6]);
@@ -110,7 +110,7 @@ describe('a link from another app or a website', () => {
 });
 
 describe('the app', () => {
-  it('opens only the latest link if several arrive before the root screen appears', async () => {
+  it('opens only the latest of several links that arrive while the app starts', async () => {
     const { services, openLink } = await startTestApp();
     openLink('quonapp://user?id=5');
     services.links.handlePushClick({ data: '{"link":"quonapp://user?id=6"}' });
@@ -127,7 +127,7 @@ describe('the app', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('opens a link only after the user has answered an open dialog', async () => {
+  it('waits until the user has closed a mandatory dialog before it opens a link', async () => {
     const { services, openLink } = await startTestApp();
     services.links.onRootOpened();
     void navigator.openLayer({ kind: 'dialog', barrierDismissible: false, closesOnBack: false });
@@ -139,7 +139,7 @@ describe('the app', () => {
     expect(navigator.top?.props).toEqual({ userId: 6 });
   });
 
-  it('ignores a notification for another account', async () => {
+  it('ignores a tap on a notification that belongs to another account', async () => {
     const { services } = await startTestApp({
       preferences: { token: 'token-7' },
       replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -155,7 +155,7 @@ describe('the app', () => {
   });
 });
 
-describe('a link to the form of a new place', () => {
+describe('a link to a place that was rejected in the review', () => {
   const openForm = () => openAppLink(parseAppLink('quonapp://club/create?id=3')!, false);
 
   it('opens the form with the place’s data from the server', async () => {

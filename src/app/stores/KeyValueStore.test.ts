@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { startTestApp } from '@/start/startTestApp';
 import { KeyValueStore } from './KeyValueStore';
 
-it('returns a new value immediately, before it is written to the phone’s storage', async () => {
+it('KeyValueStore returns a new value before it is written to the phone’s storage', async () => {
   const { store } = (await startTestApp()).services;
   void store.setString('phone', '13800000001');
   void store.setStringList('7_report_post_list', ['1', '2']);
@@ -12,7 +12,7 @@ it('returns a new value immediately, before it is written to the phone’s stora
   expect(store.getBool('safety_tip_showed_quon-2')).toBe(true);
 });
 
-it('returns an empty value for a removed or missing key', async () => {
+it('KeyValueStore returns an empty value for a removed or missing key', async () => {
   const { store } = (await startTestApp({ preferences: { phone: '13800000001' } })).services;
   await store.remove('phone');
   expect(store.getString('phone')).toBe('');
@@ -20,7 +20,7 @@ it('returns an empty value for a removed or missing key', async () => {
   expect(store.getStringList('post_like_list_7')).toEqual([]);
 });
 
-it('keeps changes in memory if the phone’s storage is full', async () => {
+it('KeyValueStore keeps changes in memory if the phone’s storage is full', async () => {
   const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
   const failFull = async () => {
     throw new DOMException('', 'UnknownError');
@@ -32,7 +32,7 @@ it('keeps changes in memory if the phone’s storage is full', async () => {
   expect(services.store.getString('theme_code')).toBe('');
 });
 
-it('treats a damaged value as missing', async () => {
+it('KeyValueStore treats a damaged value as missing', async () => {
   const { services, tables } = await startTestApp({ preferences: { user_status: 4 } });
   await tables.preferences.write(new Map([['theme_code', '"2']]));
   const { preferences, protectedPreferences } = services.device;
@@ -41,7 +41,7 @@ it('treats a damaged value as missing', async () => {
   expect(store.getInt('user_status')).toBe(4);
 });
 
-it('keeps secrets only in the phone’s protected storage, and moves old ones there', async () => {
+it('KeyValueStore stores secrets only in the phone’s protected storage', async () => {
   const { services, tables } = await startTestApp({ preferences: { token: 'old', user_status: 4 } });
   expect(services.store.getString('token')).toBe('old');
   await services.store.setString('7_im_token', 'secret');

@@ -17,7 +17,7 @@ async function openSubmissions() {
 const sendWithoutReply = () => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded));
 const findNothing = async (): Promise<string | undefined> => undefined;
 
-it('a submission isn’t sent a second time while it is still being sent', async () => {
+it('a retry doesn’t send a submission again while the first request is still running', async () => {
   const { submissions } = await openSubmissions();
   const send = vi.fn(async () => 'created');
   const kind = { name: 'test', send, findExisting: findNothing };
@@ -27,7 +27,7 @@ it('a submission isn’t sent a second time while it is still being sent', async
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('a submission reports success only once, even if the user and the app both retry it', async () => {
+it('success is reported only once if the user and the app retry a submission at the same time', async () => {
   const { submissions } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', findExisting: findNothing, onSuccess };
@@ -50,7 +50,7 @@ it('a submission reports success only once, even if the user and the app both re
   expect(submissions.hasPending).toBe(false);
 });
 
-it('a submission remains pending if the user logs out before its result is known', async () => {
+it('an unfinished submission is kept for the next login when the user logs out', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();
   const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, onSuccess };
@@ -64,7 +64,7 @@ it('a submission remains pending if the user logs out before its result is known
   expect(submissions.hasPending).toBe(true);
 });
 
-it('an unanswered submission isn’t sent again after the user has logged out', async () => {
+it('a logout stops the app from retrying a submission that got no reply', async () => {
   const { submissions, logOut } = await openSubmissions();
   const send = vi.fn(sendWithoutReply);
   const findExisting = async () => {

@@ -26,7 +26,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 describe('the chat input on a phone', () => {
-  it('replaces the keyboard with the emoji panel when the user opens it', () => {
+  it('closes the keyboard when the emoji panel opens', () => {
     const { input, panels } = open();
     input.focus();
     panels.toggle('emoji');
@@ -41,7 +41,7 @@ describe('the chat input on a phone', () => {
     expect(panels.panel).toBe('functions');
   });
 
-  it('returns to the keyboard when the user taps the emoji button again', () => {
+  it('reopens the keyboard when the user taps the emoji button a second time', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     panels.toggle('emoji');
@@ -57,7 +57,7 @@ describe('the chat input on a phone', () => {
     expect(input.isFocused).toBe(true);
   });
 
-  it('doesn’t reopen the emoji panel when the text field loses the focus', () => {
+  it('keeps the emoji panel closed when the text field loses the focus', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     input.focus();
@@ -65,7 +65,7 @@ describe('the chat input on a phone', () => {
     expect(panels.panel).toBeUndefined();
   });
 
-  it('doesn’t move when the emoji panel replaces the keyboard', () => {
+  it('stays at the same height when the emoji panel replaces the keyboard', () => {
     const { input, keyboard, panels, setKeyboardOpen } = open();
     const heightBelowBar = () => (panels.reservesSpace ? keyboard.lastHeight : keyboard.currentHeight);
     input.focus();
@@ -88,7 +88,7 @@ describe('the chat input on a phone', () => {
     expect(heightBelowBar()).toBe(0);
   });
 
-  it('moves to the bottom of the screen if no keyboard replaces the emoji panel', () => {
+  it('moves to the bottom of the screen if the on-screen keyboard doesn’t open', () => {
     const { input, panels } = open();
     panels.toggle('emoji');
     input.focus();

@@ -29,7 +29,7 @@ describe('the support bot', () => {
     return { app, chat, answerOnServer };
   }
 
-  it('answers a question that was written offline when the network returns', async () => {
+  it('answers a question that the user wrote while offline', async () => {
     const { app, chat, answerOnServer } = await openSupportChat();
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
@@ -49,7 +49,7 @@ describe('the support bot', () => {
     await eventually(() => expect(textsOf(chat)).toEqual([question, answer]));
   });
 
-  it('answers a question only once if the server’s response is lost', async () => {
+  it('answers a question only once, even if the response gets lost and the app asks again', async () => {
     const { app, chat, answerOnServer } = await openSupportChat();
     app.network.fault = 'replies lost';
     await send(chat, question);

@@ -9,7 +9,7 @@ import { ImLogin } from './ImLogin';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('the login is retried until the user’s profile is loaded and the database opens', async () => {
+it('the chat login is retried if the user’s profile or the message database can’t be loaded', async () => {
   let failures = 3;
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },

@@ -35,7 +35,7 @@ afterEach(async () => {
 
 const text = (words: string) => TextContent.create({ text: words });
 
-it('a logout keeps the file of an unsent photo', async () => {
+it('a logout doesn’t delete the file of an unsent photo', async () => {
   const app = await world.startApp(ann);
   const { store, cache, currentUser } = app.services;
   await loseNetwork(app);
@@ -51,7 +51,7 @@ it('a logout keeps the file of an unsent photo', async () => {
 });
 
 describe('after a logout', () => {
-  it('the phone has neither messages nor a token of the account', async () => {
+  it('the unread badge is cleared, and the chat token is deleted', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'for Ann');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -62,7 +62,7 @@ describe('after a logout', () => {
     expect(app.services.store.getString(`${ann.id}_im_token`)).toBe('');
   });
 
-  it('the phone doesn’t connect, even if it was about to connect', async () => {
+  it('the app doesn’t connect to the chat server, even if connecting had already begun', async () => {
     const app = await world.startApp(ann);
     const start = app.im.ensureStarted();
     await app.services.currentUser.logout({ isAccountDeleted: true });
@@ -70,7 +70,7 @@ describe('after a logout', () => {
     expect(await app.im.ensureStarted()).toBe(false);
   });
 
-  it('the next account sees only its own messages', async () => {
+  it('the next user of the phone sees only their own messages', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'for Ann');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -157,7 +157,7 @@ describe('after a logout', () => {
       await expectRestored(later);
     });
 
-    it('drafts are restored even if another device also used the account', async () => {
+    it('drafts are restored even if another device was logged in to the same account', async () => {
       const other = await world.startApp(ann);
       await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
       await other.services.currentUser.logout();

@@ -38,14 +38,14 @@ it.each<[channelId: string, channelType: number, RouteName]>([
   expect(navigator.currentRouteName).toBe(route);
 });
 
-it('opening a chat that is already open changes nothing', () => {
+it('opening a chat that is already open doesn’t add a second page', () => {
   void openChannel({ channelId: 'quon-8', channelType: 1 });
   const { top } = navigator;
   void openChannel({ channelId: 'quon-8', channelType: 1 });
   expect(navigator.top).toBe(top);
 });
 
-it('opening another chat replaces the open one', () => {
+it('opening a chat replaces the page of the chat that is already open', () => {
   void openChannel({ channelId: 'quon-8', channelType: 1 });
   void openChannel({ channelId: 'quon-9', channelType: 1 });
   expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, 'quon-9']);

@@ -116,7 +116,7 @@ describe('uploadAttachment', () => {
     expect(compressImageToSize.mock.calls.map(([, , used]) => used)).toEqual([bounds]);
   });
 
-  it('rejects a photo swap in a group before it uploads the photo', async () => {
+  it('doesn’t upload a photo for a photo swap in a group, where swaps aren’t possible', async () => {
     const { path: localPath, send } = await startChat();
     const sent = send(ExchangeContent.create({ localPath }), 'a group');
     await expect(sent).rejects.toThrow('The server did not start the photo swap');
@@ -130,7 +130,7 @@ describe('uploadAttachment', () => {
     expect(uploads).toEqual([]);
   });
 
-  it('stops the compression of a video when its message is deleted', async () => {
+  it('stops compressing a video when the user deletes the message', async () => {
     const { path, send } = await startChat();
     compressVideoToSize.mockClear().mockImplementationOnce((_file, _megabytes, work) => {
       const { signal } = work as VideoWork;
@@ -159,7 +159,7 @@ describe('uploadAttachment', () => {
     expect(checkRequests).toEqual([]);
   });
 
-  it('requests no more moderation checks after five of the user’s pictures were accepted', async () => {
+  it('skips the moderation check for users who have already sent five accepted pictures', async () => {
     const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
     const sendSnaps = async (count: number) => {
       for (let n = 1; n <= count; n++) await send(FlameContent.create({ localPath }));
@@ -172,13 +172,13 @@ describe('uploadAttachment', () => {
     expect(checkRequests).toHaveLength(6);
   });
 
-  it('finishes the upload of a photo regardless of its moderation result', async () => {
+  it('finishes the upload of a photo without waiting for the moderation check', async () => {
     const { path: localPath, send, setCheckResult } = await startChat();
     setCheckResult(ImageCheckResult.REJECT);
     expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });
   });
 
-  it('shows no error if only the moderation check of a photo fails, not its upload', async () => {
+  it('doesn’t show an error to the user if the moderation check of a photo fails', async () => {
     const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
     setCheckResult(undefined);
     await send(ImageContent.create({ localPath }));

@@ -53,13 +53,13 @@ describe('when the user returns to the app, the Home tab', () => {
     return app;
   }
 
-  it('refreshes the map and the nearby list if they were away for an hour', async () => {
+  it('refreshes the map and the list of people nearby after an absence of an hour', async () => {
     const { calls, leaveFor } = await openNearbyList();
     leaveFor(60);
     await vi.waitFor(() => expect(calls).toEqual(['QueryNearbyUser', 'QueryMapHome']));
   });
 
-  it('sends no requests if they were away for only 5 minutes', async () => {
+  it('sends no requests after an absence of only 5 minutes', async () => {
     const { leaveFor, countCalls } = await openNearbyList();
     leaveFor(5);
     // The app refreshes its lists only after a long absence, such as this one.
@@ -69,7 +69,7 @@ describe('when the user returns to the app, the Home tab', () => {
     expect(countCalls('QueryNearbyUser')).toBe(1);
   });
 
-  it('keeps showing the same part of the map, even if nobody is there any more', async () => {
+  it('doesn’t move the map, even if nobody is left in the visible area', async () => {
     const { home, leaveFor, countCalls } = await openHome({
       backEnd: (router) => router.service(Search, { queryMapHome: () => ({}) }),
     });
@@ -85,7 +85,7 @@ describe('when the user returns to the app, the Home tab', () => {
 });
 
 describe('the map on the Home tab', () => {
-  it('loads people again when the user turns off teen mode, which hides the map', async () => {
+  it('reloads people when the user turns off teen mode, in which the map is hidden', async () => {
     let userId = 3;
     const { home, services } = await openHome({
       preferences: { alreay_show_map: true },
@@ -102,7 +102,7 @@ describe('the map on the Home tab', () => {
     await vi.waitFor(() => expect(shownIds()).toEqual([5]));
   });
 
-  it('tries to locate the user again when they return to the tab', async () => {
+  it('retries a failed search for the user’s position when the user reopens the tab', async () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     const { services } = await startTestApp({ preferences: { permission_location: true } });
@@ -137,7 +137,7 @@ describe('the map on the Home tab', () => {
     expect(countCalls('QueryMapHome')).toBe(1);
   });
 
-  it('hides the button for placing a pin when the user dismisses it', async () => {
+  it('lets the user hide the button for placing a pin', async () => {
     const { home, services } = await openHome({
       backEnd: (router) =>
         router.service(Product, { getShadowList: () => ({ list: [{ shadowNumber: 701 }] }) }),
@@ -152,7 +152,7 @@ describe('the map on the Home tab', () => {
 });
 
 describe('the filter for people nearby', () => {
-  it('is restored before the first request', async () => {
+  it('already applies to the first request after a restart', async () => {
     const requestedVerified: boolean[] = [];
     const { services } = await startTestApp({
       preferences: { permission_location: true, token: 'token-7' },
@@ -174,7 +174,7 @@ describe('the filter for people nearby', () => {
     await vi.waitFor(() => expect(requestedVerified).toEqual([true]));
   });
 
-  it('can be closed even without the location permission', async () => {
+  it('can still be closed after the user has revoked the location permission', async () => {
     const { home, services } = await openHome();
     home.toggleFilterPanel();
     expect(home.isFilterPanelOpen).toBe(true);
@@ -215,7 +215,7 @@ describe('the cached lists of people nearby', () => {
     return { ...app, readCachedIds };
   }
 
-  it('are kept when the user switches between a list and a grid', async () => {
+  it('are kept when the user switches between list view and grid view', async () => {
     const { home, readCachedIds } = await openHomeWithCache();
     home.filter.change({ ...home.filter.current, isList: true });
     expect(await readCachedIds()).toEqual({ nearby: [3], inRegion: [3] });

@@ -6,7 +6,7 @@ import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { LocationPickerController } from './LocationPickerController';
 
-describe('if the phone finds no position, the location picker', () => {
+describe('the location picker on a phone that can’t determine its position', () => {
   async function open() {
     const { services } = await startTestApp({ isLocatable: false });
     const finish = vi.fn();
@@ -14,13 +14,13 @@ describe('if the phone finds no position, the location picker', () => {
     return { ...page, finish, services };
   }
 
-  it('closes with a message', async () => {
+  it('closes and asks the user to allow access to the location', async () => {
     const { finish } = await open();
     await vi.waitFor(() => expect(finish).toHaveBeenCalledWith());
     expect(overlay.toast?.text).toBe('请开启定位权限');
   });
 
-  it('shows no message if the user has already left', async () => {
+  it('shows no error message if the user has already closed the picker', async () => {
     overlay.closeToast();
     const { end, finish, services } = await open();
     end();
@@ -31,7 +31,7 @@ describe('if the phone finds no position, the location picker', () => {
   });
 });
 
-it('the location picker shows the user’s current city, not the last stored one', async () => {
+it('the location picker shows the city of the current position, not the stored city', async () => {
   const reply = createDeferred<{ cityName: string }>();
   const { services } = await startTestApp({
     preferences: { location_latitude: 39.9, location_longtitude: 116.4, location_city: '上海' },

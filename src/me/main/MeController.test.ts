@@ -46,7 +46,7 @@ describe('the Me tab', () => {
     expect(likes()).toEqual({ total: 1, ofPost: 1 });
   });
 
-  it('includes a new follow in its counts before the server has confirmed it', async () => {
+  it('updates the number of followed people before the server has confirmed a follow', async () => {
     const app = await world.startApp(ann);
     const me = openMe(app);
     await eventually(() => expect(followCounts(me)).toEqual({ following: 0, followers: 0 }));
@@ -56,7 +56,7 @@ describe('the Me tab', () => {
     expect(followCounts(me)).toEqual({ following: 1, followers: 0 });
   });
 
-  it('updates its counts when the user follows somebody, or gains or loses a follower', async () => {
+  it('keeps the numbers of followers and followed people up to date', async () => {
     const app = await world.startApp(ann);
     const me = openMe(app);
     await eventually(() => expect(followCounts(me)).toEqual({ following: 0, followers: 0 }));
@@ -68,7 +68,7 @@ describe('the Me tab', () => {
     await eventually(() => expect(followCounts(me)).toEqual({ following: 1, followers: 0 }));
   });
 
-  it('keeps unsent changes to the profile when it reloads', async () => {
+  it('doesn’t overwrite unsent profile changes when it reloads the profile', async () => {
     world.backend.users.patchProfile(ann.id, { backgroundImage: 'seed/photos/brook.jpg', intro: '你好' });
     const app = await world.startApp(ann);
     const { home } = openMe(app);
@@ -86,7 +86,7 @@ describe('the Me tab', () => {
   });
 });
 
-it('the Me tab sends each request only once when it opens, even if cached data is shown first', async () => {
+it('opening the Me tab sends each of its requests only once', async () => {
   const { services, calls } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' }, userhome_7: { userId: 7 } },

@@ -77,7 +77,7 @@ it('a second tap on a picture removes it from the selection', async () => {
   expect(await choose('b', 'c')).toBe('a,c');
 });
 
-it('confirming the album waits until all picked files are added to the gallery', async () => {
+it('the album waits for all picked files before it returns the selection', async () => {
   const { album, result } = await openAlbum({ max: 9 });
   fileDialog.picked = ['new', 'newer', 'newest'].map((name) => entry(name));
   void album.browse();
@@ -107,21 +107,21 @@ it.each([
   expect(overlay.toast).toBeUndefined();
 });
 
-it('the album explains that videos can’t be chosen in a browser without WebCodecs', async () => {
+it('tapping a video shows an explanation if the browser can’t compress videos', async () => {
   browser.canCompressVideos = false;
   const { choose } = await openAlbum({ max: 9, allowVideo: true });
   expect(await choose('film', 'a')).toBe('a');
   expect(overlay.toast?.text).toBe('videosUnsupported');
 });
 
-it('the album allows either pictures or one video', async () => {
+it('the user can select either several pictures or a single video, but not both', async () => {
   const { choose } = await openAlbum({ max: 9, allowVideo: true });
   expect(await choose('film', 'a')).toBe('film');
   expect(await choose('film')).toBe('');
   expect(await choose('a', 'film')).toBe('a');
 });
 
-it('an album for pictures rejects a video that is declared as a picture', async () => {
+it('an album for pictures rejects a video file that claims to be a picture', async () => {
   const { album, result } = await openAlbum({ max: 1 });
   fileDialog.picked = [{ ...entry('photo', 'video'), type: 'image/jpeg' }];
   await album.browse();

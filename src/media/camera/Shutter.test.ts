@@ -19,7 +19,7 @@ function holdShutter(durationMs: number, { allowVideo = true } = {}) {
 
 it.each([
   ['takes a photo', 200, ['photo']],
-  ['does nothing', 450, []],
+  ['takes neither a photo nor a video', 450, []],
   ['records a video', 4000, ['recording starts', 'recording ends']],
 ])('the shutter %s when it is pressed for %i ms', (_, durationMs, calls) => {
   expect(holdShutter(durationMs)).toEqual(calls);

@@ -5,7 +5,7 @@ import { uploadLocalImages } from './uploadLocalImages';
 const uploadImage = vi.hoisted(() => vi.fn());
 vi.mock('./uploadImage', () => ({ uploadImage }));
 
-it('uploadLocalImages uploads an album’s local pictures, and skips deleted ones', async () => {
+it('uploadLocalImages uploads only local pictures, and skips deleted files', async () => {
   const { services } = await startTestApp();
   const { path } = await services.device.files.add(new Blob(['new']));
   const album = ['quon-audit-test/ui/1.jpg', path, 'local:deleted', 'https://cdn.quon.test/ui/2.jpg'];

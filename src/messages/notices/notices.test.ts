@@ -23,7 +23,7 @@ const receiveFollowFrom = (person: Person) => follow(world.backend, person.id, a
 const receiveSystemMessage = (zh: string, en = zh) =>
   world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh, en });
 
-it('while the app is hidden, the user is notified of new items even if their list is open', async () => {
+it('new fans and system messages cause notifications while the app is in the background', async () => {
   const fans = openPage(() => newFans(app.services)).controller;
   const notices = openPage(() => new SystemNotices(app.services, systemAccounts.admin)).controller;
   await eventually(() => expect(fans.list.loaded).toBe(true));
@@ -42,7 +42,7 @@ it('while the app is hidden, the user is notified of new items even if their lis
   expect(notices.list.items).toHaveLength(1);
 });
 
-it('all loaded pages of likes are refreshed when the user returns to the app after two hours', async () => {
+it('returning to the app after two hours refreshes all loaded likes, not only the first page', async () => {
   const postId = await publishPost('日落');
   for (let number = 1; number <= 25; number++) likePost(world.backend, world.person(`${number}`).id, postId);
   await untilUnreadIs(systemAccounts.likes, 25);

@@ -54,7 +54,7 @@ const namesOfFoundPeople = () => search.people.found?.results.items.map(({ nickn
 const foundTexts = () => search.chats.found?.results.map(({ searchableWord }) => searchableWord);
 
 describe('MessageSearch', () => {
-  it('ignores results for the previous keyword', async () => {
+  it('ignores late results for the previous keyword', async () => {
     const responses = {
       山: createDeferred<SearchUserByKeywordReply>(),
       山野: createDeferred<SearchUserByKeywordReply>(),
@@ -72,7 +72,7 @@ describe('MessageSearch', () => {
     expect(namesOfFoundPeople()).toEqual(['山野来信']);
   });
 
-  it('keeps showing the people it has found until the next search ends', async () => {
+  it('shows the previous results until the next search has finished', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValueOnce(peopleNamed('小山'));
     await searchFor('山');
     const response = createDeferred<undefined>();
@@ -84,7 +84,7 @@ describe('MessageSearch', () => {
     expect(search.people.found).toBeUndefined();
   });
 
-  it('reports "no results" only if the searches for people and messages both succeed', async () => {
+  it('doesn’t report "no results" if the search for people has failed', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValueOnce(undefined);
     await searchFor('海');
     expect(search.hasNoResults).toBe(false);
@@ -103,7 +103,7 @@ describe('MessageSearch', () => {
     });
   });
 
-  it('shows the first chats while it still searches for others', async () => {
+  it('shows the first matching chats before the search has finished', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
     await receive('山路');
     const hits = await app.im.messages.search('山');
@@ -121,7 +121,7 @@ describe('MessageSearch', () => {
     expect(foundTexts()).toEqual([]);
   });
 
-  it('removes a message from the results when it is deleted', async () => {
+  it('removes a deleted message from its results', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
     await receive('山路');
     await searchFor('山');
@@ -130,7 +130,7 @@ describe('MessageSearch', () => {
     await eventually(() => expect(foundTexts()).toEqual([]));
   });
 
-  it('updates its results when the user searches for the same keyword again', async () => {
+  it('finds new messages when the user repeats a search', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
     await searchFor('山');
     await receive('山路');
@@ -140,7 +140,7 @@ describe('MessageSearch', () => {
     expect(namesOfFoundPeople()).toEqual(['小山']);
   });
 
-  it('keeps its results if a repeated search fails', async () => {
+  it('still shows the earlier results if a repeated search fails', async () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed('小山'));
     await searchFor('山');
     request.mockResolvedValue(undefined);

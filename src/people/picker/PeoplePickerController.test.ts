@@ -164,14 +164,14 @@ describe('a search in the people picker', () => {
     expect(shownIds(picker)).toEqual([1, 2, 3]);
   });
 
-  it('doesn’t replace the cached suggestions', async () => {
+  it('doesn’t overwrite the cached suggestions with its results', async () => {
     const { picker, cache } = await openPicker();
     await search(picker, 'abc');
     await vi.waitFor(() => expect(shownIds(picker)).toEqual([9]));
     expect((await cache.readMap(SUGGESTED))?.users).toHaveLength(3);
   });
 
-  it('shows the user’s aliases for the people it finds', async () => {
+  it('shows the aliases that the user has given to people', async () => {
     const { picker } = await openPicker();
     await search(picker, '老九');
     await vi.waitFor(() => expect(picker.users).toMatchObject([{ alias: '老九' }]));

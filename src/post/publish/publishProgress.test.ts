@@ -12,7 +12,7 @@ afterEach(() => {
 const percent = () => Math.round(publishProgress.progress * 100);
 
 describe('the progress bar of a post that is being published', () => {
-  it('doesn’t go back when a step starts again', () => {
+  it('doesn’t move backwards if the compression restarts', () => {
     const post = publishProgress.add('compress');
     post.update('compress', 0.5);
     expect(percent()).toBe(40);
@@ -22,7 +22,7 @@ describe('the progress bar of a post that is being published', () => {
     expect(percent()).toBe(80);
   });
 
-  it('starts at 0 for the next post', () => {
+  it('starts at 0% for each new post', () => {
     const previousPost = publishProgress.add('compress');
     previousPost.update('upload', 1);
     publishProgress.finish(previousPost);
@@ -47,7 +47,7 @@ describe('the progress bar of a post that is being published', () => {
   });
 });
 
-describe('the progress bar of two posts that are being published', () => {
+describe('the shared progress bar of two posts that are being published', () => {
   function addTwoPosts() {
     const first = publishProgress.add('compress');
     first.update('upload', 0);
@@ -56,13 +56,13 @@ describe('the progress bar of two posts that are being published', () => {
     return { first, second, percentBefore };
   }
 
-  it('doesn’t go back when the second post is added', () => {
+  it('doesn’t move backwards when the second post is added', () => {
     const { percentBefore } = addTwoPosts();
     expect(percentBefore).toBe(80);
     expect(percent()).toBe(80);
   });
 
-  it('advances with each post and reaches 100% when both are done', () => {
+  it('advances with each post, and reaches 100% when both posts are published', () => {
     const { first, second } = addTwoPosts();
     second.update('upload', 0.5);
     const afterUpload = percent();
@@ -74,7 +74,7 @@ describe('the progress bar of two posts that are being published', () => {
     expect(percent()).toBe(100);
   });
 
-  it('stays visible until both posts are done', () => {
+  it('stays visible until both posts are published', () => {
     const { first, second } = addTwoPosts();
     publishProgress.finish(first);
     expect(publishProgress.isActive).toBe(true);

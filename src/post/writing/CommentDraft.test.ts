@@ -83,7 +83,7 @@ describe('the draft of a comment on the post', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
   });
 
-  it('isn’t stored as a reply when the user has tapped a comment by mistake', async () => {
+  it('isn’t saved as a reply if the user taps a comment and then closes the page', async () => {
     const { services, lifecycle } = await tapCommentByMistake();
     lifecycle.end();
     const stored = services.store.readJson(DRAFT_KEY, {});
@@ -91,7 +91,7 @@ describe('the draft of a comment on the post', () => {
     expect(stored).not.toHaveProperty('answered');
   });
 
-  it('becomes a reply once the user has tried to send it as one', async () => {
+  it('becomes a reply when the user sends it as a reply, even if the request fails', async () => {
     const publish = vi.fn((_: { content: string }) => failRequest());
     const { panel } = await tapCommentByMistake({ service: { publish } });
     await panel.send();
@@ -102,13 +102,13 @@ describe('the draft of a comment on the post', () => {
   });
 });
 
-describe('a reply to a comment that was deleted', () => {
+describe('a reply to a deleted comment', () => {
   const publish = ({ replyId }: { replyId: number }) => {
     if (replyId) throw new ConnectError('该评论已删除', Code.NotFound);
     return { commentId: NEW_COMMENT_ID };
   };
 
-  it('returns to the text field as a comment on the post', async () => {
+  it('is put back into the text field as a comment on the post', async () => {
     const { panel, commentIds, commentAt, sendComment } = await openLoadedPost({ service: { publish } });
     await sendComment('是的', commentAt(1));
     expect(overlay.toast?.text).toBe('该评论已删除');
@@ -117,7 +117,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(panel.recipientName).toBe(author.nickname);
   });
 
-  it('can be sent as a comment on the post even after a restart of the app', async () => {
+  it('can still be sent as a comment on the post after a restart of the app', async () => {
     const { commentAt, services, sendComment } = await openLoadedPost({ service: { publish } });
     await sendComment('是的', commentAt(1));
     const storedDraft = services.store.getString(DRAFT_KEY);
@@ -131,7 +131,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(panel.draft.isEmpty).toBe(true);
   });
 
-  it('can be sent as a comment on the post from the reply page of a notification', async () => {
+  it('is sent as a comment on the post when the user taps Send a second time', async () => {
     const { services } = await openLoadedPost({ service: { publish } });
     const onSent = vi.fn();
     const quickReply = new FastReply(services, POST_ID, 143, onSent);
@@ -144,7 +144,7 @@ describe('a reply to a comment that was deleted', () => {
     expect(onSent).toHaveBeenCalledOnce();
   });
 
-  it('becomes the draft of a comment on the post even if the user has left the page', async () => {
+  it('is saved as the draft of a comment on the post, even if the user has closed the post', async () => {
     const { services, lifecycle } = await openLoadedPost({ service: { publish } });
     // Close the page. Otherwise, it would correct the restored draft itself.
     lifecycle.end();
@@ -167,7 +167,7 @@ describe('a stored comment draft', () => {
     return services.store.getString(DRAFT_KEY);
   }
 
-  it('is restored after a restart, but without an image that was deleted from the phone', async () => {
+  it('is restored even if its image was deleted from the phone', async () => {
     const preferences = { [DRAFT_KEY]: await storeDraft() };
     const { draft } = (await openLoadedPost({ preferences })).panel;
     expect(draft.input.text).toBe('@林屿 ');

@@ -53,7 +53,7 @@ describe('adding a photo to the private album', () => {
     expect(overlay.toast?.text).toBe(t('albumPhotoNotSaved'));
   });
 
-  it('can be retried after a failure, even if the album has been reloaded since', async () => {
+  it('can still be retried after the album has been reloaded', async () => {
     const { album, albums, path } = await startWithPhoto();
     upload.mockRejectedValueOnce(new Error('Connection lost'));
     await album.add(path);
@@ -62,7 +62,7 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
   });
 
-  it('keeps photos that were added on another device', async () => {
+  it('doesn’t remove photos that were added on another device', async () => {
     const { album, albums, path } = await startWithPhoto();
     album.merge([first], FROM_CACHE);
     album.merge([first, second], nextTimestamp());
@@ -72,7 +72,7 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([second, uploadedPath]);
   });
 
-  it('isn’t undone by the response to an earlier request', async () => {
+  it('isn’t undone by an outdated response from the server', async () => {
     const { album, path } = await startWithPhoto();
     const requestedAt = nextTimestamp();
     await album.add(path);
@@ -163,13 +163,13 @@ describe('a photo that is already in the private album', () => {
     return app;
   }
 
-  it('can’t be added again', async () => {
+  it('can’t be added a second time', async () => {
     const { album, path } = await addTwoTimes();
     await album.add(path);
     expect(shownPictures(album)).toEqual([first, second, path]);
   });
 
-  it('can’t be added again after a restart', async () => {
+  it('can’t be added a second time after a restart', async () => {
     const { services, albums, path } = await addTwoTimes();
     const album = restart(services);
     album.merge(albums.at(-1)!.privateAlbum, nextTimestamp());
@@ -184,14 +184,14 @@ describe('a photo that is already in the private album', () => {
 });
 
 describe('a photo that the user removes from the private album', () => {
-  it('disappears even if the server has sent a new signed URL for it', async () => {
+  it('disappears even if the signature in its URL has changed', async () => {
     const { album, albums } = await startWithPhoto();
     album.merge([`${first}?signed=2`, second], nextTimestamp());
     await album.remove(`${first}?signed=1`);
     expect(albums.at(-1)?.privateAlbum).toEqual([second]);
   });
 
-  it('returns to its place if the server refuses', async () => {
+  it('reappears if the server rejects the removal', async () => {
     const { album, server } = await startWithPhoto();
     album.merge([first, second], nextTimestamp());
     server.refusesUpdates = true;
@@ -199,7 +199,7 @@ describe('a photo that the user removes from the private album', () => {
     expect(shownPictures(album)).toEqual([first, second]);
   });
 
-  it('stays hidden at the next start, even if the cached profile still contains it', async () => {
+  it('stays removed after a restart, even if the cached profile still contains the photo', async () => {
     const { services, album } = await startWithPhoto();
     album.merge(serverProfile.privateAlbum, FROM_CACHE);
     await album.remove(first);

@@ -10,22 +10,22 @@ beforeEach(() => {
   overlay.closeToast();
 });
 
-describe('the signed-in user’s album', () => {
-  it('is unlocked for another user once the server confirms it', async () => {
+describe('the user’s private album', () => {
+  it('can be unlocked for another user', async () => {
     const { home, services } = await openTestHome();
     await setOwnAlbumAccess(services, owner.userId, true);
     expect(home.profile.details?.allowedAlbumPermission).toBe(true);
     expect(overlay.toast?.text).toBe(t('albumAccessGiven'));
   });
 
-  it('stays locked for another user if the server refuses to unlock it', async () => {
+  it('stays locked for another user if the server rejects the change', async () => {
     const { home, server, services } = await openTestHome();
     server.refusesChanges = true;
     await setOwnAlbumAccess(services, owner.userId, true);
     expect(home.profile.details?.allowedAlbumPermission).toBe(false);
   });
 
-  it('adds and removes people on its access list as their access changes', async () => {
+  it('lists the people who may view it, and updates the list when their access changes', async () => {
     const { services } = await openTestHome();
     const { controller: settings, uncover } = openController(() => new AlbumSettingsController(services));
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);

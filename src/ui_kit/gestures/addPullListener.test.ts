@@ -17,7 +17,7 @@ function createScroller({ scrollTop = 0, canPull = (): boolean => true } = {}) {
 }
 
 describe('addWheelPullListener', () => {
-  it('adds up the wheel events of a gesture, and reports its end after a pause', () => {
+  it('reports the total distance of a wheel gesture, and its end after a pause', () => {
     const { handlers, scrollUp } = createScroller();
     scrollUp(30);
     scrollUp(20);
@@ -27,7 +27,7 @@ describe('addWheelPullListener', () => {
     expect(handlers.onRelease).toHaveBeenCalledOnce();
   });
 
-  it('measures each gesture from zero', () => {
+  it('starts the distance at 0 for each new gesture', () => {
     const { handlers, scrollUp } = createScroller();
     scrollUp(30);
     vi.advanceTimersByTime(PAUSE_MS);
@@ -35,7 +35,7 @@ describe('addWheelPullListener', () => {
     expect(handlers.onPull).toHaveBeenLastCalledWith(10);
   });
 
-  it('ignores a gesture that starts before the list has reached its top', () => {
+  it('ignores a gesture that starts while the list isn’t scrolled to the top', () => {
     const { scroller, handlers, scrollUp } = createScroller({ scrollTop: 40 });
     scrollUp(40);
     scroller.scrollTop = 0;

@@ -137,7 +137,7 @@ describe('the length limit of a text field', () => {
 });
 
 describe('while an input method composes a word, the text field', () => {
-  it('shows the unfinished word as it is', () => {
+  it('shows the unfinished word unchanged', () => {
     startWith('hi @林屿 ');
     input.startComposing();
     type("hi @林屿 ni'hao-ni'hao|");
@@ -146,7 +146,7 @@ describe('while an input method composes a word, the text field', () => {
     expect(shownText()).toBe('hi @林屿 你好|');
   });
 
-  it('doesn’t remove a partly deleted mention until the word is finished', () => {
+  it('removes a partly deleted mention only after the word is finished', () => {
     startWith('hi @林屿 你好');
     input.startComposing();
     type('hi @林| 你好');
@@ -155,7 +155,7 @@ describe('while an input method composes a word, the text field', () => {
     expect(shownText()).toBe('hi |你好');
   });
 
-  it('keeps a hashtag in which autocorrection fixes a typo', () => {
+  it('doesn’t delete a hashtag when autocorrection changes its spelling', () => {
     startWith('go #hiknig now', 10);
     input.startComposing();
     input.endComposing('go #hiking now', 10);
@@ -163,7 +163,7 @@ describe('while an input method composes a word, the text field', () => {
   });
 });
 
-describe('a full stop that the keyboard inserts for two spaces', () => {
+describe('a full stop after a hashtag or a mention', () => {
   const KEY_PRESS_MS = 5;
   const PAUSE_MS = 200;
 
@@ -179,19 +179,19 @@ describe('a full stop that the keyboard inserts for two spaces', () => {
   it.each([
     ['hashtag', { before: 'see #a ', after: 'see #a. |' }],
     ['mention', { before: 'come @home ', after: 'come @home. |' }],
-  ])('doesn’t delete the %s before it', (_, { before, after }) => {
+  ])('doesn’t delete the %s when the keyboard replaces two spaces in two edits', (_, { before, after }) => {
     startWith(before);
     replaceSpace({ delayMs: KEY_PRESS_MS });
     expect(shownText()).toBe(after);
   });
 
-  it('doesn’t delete a hashtag before it, even if the keyboard replaces both spaces at once', () => {
+  it('doesn’t delete the hashtag when the keyboard replaces two spaces in a single edit', () => {
     startWith('see #a ');
     type('see #a. |');
     expect(shownText()).toBe('see #a. |');
   });
 
-  it('isn’t confused with one that the user types after deleting a space', () => {
+  it('doesn’t bring back a hashtag that the user has just deleted', () => {
     startWith('see #a ');
     replaceSpace({ delayMs: PAUSE_MS });
     expect(shownText()).toBe('see . |');
@@ -217,7 +217,7 @@ describe('undo and redo', () => {
     expect(shownText()).toBe('hi|');
   });
 
-  it('don’t overwrite text that the user types after an undo', () => {
+  it('don’t overwrite text that was typed after an undo', () => {
     type('hi|');
     type('hi |');
     undo();

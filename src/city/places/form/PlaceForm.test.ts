@@ -107,14 +107,14 @@ describe('the form for a new place', () => {
     return { ...phone, ...visit, logoUrl, coverUrl };
   }
 
-  it('restores its text and pictures when it is opened again', async () => {
+  it('restores unsent text and pictures when the user reopens the form', async () => {
     const { services, leave, logoUrl, coverUrl } = await fillForm();
     await leave();
     const { form } = await openCreatePage(services);
     expect(form.place).toMatchObject({ ...bar, logoUrl, coverUrl });
   });
 
-  it('keeps its saved draft if it is closed before the draft has loaded', async () => {
+  it('doesn’t lose the saved draft if the user closes the form before the draft has loaded', async () => {
     const { services, leave } = await fillForm();
     await leave();
     openController(() => new PlaceCreateController(services)).end();
@@ -122,7 +122,7 @@ describe('the form for a new place', () => {
     expect(form.place).toMatchObject(bar);
   });
 
-  it('sends the place with the uploaded pictures, and leaves out empty contacts', async () => {
+  it('sends the uploaded pictures, but no empty contact fields', async () => {
     const { page, form, received } = await fillForm();
     form.addContact();
     form.changeContact(1, { type: '小红书', id: 'moon_cellar' });
@@ -146,7 +146,7 @@ describe('the form for a new place', () => {
     expect(await services.device.files.find(logoUrl)).toBeUndefined();
   });
 
-  it('isn’t sent if one of the pictures can’t be uploaded', async () => {
+  it('isn’t sent if a picture can’t be uploaded', async () => {
     const { page, received } = await fillForm();
     vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network failed'));
     await page.submit();
@@ -154,7 +154,7 @@ describe('the form for a new place', () => {
     expect(toastText()).toBe('提交失败，请重试');
   });
 
-  it('doesn’t upload the same pictures again when the user resubmits it', async () => {
+  it('uploads each picture only once, even if the user has to submit the form twice', async () => {
     const { services, page, form, leave, server, received } = await fillForm();
     server.refuses = true;
     await page.submit();
@@ -169,7 +169,7 @@ describe('the form for a new place', () => {
     expect(uploadImage).toHaveBeenCalledTimes(2);
   });
 
-  it('asks for another logo if the draft’s logo is missing on the phone', async () => {
+  it('asks for a new logo if the logo in the draft was deleted from the phone', async () => {
     const { services, leave, logoUrl } = await fillForm();
     await leave();
     await services.device.files.remove(logoUrl);
@@ -233,7 +233,7 @@ describe('the address of a place', () => {
     expect(form.place.locationAddress).toBe('河边路5号');
   });
 
-  it('isn’t replaced by an address from the map if the user has typed it', async () => {
+  it('isn’t overwritten by the map after the user has edited the address', async () => {
     const { services, form, leave } = await openWithAddress();
     form.change({ locationAddress: '梧桐里23号，二楼' });
     await leave();
@@ -242,13 +242,13 @@ describe('the address of a place', () => {
     expect(nextVisit.form.place.locationAddress).toBe('梧桐里23号，二楼');
   });
 
-  it('isn’t cleared if the user selects the same point on the map again', async () => {
+  it('is kept when the user selects the same point on the map again', async () => {
     const { form } = await openWithAddress();
     await pickPoint(form, 30.3, '');
     expect(form.place.locationAddress).toBe('梧桐里23号');
   });
 
-  it('is cleared if the user selects a point without an address', async () => {
+  it('is cleared when the user selects a point that has no address', async () => {
     const { form } = await openWithAddress();
     await pickPoint(form, 30.4, '');
     expect(form.place.locationAddress).toBe('');
@@ -279,7 +279,7 @@ describe('the form that edits a place', () => {
     expect(received).toEqual([]);
   });
 
-  it('restores unsaved edits when it is opened again', async () => {
+  it('restores unsaved changes when the user reopens the form', async () => {
     const { services } = await startPhone({ detail: place });
     const firstVisit = await openEditPage(services, place);
     firstVisit.form.change({ description: '五十个座位' });
@@ -288,7 +288,7 @@ describe('the form that edits a place', () => {
     expect(form.place.description).toBe('五十个座位');
   });
 
-  it('shows the published logo again when the user removes a new one', async () => {
+  it('shows the published logo again when the user removes a newly chosen logo', async () => {
     const { services, addPicture } = await startPhone({ detail: place });
     const { form } = await openEditPage(services, place);
     form.change({ logoUrl: await addPicture('logo') });
@@ -308,7 +308,7 @@ describe('the form that edits a place', () => {
     expect(close).toHaveBeenCalledWith({ edit: true });
   });
 
-  it('doesn’t overwrite what others have changed since the user opened it', async () => {
+  it('keeps the changes that other users have made while the form was open', async () => {
     const latest = createDeferred<Detail>();
     const { services, received } = await startPhone({ detail: latest.promise });
     const firstVisit = await openEditPage(services, place);

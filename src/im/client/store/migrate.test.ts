@@ -21,7 +21,7 @@ describe('migrate', () => {
     expect(columns('packed_history')).toEqual(['channel_id', 'channel_type', 'messages']);
   });
 
-  it('changes nothing when it runs again', () => {
+  it('changes nothing if the schema is already up to date', () => {
     const schema = () => db.all('SELECT * FROM sqlite_master ORDER BY name');
     migrate(db, schemaScripts, 0);
     const before = schema();
@@ -29,7 +29,7 @@ describe('migrate', () => {
     expect(schema()).toEqual(before);
   });
 
-  describe('if the scripts have already run', () => {
+  describe('if all scripts have run, but parts of the schema are missing', () => {
     const earlier = scripts(
       'CREATE TABLE a (x); CREATE TABLE b (x); CREATE INDEX by_x ON a (x)',
       'ALTER TABLE a ADD COLUMN y; DROP INDEX by_x; ALTER TABLE b RENAME TO c',
@@ -40,12 +40,12 @@ describe('migrate', () => {
       migrate(db, earlier, 2);
     });
 
-    it('recreates missing tables, columns and indexes', () => {
+    it('recreates the missing tables, columns and indexes', () => {
       expect(columns('a')).toEqual(['x', 'y']);
       expect(indexes()).toEqual([['by_x', 'CREATE INDEX by_x ON a (x)']]);
     });
 
-    it('doesn’t rename a table a second time', () => {
+    it('doesn’t rename tables again', () => {
       expect(columns('b')).toEqual(['x']);
       expect(columns('c')).toEqual([]);
     });
@@ -65,18 +65,18 @@ describe('migrate', () => {
     expect(indexes()).toEqual([['i', 'CREATE INDEX i ON a (y)']]);
   });
 
-  it('ignores statements that don’t change the schema', () => {
+  it('runs only the statements that change the schema', () => {
     migrate(db, scripts('CREATE TABLE a (x); -- INSERT; \n INSERT INTO a VALUES (1); ;'), 0);
     expect(db.all('SELECT * FROM a')).toEqual([]);
   });
 
-  it('doesn’t create a table again if its name differs only in upper and lower case', () => {
+  it('ignores the difference between upper and lower case in table names', () => {
     db.exec('CREATE TABLE a (x)');
     migrate(db, scripts('CREATE TABLE A (x); CREATE TABLE b (x)'), 0);
     expect(columns('b')).toEqual(['x']);
   });
 
-  it('rolls back only the script that fails, and names its version in the error', () => {
+  it('rolls back only the failed script, and reports its version number', () => {
     const broken = scripts('CREATE TABLE a (x)', 'CREATE TABLE b (x); CREATE INDEX i ON missing (x)');
     expect(() => migrate(db, broken, 0)).toThrow(/^IM schema migration 2 failed: .*no such table/);
     expect(db.all("SELECT name FROM sqlite_master WHERE type = 'table'")).toEqual([['a']]);
