@@ -93,7 +93,7 @@ describe('the tunnel to the chat server', () => {
     socket.end();
   });
 
-  it('can’t be used to connect to any other server', async () => {
+  it('refuses connections to other servers', async () => {
     const im = await listen(net.createServer());
     const other = await listen(net.createServer());
     const host = await startHost({ im });

@@ -99,7 +99,7 @@ it('a Chinese word can be composed with an input method in a rich text field', a
   expect(await textOf(field)).toBe('见\none\ntwo');
 });
 
-it('text that the phone’s keyboard pastes keeps its line breaks', async () => {
+it('text pasted from the phone’s keyboard keeps its line breaks', async () => {
   const { page, field } = await openTexts();
   const keyboard = await page.context().newCDPSession(page);
   await field.tap();
@@ -147,7 +147,7 @@ it('long texts are collapsed, and can be expanded and collapsed again', async ()
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
 
-it('a text that overflows only after its font has loaded can be expanded', async () => {
+it('a text that becomes too long when its font loads can be expanded', async () => {
   const { page } = await openTexts();
   let sendFont = () => {};
   const isFontSent = new Promise<void>((resolve) => {

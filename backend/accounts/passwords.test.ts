@@ -35,14 +35,14 @@ describe('a password change', () => {
     expect(isLoggedIn(otherDevice)).toBe(false);
   });
 
-  test('doesn’t log out any device if the old and the new password are the same', async () => {
+  test('logs out no device if the new password equals the old one', async () => {
     // To check a password, the app sends it as both the old and the new one.
     const samePwd = await server.encryptPassword('old password');
     await server.client(User, token).updatePassword({ oldPwd, newPwd: samePwd });
     expect(isLoggedIn(otherDevice)).toBe(true);
   });
 
-  test('doesn’t log out newer devices when the app repeats the request', async () => {
+  test('logs out only devices that logged in before the change, even if the request is repeated', async () => {
     const { updatePassword } = server.client(User, token);
     await updatePassword({ oldPwd, newPwd });
     const laterDevice = server.backend.sessions.start(userId);
@@ -50,7 +50,7 @@ describe('a password change', () => {
     expect(isLoggedIn(laterDevice)).toBe(true);
   });
 
-  test('fails with a wrong old password', async () => {
+  test('fails if the old password is wrong', async () => {
     const wrongPwd = await server.encryptPassword('a guess');
     await expect(server.client(User, token).updatePassword({ oldPwd: wrongPwd, newPwd })).rejects.toEqual(
       errorWith(Code.InvalidArgument),
@@ -97,20 +97,20 @@ describe('after too many login attempts', () => {
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('logging in is blocked on the owner’s phone too if the attempts came from there', async () => {
+  test('the owner is blocked as well if the attempts came from their own phone', async () => {
     await guessPasswords(ownersPhone);
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).rejects.toEqual(
       errorWith(Code.ResourceExhausted),
     );
   });
 
-  test('logging in is possible again ten minutes later', async () => {
+  test('logging in is possible again after ten minutes', async () => {
     await guessPasswords(strangersPhone);
     server.clockOffset += 11 * MINUTE;
     await expect(loginOn(strangersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('further attempts are blocked, even if they are sent in parallel', async () => {
+  test('further attempts are blocked, even if all are sent at the same time', async () => {
     const login = loginOn(strangersPhone);
     const guesses = Array.from({ length: 12 }, () => login.loginByPwd({ phone, password: wrongPassword }));
     const results = await Promise.allSettled(guesses);

@@ -116,7 +116,7 @@ describe('the developer control', () => {
     );
   });
 
-  test('"more-chats" creates users who send messages to a user', async () => {
+  test('"more-chats" fills a user’s chat list with messages from new users', async () => {
     await server.control('more-chats', { to: anna.id, count: 3, messages: 2 });
     const chats = server.backend.messenger.history.conversations(imUidOf(anna.id), new Map(), 10);
     const nicknameOf = (uid = '') => server.backend.users.get(userIdOf(uid)!)?.profile.nickname;

@@ -26,7 +26,7 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 describe('a recalled message', () => {
-  test('loses its text, and both users are notified', async () => {
+  test('is stored without its text, and both users are notified', async () => {
     const messageId = await send(anna, ben, 'oops');
     await anna.message.revoke({ channelId: ben.uid, messageId });
     for (const { user, partner } of [
@@ -70,7 +70,7 @@ describe('recalling a message', () => {
     });
   });
 
-  test('that was already recalled succeeds, even after the time limit', async () => {
+  test('reports success if the message has already been recalled', async () => {
     const request = { channelId: ben.uid, messageId: await send(anna, ben, 'oops') };
     await anna.message.revoke(request);
     server.clockOffset += 3 * MINUTE;
@@ -91,7 +91,7 @@ describe('a read receipt', () => {
     expect(readIds.sort()).toEqual(ids);
   });
 
-  test('isn’t sent again to a device that already has it', async () => {
+  test('is sent to each device only once', async () => {
     const messageId = await send(anna, ben, 'one');
     await ben.message.read({ channelId: anna.uid, messageId });
     const [receipt] = (await anna.message.syncExtra({ channelId: ben.uid })).extras;
@@ -124,7 +124,7 @@ describe('a read receipt', () => {
 describe('a snap (a photo that can be viewed once)', () => {
   const snap = { type: FlameContent.type, flame: { url: 'https://media/snap.jpg' } };
 
-  test('loses its picture after the receiver has seen it', async () => {
+  test('is stored without its photo after the receiver has viewed it', async () => {
     const messageId = await send(anna, ben, snap);
     await ben.message.flame({ channelId: anna.uid, messageId });
     expect(await newCommandsFor(anna)).toMatchObject([
@@ -135,7 +135,7 @@ describe('a snap (a photo that can be viewed once)', () => {
     ]);
   });
 
-  test('can’t be opened after it was recalled', async () => {
+  test('can’t be opened after the sender has recalled it', async () => {
     const messageId = await send(anna, ben, snap);
     await anna.message.revoke({ channelId: ben.uid, messageId });
     await expect(ben.message.flame({ channelId: anna.uid, messageId })).rejects.toMatchObject({

@@ -49,7 +49,7 @@ describe('a membership', () => {
 });
 
 describe('privacy settings that need a membership', () => {
-  test('can’t be turned on without one', async () => {
+  test('can’t be turned on without a membership', async () => {
     const { token } = server.createUser();
     await expect(
       server.client(UserSetting, token).updateUserSetting({ hiddenOnline: true }),
@@ -92,7 +92,7 @@ describe('privacy settings that need a membership', () => {
   });
 });
 
-test('changing one privacy setting leaves the others as they are', async () => {
+test('changing one notification setting doesn’t change the other settings', async () => {
   const settings = server.client(UserSetting, server.createUser().token);
   await settings.updateUserSetting({ pushFollow: false });
   await settings.updateUserSetting({ pushLike: false });

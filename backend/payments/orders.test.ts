@@ -16,7 +16,7 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 describe('an order', () => {
-  test('counts as paid only after the payment', async () => {
+  test('isn’t marked as paid until the payment has arrived', async () => {
     const { token } = server.createUser();
     const isPaid = async () => (await server.client(Wechat, token).query({ orderNum })).isPaid;
     const { orderNum, pay } = await server.order(token, 'quon_coin_1');
@@ -69,14 +69,14 @@ describe('the special membership offer for new users', () => {
     });
   };
 
-  test('ends a week after the registration', async () => {
+  test('ends a week after the user registers', async () => {
     const { token } = server.createUser();
     expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
     server.clockOffset += 8 * DAY;
     await expectNoOffer(token);
   });
 
-  test('stays available after the user has bought Sparks', async () => {
+  test('isn’t used up by a purchase of Sparks, the app’s currency', async () => {
     const { token } = server.createUser();
     await server.buy(token, 'quon_coin_1');
     expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
@@ -96,7 +96,7 @@ describe('the special membership offer for new users', () => {
     await expectNoOffer(server.createUser({ phone }).token);
   });
 
-  test('can be paid for only once, even if the user has placed two orders', async () => {
+  test('rejects a second payment if the user has ordered it twice', async () => {
     const { token } = server.createUser();
     const orders = [await server.order(token, NEW_USER_OFFER), await server.order(token, NEW_USER_OFFER)];
     expect(await orders[0]!.pay()).toBe(200);

@@ -79,7 +79,7 @@ describe('blocking a user', () => {
     ).rejects.toMatchObject(isGone);
   });
 
-  test('lets the blocker reply to others in threads that the blocked user has started', async () => {
+  test('still lets the blocker reply to friends below the blocked user’s comments', async () => {
     const postId = await server.publish(anna);
     const blockedComment = await server.comment(blockedUser, postId, 'Who comes?');
     const friendsReply = await server.comment(friend, postId, 'All of us', blockedComment);

@@ -72,7 +72,7 @@ describe('the place search for China', () => {
     expect(first).toMatchObject({ name: '深圳', lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/) });
   });
 
-  test('returns nearby places for "门", which the app sends if the search field is empty', async () => {
+  test('returns nearby places if the search field is empty (the app then sends "门")', async () => {
     expect(await search('门')).toHaveLength(10);
   });
 });
@@ -94,7 +94,7 @@ describe('the place search for other countries', () => {
     expect((await search('são pau'))[0]).toMatchObject({ displayName: { text: 'São Paulo' } });
   });
 
-  test('returns nearby places for "door", which the app sends if the search field is empty', async () => {
+  test('returns nearby places if the search field is empty (the app then sends "door")', async () => {
     const places = await search('door');
     expect(places).toHaveLength(10);
     for (const { location } of places) expect(location.latitude).toBeCloseTo(51.5, 1);
@@ -144,7 +144,7 @@ describe('the web page of a shared user', () => {
     expect(html).not.toContain('<img src=x>');
   });
 
-  test('doesn’t reveal whether the user exists if they are hidden or the URL has no key', async () => {
+  test('looks the same for hidden users, unknown users and links without a key', async () => {
     const visible = createUser('Ann');
     const hidden = createUser('Ben');
     await server.client(UserSetting, hidden.token).updateUserSetting({ hiddenNearby: true });

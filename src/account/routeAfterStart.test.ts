@@ -112,7 +112,7 @@ describe('while the server doesn’t respond, the app', () => {
     expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
   });
 
-  it('doesn’t open if no profile is cached', async () => {
+  it('shows the login page if no profile is cached', async () => {
     expect(await start()).toBe('/login_login_main');
   });
 });

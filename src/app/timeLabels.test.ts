@@ -79,7 +79,7 @@ describe('a visible time label', () => {
     expect(shown).toEqual(['09:05', 'Yesterday']);
   });
 
-  it('is up to date when the user returns to the app after a night', () => {
+  it('is updated when the user returns to the app the next day', () => {
     const time = new Date(2026, 6, 15, 9, 5);
     const conversationLabel = showLabel(() => labelInConversationList(time));
     const relativeLabel = showLabel(() => relativeTimeText(time.getTime()));

@@ -38,7 +38,7 @@ describe('the gallery', () => {
     }
   }
 
-  it('stores a file once, and moves it to the front when it is added again', async () => {
+  it('moves a picture to the front if the user adds it again, instead of storing a copy', async () => {
     const first = await gallery.add(photo('first'));
     await addPhotos(2);
     const again = await gallery.add(photo('first'));
@@ -47,7 +47,7 @@ describe('the gallery', () => {
     expect((await gallery.list())[0]).toMatchObject({ path: first.path, width: 4, height: 3, kind: 'image' });
   });
 
-  it('deletes old pictures, except for the newest 500 and those in drafts', async () => {
+  it('keeps only the newest 500 pictures and those used in drafts', async () => {
     await addPhotos(502);
     const [oldest, inDraft] = (await gallery.list()).reverse();
     vi.advanceTimersByTime(2 * DAY_MS);
@@ -57,7 +57,7 @@ describe('the gallery', () => {
     expect(await gallery.find(oldest!.path)).toBeUndefined();
   });
 
-  it('deletes files outside the gallery after 90 days, except for those in drafts', async () => {
+  it('after 90 days, deletes files that are neither in the gallery nor in a draft', async () => {
     const inGallery = await gallery.add(photo('holiday'));
     const draft = await localFiles.add(new Blob(['draft']));
     const forgotten = await localFiles.add(new Blob(['forgotten']));
@@ -69,7 +69,7 @@ describe('the gallery', () => {
     expect(storedFiles.size).toBe(FILES_PER_PICTURE + 2);
   });
 
-  it('keeps new files even if the phone’s clock is months ahead', async () => {
+  it('doesn’t mistake new files for old ones if the phone’s clock is wrong', async () => {
     const { path } = await localFiles.add(new Blob(['sent yesterday']));
     const today = new Date().toUTCString();
     vi.advanceTimersByTime(200 * DAY_MS);
@@ -78,7 +78,7 @@ describe('the gallery', () => {
     expect(await localFiles.find(path)).toBeDefined();
   });
 
-  it('keeps new files, photos taken in the app and files in drafts when the user clears it', async () => {
+  it('when cleared, keeps new pictures, pictures in drafts and photos taken in the app', async () => {
     const inDraft = await gallery.add(photo('draft'));
     await gallery.add(photo('old'));
     const taken = await gallery.add(new Blob(['by the camera'], { type: 'image/jpeg' }));

@@ -90,7 +90,7 @@ describe('the gateway transport', () => {
     });
   });
 
-  it('rejects a reply that comes from a Wi-Fi login page instead of the server', async () => {
+  it('doesn’t mistake a Wi-Fi login page for the server’s reply', async () => {
     const otherServer = createServer().on('stream', (stream) => {
       stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
       stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));
@@ -155,7 +155,7 @@ describe('CallSocket', () => {
     expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
   });
 
-  it('reconnects before a call if the previous call timed out an hour ago', async () => {
+  it('reconnects before a call if the connection was idle for an hour after a timeout', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();
@@ -164,7 +164,7 @@ describe('CallSocket', () => {
     expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
   });
 
-  it('starts a new connection if the first one never opens', async () => {
+  it('tries a new connection if the first attempt gets no answer', async () => {
     const client = await connectToServer();
     silentServer = `ws://${authority(await listen(createTcpServer()))}`;
     onTestFinished(() => {

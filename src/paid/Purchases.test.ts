@@ -100,7 +100,7 @@ async function closePaidDialog() {
   navigator.close(navigator.top);
 }
 
-it('an order counts as paid if the server confirms it, even if WeChat reports an error', async () => {
+it('an order counts as paid if the server says so, even if WeChat reports an error', async () => {
   const { buy, paid, orderCount } = await openShop(weChatReports.error);
   expect(await buy()).toBe(false);
   paid.add('no-1');
@@ -117,7 +117,7 @@ it('a paid membership becomes active even if the server’s notification doesn�
   await closePaidDialog();
 });
 
-it('a payment made while the server is unreachable is confirmed when the server answers again', async () => {
+it('a payment made while the server is down is confirmed when the server is back', async () => {
   const { services, paid, server, buy } = await openShop(weChatReports.payment);
   paid.add('no-1');
   server.isDown = true;
@@ -129,7 +129,7 @@ it('a payment made while the server is unreachable is confirmed when the server 
   await closePaidDialog();
 });
 
-it('a purchased map pin is added to the profile once the server can be reached again', async () => {
+it('a purchased map pin appears in the profile, even if the server is down for a few seconds', async () => {
   const { services, paid, server, buy } = await openShop(weChatReports.payment);
   services.currentUser.profile.shadowCount = 1;
   paid.add('no-1');
@@ -156,7 +156,7 @@ it('the one-time offer for new users disappears after the user has bought it', a
   expect(await open()).toEqual(plans);
 });
 
-describe('an order whose payment returned no result', () => {
+describe('an order for which the payment app has returned no result', () => {
   /** Lets the user pay an order. The payment app closes without returning a result. */
   async function payWithoutResult() {
     const shop = await openShop(weChatReports.nothing);
@@ -165,13 +165,13 @@ describe('an order whose payment returned no result', () => {
     return { ...shop, purchases: purchasesOf(shop.services) };
   }
 
-  it('counts as paid only after the server has confirmed it', async () => {
+  it('counts as paid only after the server has confirmed the payment', async () => {
     const { purchases } = await payWithoutResult();
     await purchases.refresh();
     expect(purchases.lastPaidOrder.get()).toBeUndefined();
   });
 
-  it('is recognized as paid when the user buys the product again', async () => {
+  it('is recognized as paid when the user tries to buy the product again', async () => {
     const { purchases, paid, buy, orderCount } = await payWithoutResult();
     paid.add('no-1');
     const [, isBought] = await Promise.all([purchases.refresh(), buy()]);
@@ -179,7 +179,7 @@ describe('an order whose payment returned no result', () => {
     expect(orderCount()).toBe(1);
   });
 
-  it('is reported as paid before the user can order another product', async () => {
+  it('is shown as paid before the user can order another product', async () => {
     const { paid, buy, orderCount, storedOrders } = await payWithoutResult();
     paid.add('no-1');
     expect(await buy(MEMBERSHIP)).toBe(false);
@@ -211,7 +211,7 @@ describe('a product with an unconfirmed payment', () => {
     expect(orderCount()).toBe(1);
   });
 
-  it('can be bought again only after its order has expired', async () => {
+  it('can be bought again after a day without a confirmation from the server', async () => {
     const { buy, expired, orderCount } = await openShop(weChatReports.payment);
     expired.add('no-1');
     await expectPending(buy);
@@ -235,7 +235,7 @@ describe('a product with an unconfirmed payment', () => {
   });
 });
 
-it('an order that an older version of the app has stored is still recognized as paid', async () => {
+it('an order that was stored by an older app version is recognized as paid', async () => {
   const { services, paid, storedOrders } = await openShop(weChatReports.payment);
   await services.store.setString('7_open_order', '{"way":"wechat","product":"quon_shadow","number":"no-0"}');
   paid.add('no-0');
@@ -245,7 +245,7 @@ it('an order that an older version of the app has stored is still recognized as 
   await vi.waitFor(() => expect(storedOrders()).toBe(''));
 });
 
-it('an open order survives a logout, and is recognized as paid after the next login', async () => {
+it('an order is still recognized as paid after the user has logged out and in again', async () => {
   const { services, paid, buy, orderCount, storedOrders } = await openShop(weChatReports.nothing);
   void buy();
   await vi.waitFor(() => expect(storedOrders()).not.toBe(''));
@@ -266,7 +266,7 @@ it('a double tap on the buy button creates only one order', async () => {
   expect(orderCount()).toBe(1);
 });
 
-it('a late cancellation of an earlier order doesn’t remove the newer order', async () => {
+it('canceling an earlier payment doesn’t remove a newer order for the same product', async () => {
   const cancelPayment: (() => void)[] = [];
   const { buy, orderCount, storedOrders } = await openShop(
     () => new Promise((resolve) => cancelPayment.push(() => resolve({ errCode: -2 }))),
@@ -281,7 +281,7 @@ it('a late cancellation of an earlier order doesn’t remove the newer order', a
   expect(storedOrders()).toContain('no-2');
 });
 
-it('an order counts as paid if the server confirms it, even if WeChat reports a cancellation', async () => {
+it('an order counts as paid if the server says so, even if WeChat reports a cancellation', async () => {
   const { buy, paid, orderCount } = await openShop(weChatReports.cancellation);
   expect(await buy()).toBe(false);
   expect(await buy()).toBe(false);
@@ -290,7 +290,7 @@ it('an order counts as paid if the server confirms it, even if WeChat reports a 
   expect(orderCount()).toBe(2);
 });
 
-it('a product can be ordered again when its unpaid order has expired', async () => {
+it('a product can be ordered again after the previous order has expired unpaid', async () => {
   const { buy, paid, expired, orderCount } = await openShop(weChatReports.cancellation);
   expect(await buy()).toBe(false);
   expired.add('no-1');

@@ -47,7 +47,7 @@ async function startReports() {
 }
 
 describe('a report about a post or user', () => {
-  it('keeps its text after a failure, and can be sent again', async () => {
+  it('keeps its text if sending fails, so that the user can retry', async () => {
     const { server, submitReport } = await startReports();
     server.isDown = true;
     const report = await submitReport(POST_ID, fraud);
@@ -58,7 +58,7 @@ describe('a report about a post or user', () => {
     expect(server.reports).toEqual([{ postId: POST_ID, category: '欺诈 / 诈骗', opinion: '假的' }]);
   });
 
-  it('isn’t sent if the user has just sent the same one', async () => {
+  it('is sent only once if the user submits the same report twice', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     const repeated = await submitReport(POST_ID, fraud);
@@ -66,14 +66,14 @@ describe('a report about a post or user', () => {
     expect(server.reports).toHaveLength(1);
   });
 
-  it('is sent if only its reason differs from the previous one', async () => {
+  it('is sent even if the user has already reported the same post for another reason', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     await submitReport(POST_ID, insult);
     expect(server.reports).toMatchObject([{ category: '欺诈 / 诈骗' }, { category: '人身攻击 / 辱骂侮辱' }]);
   });
 
-  it('is compared only with the last ten reports to detect duplicates', async () => {
+  it('counts as a duplicate only if it matches one of the user’s last ten reports', async () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     for (let other = 1; other <= 10; other++) await submitReport(POST_ID + other, fraud);
@@ -81,7 +81,7 @@ describe('a report about a post or user', () => {
     expect(server.reports.filter(({ postId }) => postId === POST_ID)).toHaveLength(2);
   });
 
-  it('can’t be sent without a screenshot if its reason requires one', async () => {
+  it('can’t be sent without the screenshot that its reason requires', async () => {
     const { server, submitReport } = await startReports();
     const report = await submitReport(POST_ID, reasonWithEvidence);
     expect(report.step).toBe('describe');
@@ -89,7 +89,7 @@ describe('a report about a post or user', () => {
     expect(overlay.toast?.text).toContain('请上传');
   });
 
-  it('is stored only once if the user sends it again after a lost response', async () => {
+  it('is stored only once, even if the user sends it again after a timeout', async () => {
     const world = await AppWorld.start();
     onTestFinished(() => world.end());
     const timeout = new ConnectError('', Code.DeadlineExceeded);

@@ -38,7 +38,7 @@ async function openRoot(options: TestAppOptions = {}) {
 }
 
 describe('a tab of the root screen', () => {
-  it('calls onSelected when the user switches to it, but not when they tap it again', async () => {
+  it('calls onSelected only when the user switches to it from another tab', async () => {
     const { root, tabEvents } = await openRoot();
     root.onTabTapped('map');
     root.onTabTapped('chat');
@@ -48,7 +48,7 @@ describe('a tab of the root screen', () => {
     expect(root.shownTab).toBe('chat');
   });
 
-  it('calls onDoubleTap after two quick taps, but not again after the third', async () => {
+  it('calls onDoubleTap only once for every two quick taps', async () => {
     const { root, tabEvents } = await openRoot();
     root.showTab('chat');
     tabEvents.length = 0;
@@ -82,7 +82,7 @@ describe('a tab of the root screen', () => {
     expect(navigator.top?.props.title).toBe('青少年模式');
   });
 
-  it('closes an open drawer when the app switches to it', async () => {
+  it('closes an open drawer when selected', async () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.showTab('map');
@@ -108,7 +108,7 @@ it('switching tabs reports the user as online, at most once every 2 minutes', as
   expect(countReports()).toBe(2);
 });
 
-it('the guide to a tab appears only on that tab, until the user dismisses it', async () => {
+it('the introduction to a tab is visible only on that tab until the user closes it', async () => {
   const { root, services } = await openRoot();
   const shown: string[] = [];
   const stop = autorun(() => shown.push(root.shownGuides.join()));

@@ -63,7 +63,7 @@ describe('copying a link to share', () => {
     expect(await share.copyLink()).toBe(true);
   });
 
-  it('returns false if the browser denies access to the clipboard', async () => {
+  it('reports a failure if the browser denies access to the clipboard', async () => {
     // Browsers deny access to the clipboard if the link arrives long after the tap.
     vi.stubGlobal('document', Object.assign(new EventTarget(), { execCommand: () => false }));
     writeText.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
@@ -71,7 +71,7 @@ describe('copying a link to share', () => {
   });
 });
 
-it('a cached link can’t be shared after its post has become private', async () => {
+it('a cached link to a post can’t be shared once the post is private', async () => {
   let delay = Promise.resolve();
   const delayRequests: Interceptor = (next) => async (call) => {
     await delay;

@@ -38,7 +38,7 @@ describe('at its start, the app', () => {
     await expect.poll(() => services.ads.adReady).toBe(true);
   });
 
-  it('updates the stored phone model, but not the stored memory size', async () => {
+  it('updates the stored phone model, but measures the phone’s memory only once', async () => {
     const { services } = await startTestApp({ preferences: { ...consented, device_memory_level: 2 } });
     expect(services.store.getString('device_model')).toBe('One');
     expect(services.store.getDouble('device_memory_level')).toBe(2);
@@ -75,7 +75,7 @@ describe('the theme and the language', () => {
     expect(texts.language).toBe('zh');
   });
 
-  it('follow the phone’s settings again when the user removes their choice', async () => {
+  it('follow the phone’s settings again when the user selects "System Default"', async () => {
     const { services, turnDark } = await startTestApp({
       preferences: { theme_code: '1', language_code: 'zh' },
       language: 'en-GB',

@@ -9,7 +9,7 @@ vi.mock('@/device/workers', () => ({
   },
 }));
 
-it('a face that is found after the time limit counts only if the user has saved that avatar', async () => {
+it('a slow face detection counts only for the avatar that the user saved last', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async () => ({}));
   onTestFinished(() => {

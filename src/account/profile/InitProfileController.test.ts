@@ -43,7 +43,7 @@ it('a new user has to confirm the picked birthday', async () => {
   expect(profile.submitEnabled).toBe(true);
 });
 
-it('if the upload of the avatar fails, a new user can retry or continue without it', async () => {
+it('a new user can retry a failed avatar upload or continue without an avatar', async () => {
   const { phone, profile, initProfile } = await openFirstProfile();
   profile.setNickname('小满');
   profile.pickBirthday(new Date(1999, 2, 5));

@@ -63,7 +63,7 @@ describe('opening a page that is already open', () => {
     return { chat, onReopen };
   }
 
-  it('returns to that page and closes the pages above it', async () => {
+  it('returns to the existing page and closes all pages opened since', async () => {
     const { chat, onReopen } = openBensChat();
     const userPage = openUser(2);
     void openUser(3);
@@ -74,7 +74,7 @@ describe('opening a page that is already open', () => {
     expect(await userPage).toBeUndefined();
   });
 
-  it('asks for confirmation if a page above it has unsaved input', async () => {
+  it('asks the user before closing a page with unsaved input', async () => {
     const { chat, onReopen } = openBensChat();
     void navigator.openLayer({ kind: 'page', view });
     const form = navigator.top!;
@@ -86,7 +86,7 @@ describe('opening a page that is already open', () => {
     expect(onReopen).not.toHaveBeenCalled();
   });
 
-  it('returns to that page if the user agrees to discard all unsaved input', async () => {
+  it('returns to the existing page if the user agrees to discard all unsaved input', async () => {
     const { chat, onReopen } = openBensChat();
     const confirmLeave = vi.fn(async () => navigator.close());
     for (const userId of [4, 5]) {
@@ -99,7 +99,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(chat);
   });
 
-  it('opens a separate map page for each place', () => {
+  it('reuses an open map page only for the same place', () => {
     const showPlace = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
     void showPlace(30.1);
     const firstMap = navigator.top;
@@ -109,7 +109,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(firstMap);
   });
 
-  it('opens a separate location picker for each chat', async () => {
+  it('reuses an open location picker only for the same chat', async () => {
     void openChat('ben');
     const placeForBen = navigator.openPage('/other_common_map_choose');
     void openChat('cem');
@@ -123,7 +123,7 @@ describe('opening a page that is already open', () => {
     expect(await placeForBen).toBe('tower');
   });
 
-  it('opens only one location picker on a double tap', async () => {
+  it('doesn’t open a second location picker after a double tap', async () => {
     void navigator.openPage('/other_common_map_choose');
     expect(await navigator.openPage('/other_common_map_choose')).toBeUndefined();
     expect(navigator.openLayers).toHaveLength(2);
@@ -131,7 +131,7 @@ describe('opening a page that is already open', () => {
 });
 
 describe('the back button', () => {
-  it('closes an open sheet before the page below it, but never closes the last page', async () => {
+  it('closes the topmost sheet or page, but never the last page', async () => {
     const page = navigator.openPage('/other_common_website');
     const sheet = navigator.openLayer({ kind: 'sheet', view });
     expect(navigator.currentRouteName).toBe('/other_common_website');
@@ -149,7 +149,7 @@ describe('the back button', () => {
     expect(navigator.openLayers).toHaveLength(2);
   });
 
-  it('calls only the most recently added handler', () => {
+  it('calls only the back handler that was added last', () => {
     const calls: string[] = [];
     navigator.top!.addBackHandler(() => calls.push('page'));
     const removeDrawerHandler = navigator.top!.addBackHandler(() => calls.push('drawer'));
@@ -212,7 +212,7 @@ describe('pages and sheets whose code loads on demand', () => {
     expect(navigator.openLayers).toHaveLength(2);
   });
 
-  it('loadThenOpen opens nothing if the user has opened another page in the meantime', async () => {
+  it('loadThenOpen opens nothing if the user opens another page while the code loads', async () => {
     const code = createDeferred();
     const open = vi.fn();
     const opening = navigator.loadThenOpen(() => code.promise, open);
@@ -270,7 +270,7 @@ describe('a page’s controller', () => {
   });
 });
 
-it('a page still counts as moving until the user stops dragging it', () => {
+it('`isSettled` is false until the user stops dragging the page', () => {
   const page = navigator.top!;
   page.startDrag();
   page.settle();
@@ -304,7 +304,7 @@ describe('replacing all open pages', () => {
   });
 
   const outcomes = ['loads', 'fails to load'] as const;
-  it.each(outcomes)('ignores a page that %s after another one has replaced it', async (outcome) => {
+  it.each(outcomes)('keeps the newest page if a page requested earlier finally %s', async (outcome) => {
     const code = loadRootSlowly();
     const outdated = navigator.replaceAll('/').catch(() => {});
     await navigator.replaceAll('/other_splash');

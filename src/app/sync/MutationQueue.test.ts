@@ -82,14 +82,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('sends only one request after several quick taps', async () => {
+it('several quick taps on the like button send only one request', async () => {
   const { tapLike, calls } = start();
   for (const like of [true, false, true]) tapLike(like);
   await pass(DEBOUNCE_MS);
   expect(calls).toEqual(['like']);
 });
 
-it('sends nothing if several quick taps end with the original value', async () => {
+it('a like that the user quickly takes back isn’t sent to the server', async () => {
   const { tapLike, calls, stored } = start();
   for (const like of [true, false]) tapLike(like);
   await pass(DEBOUNCE_MS);
@@ -97,7 +97,7 @@ it('sends nothing if several quick taps end with the original value', async () =
   expect(stored.pending).toBe('[]');
 });
 
-it('sends a change after a restart if the app was killed right after the tap', async () => {
+it('a like is sent after a restart if the app was killed right after the tap', async () => {
   const { tapLike, restart, calls } = start();
   tapLike(true);
   vi.clearAllTimers();
@@ -107,7 +107,7 @@ it('sends a change after a restart if the app was killed right after the tap', a
   expect(calls).toEqual(['like']);
 });
 
-it('restores the old value if the server refuses a change', async () => {
+it('a like is undone if the server refuses it', async () => {
   const { tapLike, shownLikes, restart, toasts } = start('refuse');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -116,7 +116,7 @@ it('restores the old value if the server refuses a change', async () => {
   expect(restart().shownLikes).toEqual([]);
 });
 
-it('combines many simultaneous changes into a few writes to the phone’s storage', async () => {
+it('many simultaneous changes cause only a few writes to the phone’s storage', async () => {
   start();
   const save = vi.fn<(pending: unknown[]) => void>();
   const mutationQueue = new MutationQueue({ initialValue: [], save });
@@ -128,7 +128,7 @@ it('combines many simultaneous changes into a few writes to the phone’s storag
   expect(savedCounts()).toEqual([1, 1000]);
 });
 
-it('sends the latest value if the reply to an earlier request was lost', async () => {
+it('taking back a like sends a request, even if the server hasn’t confirmed the like', async () => {
   const { tapLike, calls, shownLikes, toasts } = start('lose reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -140,7 +140,7 @@ it('sends the latest value if the reply to an earlier request was lost', async (
   expect(toasts).toEqual([]);
 });
 
-it('resends the latest change if the server still has an earlier one from this phone', async () => {
+it('a post gets the visibility that the user chose last, even if requests get lost', async () => {
   const { mutationQueue } = start();
   const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
   let visible = PUBLIC;
@@ -166,14 +166,14 @@ it('resends the latest change if the server still has an earlier one from this p
   expect(mutationQueue.pendingValue('visible', POST)).toBeUndefined();
 });
 
-it('waits longer and longer between retries', async () => {
+it('a failed request is retried at longer and longer intervals', async () => {
   const { tapLike, calls } = start(...Array<Answer>(99).fill('lose reply'));
   tapLike(true);
   await pass(10 * 60_000);
   expect(calls.length).toBeLessThan(20);
 });
 
-it('waits for the server’s reply before it sends another change of the same value', async () => {
+it('taking back a like sends no request until the server has answered the like', async () => {
   const { tapLike, calls, deliverReply } = start('delay reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -185,7 +185,7 @@ it('waits for the server’s reply before it sends another change of the same va
   expect(calls).toEqual(['like', 'unlike']);
 });
 
-it('restores the last accepted value if the server refuses a newer one', async () => {
+it('a post is shown as liked again if the server refuses to remove the like', async () => {
   const { mutationQueue, tapLike, shownLikes, deliverReply } = start('delay reply', 'refuse');
   tapLike(true);
   const requestedAt = nextTimestamp();
@@ -203,7 +203,7 @@ const USER = 3;
 const blocked = { isBlocking: true, imUid: 'quon-3' };
 const notBlocked = { isBlocking: false, imUid: 'quon-3' };
 
-it('resends unconfirmed changes in their original order after the app was killed', async () => {
+it('unconfirmed changes are sent again in the same order after the app was killed', async () => {
   const { mutationQueue, restart, calls } = start('lose reply', 'accept', 'delay reply');
   void mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
   void mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked });
@@ -214,14 +214,14 @@ it('resends unconfirmed changes in their original order after the app was killed
   expect(calls).toEqual(['follow', 'block', 'block messages']);
 });
 
-it('rolls back a block if only one of its two requests succeeds', async () => {
+it('blocking a user is undone if only one of its two requests succeeds', async () => {
   const { mutationQueue, calls, toasts } = start('accept', 'refuse');
   expect(await mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked })).toBe(false);
   expect(calls).toEqual(['block', 'block messages', 'unblock']);
   expect(toasts).toEqual([REFUSAL]);
 });
 
-it('sends pending changes after the next login of the same account', async () => {
+it('changes that weren’t sent before a logout are sent after the next login', async () => {
   const { logOut, tapLike, restart, calls } = start('lose reply');
   tapLike(true);
   await logOut();
@@ -240,20 +240,20 @@ describe('a change that the server has confirmed', () => {
     return restart;
   }
 
-  it('corrects outdated cached replies after a restart, but not new replies', async () => {
+  it('overrides older cached data after a restart, but not new data from the server', async () => {
     const { mutationQueue } = (await restartAfterLike())();
     expect(mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(true);
     expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
   });
 
-  it('is remembered for a few days only', async () => {
+  it('stops overriding cached data after a few days, as other devices may have changed the value', async () => {
     const restart = await restartAfterLike();
     vi.setSystemTime(Date.now() + 4 * DAY_MS);
     expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
   });
 });
 
-it('doesn’t show a user as followed after they were blocked and unblocked', async () => {
+it('unblocking a user doesn’t restore an earlier follow', async () => {
   const { mutationQueue, restart } = start();
   const restoredFollow = () => restart().mutationQueue.reconcile('follow', USER, undefined, FROM_CACHE);
   await mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
@@ -266,7 +266,7 @@ it('doesn’t show a user as followed after they were blocked and unblocked', as
   expect(restoredFollow()).toEqual({});
 });
 
-it('remembers a new profile text even if the user then changes the cover picture', async () => {
+it('changing the cover picture doesn’t undo a recent change of the profile text', async () => {
   const { mutationQueue, restart } = start();
   await mutationQueue.mutate('profile', USER, {
     from: {},
@@ -276,7 +276,7 @@ it('remembers a new profile text even if the user then changes the cover picture
   expect(restart().mutationQueue.reconcile('profile', USER, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
-it('gives up on an unsent like after a few days, but never on a block', async () => {
+it('a like that couldn’t be sent expires after a few days, but blocking a user doesn’t', async () => {
   const { mutationQueue, logOut, tapLike, restart, calls, toasts } = start(
     ...Array<Answer>(5).fill('lose reply'),
   );
@@ -294,7 +294,7 @@ it('gives up on an unsent like after a few days, but never on a block', async ()
   expect(toasts).toEqual([]);
 });
 
-it('skips stored changes of an unknown kind, and sends the others', async () => {
+it('a stored change of an unknown kind doesn’t prevent other changes from being sent', async () => {
   const { stored, restart, calls } = start();
   stored.pending = JSON.stringify([
     ['unknownKind', USER, true, false],

@@ -58,7 +58,7 @@ describe('ChatDraft', () => {
     await eventually(async () => expect(await storedDraft(app)).toEqual({ draftText: UNFINISHED_TEXT }));
   });
 
-  it('deletes the stored text if only spaces are left', async () => {
+  it('deletes the stored draft when the text field contains only spaces', async () => {
     const app = await world.startApp(ann);
     const { composer } = openChat(app);
     composer.input.reset('half ');
@@ -70,8 +70,8 @@ describe('ChatDraft', () => {
   });
 });
 
-describe('ChatDraft, while the stored draft is loading,', () => {
-  it('puts the stored text before the newly typed text', async () => {
+describe('text typed before the stored draft has loaded', () => {
+  it('is added at the end of the draft', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     const extra = { draftText: UNFINISHED_TEXT, draftQuote: 'deleted message' };
@@ -94,7 +94,7 @@ describe('ChatDraft, while the stored draft is loading,', () => {
     await eventually(async () => expect(await storedDraft(app)).toEqual({ draftText: 'half a sentence' }));
   });
 
-  it('adds the newly typed text to the stored draft if the user leaves the chat', async () => {
+  it('is saved together with the draft if the user leaves the chat', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'question');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -124,7 +124,7 @@ describe('ChatDraft with a quote', () => {
     chat.end();
   }
 
-  it('restores the quote, even if the quoted message is an old one', async () => {
+  it('restores the quote, even if many newer messages have arrived', async () => {
     const app = await world.startApp(ann);
     await leaveWithUnfinishedReply(app);
     const morePerPage = 30;

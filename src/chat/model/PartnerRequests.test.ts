@@ -19,7 +19,7 @@ vi.mock('../input/chatFunctions', { spy: true });
 startWorldForEachTest();
 
 describe('PartnerRequests', () => {
-  it('unlocks the user’s album even if the partner’s profile hasn’t loaded yet', async () => {
+  it('lets the user accept a request for album access before the partner’s profile has loaded', async () => {
     vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
     const onGetInfo = vi.fn().mockRejectedValueOnce(new ConnectError('No response', Code.DeadlineExceeded));
     const failFirstGetInfo: Interceptor = (next) => async (call) => {
@@ -37,7 +37,7 @@ describe('PartnerRequests', () => {
     expect(list).toMatchObject([{ userId: ben.id }]);
   });
 
-  it('lets the user answer a photo swap again if their photo couldn’t be sent', async () => {
+  it('lets the user retry a photo swap if their photo couldn’t be sent', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];
@@ -49,7 +49,7 @@ describe('PartnerRequests', () => {
     expect(chat.requests.hasAnsweredSwap('offer')).toBe(false);
   });
 
-  it('sends no photo if the partner has withdrawn their request to swap photos', async () => {
+  it('doesn’t send the user’s photo if the partner withdraws their offer to swap photos', async () => {
     const chat = openChat(await world.startApp(ann));
     const offer = await receive(chat, 'an offer');
     const prepared = create(PrepareImageExchangeReplySchema, { exchangeId: 'offer', canSend: true });

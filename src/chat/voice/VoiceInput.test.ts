@@ -92,7 +92,7 @@ describe('VoiceInput', () => {
     expect(secondsOf(sent)).toEqual([3]);
   });
 
-  it('can discard a recording while the previous one is still being sent', async () => {
+  it('can discard a recording while an earlier recording is being sent', async () => {
     const { voice, sent, recording, pass } = await open();
     const sending = createDeferred<boolean>();
     sent.mockReturnValueOnce(sending.promise);
@@ -125,7 +125,7 @@ describe('VoiceInput', () => {
     expect(voice.isRecording).toBe(false);
   });
 
-  it('offers to retry until the recording is sent', async () => {
+  it('asks whether to retry each time sending the recording fails', async () => {
     const { voice, sent, recording, pass, files } = await open();
     await voice.hold();
     await pass(3100);
@@ -184,7 +184,7 @@ describe('VoiceInput', () => {
     await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
   });
 
-  describe('after an interrupted recording', () => {
+  describe('an interrupted recording', () => {
     async function interruptRecording() {
       const page = await open();
       await page.voice.hold();
@@ -211,14 +211,14 @@ describe('VoiceInput', () => {
     it.each([
       ['sends', { sends: true, sentSeconds: [5] }],
       ['discards', { sends: false, sentSeconds: [] }],
-    ])('asks whether to send the recording until the user %s it', async (_, { sends, sentSeconds }) => {
+    ])('is offered again in the chat until the user %s it', async (_, { sends, sentSeconds }) => {
       const page = await interruptRecording();
       await reopenAndAnswer(page, sends);
       expect(secondsOf(page.sent)).toEqual(sentSeconds);
       await expectNoQuestion(page);
     });
 
-    it('asks after the next login whether to send the recording', async () => {
+    it('can still be sent after the next login', async () => {
       const page = await interruptRecording();
       const { currentUser, reportError } = page.services;
       await currentUser.session.end(reportError);

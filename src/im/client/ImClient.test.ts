@@ -78,7 +78,7 @@ async function startPhone({ uid, token }: Person) {
 }
 
 describe('ImClient', () => {
-  it('delivers each message to the other user once', async () => {
+  it('delivers each message only once', async () => {
     const annsPhone = await startPhone(ann);
     const bensPhone = await startPhone(ben);
 
@@ -110,7 +110,7 @@ describe('ImClient', () => {
     await eventually(() => expect(bensPhone.receivedTexts).toEqual(['still there?']));
   });
 
-  it('ends its session when the account logs in on another device', async () => {
+  it('logs out when the same account logs in on another device', async () => {
     const firstPhone = await startPhone(ann);
     const secondPhone = await startPhone(ann);
 
@@ -126,7 +126,7 @@ describe('ImClient', () => {
     await eventually(async () => expect(await secondPhone.readChat(ben)).toEqual(chat));
   });
 
-  it('marks unsent messages as failed at a logout', async () => {
+  it('marks unsent messages as failed when the user logs out', async () => {
     const { im, sendText, readChat, openDatabase } = await startPhone(ann);
     await im.connection.disconnect();
     im.connection.setBackground(true);
@@ -138,7 +138,7 @@ describe('ImClient', () => {
     expect(await readChat(ben)).toEqual([{ text: 'too late', status: MessageStatus.failed, number: 0 }]);
   });
 
-  it('finishes an interrupted first sync at the next start', async () => {
+  it('continues an interrupted first sync of the chats after a restart', async () => {
     const chats = range(1, 5).map((chat) => {
       const channelId = `quon-${chat}0`;
       const messages = range(1, 3).map((seq) => info(seq, { channelId, clientMsgNo: `${chat}-${seq}` }));

@@ -14,7 +14,7 @@ describe('the list of new fans', () => {
   const shownFans = ({ list, isUnread }: ReturnType<typeof newFans>) =>
     list.items.map((fan) => ({ name: fan.nickname, isUnread: isUnread(fan) }));
 
-  it('marks fans as new while it is open', async () => {
+  it('keeps highlighting new fans after marking them as read', async () => {
     receiveFollowFrom(world.person('本'));
     await untilUnreadIs(followers, 1);
     const fans = openPage(() => newFans(app.services)).controller;
@@ -40,7 +40,7 @@ describe('the list of new fans', () => {
     await eventually(() => expect(world.backend.relations.follows.has(deleted.id, ann.id)).toBe(false));
   });
 
-  it('keeps its unread count if it fails to load', async () => {
+  it('doesn’t mark new fans as read if it fails to load', async () => {
     receiveFollowFrom(world.person('本'));
     await untilUnreadIs(followers, 1);
     app.network.fault = 'offline';
@@ -52,7 +52,7 @@ describe('the list of new fans', () => {
     await untilUnreadIs(followers, 0);
   });
 
-  it('keeps its unread count while another page covers it', async () => {
+  it('doesn’t mark new fans as read while another page covers the list', async () => {
     const { controller: fans, cover, uncover } = openPage(() => newFans(app.services));
     await eventually(() => expect(fans.list.loaded).toBe(true));
     cover();
@@ -66,7 +66,7 @@ describe('the list of new fans', () => {
     expect(fans.list.items).toHaveLength(1);
   });
 
-  it('keeps its unread count if the user closes it before it has loaded', async () => {
+  it('doesn’t mark new fans as read if the user leaves before they are shown', async () => {
     receiveFollowFrom(world.person('本'));
     await untilUnreadIs(followers, 1);
     const { controller: fans, end } = openPage(() => newFans(app.services));

@@ -27,7 +27,7 @@ afterEach(() => {
 });
 
 describe('the signed-in user’s album', () => {
-  it('shows photos that are still being added', async () => {
+  it('shows new photos before the server has confirmed them', async () => {
     const { home, services } = await openTestHome({ userId: signedInUser.userId });
     ownAlbumOf(services).merge(['one.jpg'], nextTimestamp());
     void mutationQueueOf(services).mutate('albumPhoto', 'two.jpg', { from: '', to: 'ui/two.jpg' });
@@ -91,7 +91,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.canView).toBe(true);
   });
 
-  it('is updated when the visitor returns to the page', async () => {
+  it('is reloaded when the visitor returns to the profile', async () => {
     const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     expect(home.album.canView).toBe(false);
     cover();
@@ -112,7 +112,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.canView).toBe(false);
   });
 
-  it('isn’t reloaded after an ordinary text message from its owner', async () => {
+  it('isn’t reloaded when its owner sends an ordinary text message', async () => {
     const { countVisits, receive } = await openTestHome({ profile: lockedAlbum });
     expect(await countVisits(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   });
@@ -163,7 +163,7 @@ describe('an unlocked album', () => {
     expect(recordVisit).not.toHaveBeenCalled();
   });
 
-  it('is locked if the access has ended while the visitor was offline', async () => {
+  it('is locked if the owner ended the access while the visitor was offline', async () => {
     const { album, recordVisit, endAccess, disconnect, reconnect } = await openUnlockedAlbum();
     await disconnect();
     await endAccess();

@@ -125,7 +125,7 @@ describe('a tap on an account while the server can’t be reached', () => {
     expect(phone.calls).not.toContain('WeChat');
   });
 
-  it('can be repeated once the server can be reached', async () => {
+  it('doesn’t prevent another tap from working once the server is back', async () => {
     const { server, account } = await tapOffline();
     server.isReachable = true;
     const unlinking = account.toggle('bindWechat', '微信');

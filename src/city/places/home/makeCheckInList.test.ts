@@ -5,7 +5,7 @@ import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { makeCheckInList } from './makeCheckInList';
 
-it('the page of a place no longer shows the posts of a user after they were blocked', async () => {
+it('the page of a place hides the posts of blocked users', async () => {
   const posts = [1, 2].map((userId) => ({ postId: userId + 10, author: { userId } }));
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
@@ -17,7 +17,7 @@ it('the page of a place no longer shows the posts of a user after they were bloc
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([12]);
 });
 
-it('the page of a place leaves out cached posts that the server has hidden from the user', async () => {
+it('the page of a place hides cached posts that the user is no longer allowed to see', async () => {
   const author = { userId: 1 };
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), '0_withheld_posts': '[[12,"postHidden"]]' },
@@ -35,7 +35,7 @@ it('the page of a place leaves out cached posts that the server has hidden from 
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([11]);
 });
 
-it('the page of a place hides a post while its author keeps it private', async () => {
+it('the page of a place hides a post while it is private', async () => {
   const post = { postId: 11, author: { userId: 1 }, content: '早' };
   let visible = PostVisible.PUBLIC;
   const { services } = await startTestApp({
