@@ -14,7 +14,7 @@ async function startStore(
 }
 
 describe('the proxy for HTTP requests', () => {
-  it('adds the headers that browsers don’t let a page set', async () => {
+  it('sets the referer and the user agent, which browsers don’t let a page set', async () => {
     const fetchFile = await startStore((request, response) => {
       const { referer, 'user-agent': agent, via } = request.headers;
       response.end(JSON.stringify({ url: request.url, referer, agent, via }));
@@ -74,12 +74,12 @@ describe('the proxy for HTTP requests', () => {
     expect(await response.text()).toBe('Connection refused');
   });
 
-  it('rejects a redirect to another address', async () => {
+  it('returns an error instead of following a redirect', async () => {
     const fetchFile = await startStore((_, response) => response.writeHead(302, { location: '/' }).end());
     expect((await fetchFile('url=https://cdn.quon.test/moved')).status).toBe(502);
   });
 
-  it('aborts the response to the page if the server’s response breaks off', async () => {
+  it('aborts the page’s download if the connection to the server breaks', async () => {
     const fetchFile = await startStore((_, response) => {
       response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
     });
@@ -117,7 +117,7 @@ describe('the proxy for HTTP requests', () => {
     },
   );
 
-  it('stops a download from the server when the page cancels it', async () => {
+  it('stops downloading from the server when the page cancels the request', async () => {
     const server = createServer((_, response) => response.write('beginning'));
     const host = await startHost({ store: await listen(server) });
     const requested = once(server, 'request');
@@ -153,7 +153,7 @@ describe('upstreamUrl', () => {
     expect(upstreamUrl(url, simulated)).toBeUndefined();
   });
 
-  it('returns the URL unchanged if there is no simulated server', () => {
+  it('returns the URL unchanged if no simulated server is configured', () => {
     expect(upstreamUrl('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
   });
 });

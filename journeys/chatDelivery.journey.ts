@@ -5,7 +5,7 @@ import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
 import { signedInPhone } from './support/signIn';
 
-it('a chat sends all texts that are typed and sent in quick succession', async () => {
+it('messages that are sent in quick succession all appear in the right order', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ann);
   await openChat(phone.page, ben);
@@ -14,7 +14,7 @@ it('a chat sends all texts that are typed and sent in quick succession', async (
   await expect.poll(() => textsOf(phone.page), longTimeout).toEqual(words);
 });
 
-it('the members of a group receive all messages of the others', async () => {
+it('each member of a group chat receives the messages of all other members', async () => {
   const people = await Promise.all(['安', '本', '陈'].map((nickname) => newUser({ nickname })));
   const members = people.map(({ userId }) => userId);
   const { id } = await control('group', { name: '周三夜跑', members });
@@ -65,7 +65,7 @@ it('a message that is written offline is sent when the network returns', async (
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
 });
 
-it('an unsent message that is deleted offline never arrives', async () => {
+it('an unsent message that the user deletes while offline is never delivered', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const phone = await signedInPhone({}, ann);
   const { page, errors } = phone;

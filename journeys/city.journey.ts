@@ -53,7 +53,7 @@ async function openPlaceForm(page: Page) {
 /** A random position, so that the new place is the nearest one and the first in the list. */
 const nearHangzhou = () => [30.1 + Math.random() / 10, 120 + Math.random() / 10] as const;
 
-it('the form for a new place still contains the user’s input after a restart', async () => {
+it('the form for a new place keeps the user’s input when the app restarts', async () => {
   const { page, restart } = await phoneAt(...nearHangzhou());
   const form = await openPlaceForm(page);
   await form.getByTestId('place_name').fill('河谷酒馆');
@@ -106,7 +106,7 @@ async function approveNewestPlace() {
   await control('review', { kind: 'place', id: place.id, approved: true });
 }
 
-it('a new place appears in the list after its approval, and users can post there', async () => {
+it('once a new place is approved, users can find the place and post there', async () => {
   const { page } = await phoneAt(...nearHangzhou());
   const name = `河谷酒馆${Date.now() % 100_000}`;
   await createPlace(page, name);
@@ -133,7 +133,7 @@ it('a new place appears in the list after its approval, and users can post there
   await expectVisible(facts.last());
 });
 
-it('the City tab returns to the user’s own region when the app restarts', async () => {
+it('a restart resets the City tab from a chosen region to the region where the user is', async () => {
   const { page, restart } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   const regionButton = (name: string) => city.getByRole('button', { name, exact: true });
@@ -152,7 +152,7 @@ it('the City tab returns to the user’s own region when the app restarts', asyn
   await regionButton('浙江').waitFor();
 });
 
-it('a filter set in the City tab’s user list also applies to the Map tab’s user list', async () => {
+it('the user lists in the City tab and the Map tab share the same filter', async () => {
   const { page } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   await city.getByRole('button', { name: '更多' }).nth(1).tap();

@@ -16,7 +16,7 @@ const scrollTopOf = (feed: Locator) => feed.evaluate((view) => view.scrollTop);
 const topOf = async (element: Locator) => (await element.boundingBox())!.y;
 
 describe('the tiles of a feed', () => {
-  it('show short texts in full, even after a switch from cards to tiles', async () => {
+  it('show short texts in full after the user has switched from cards to tiles', async () => {
     const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
     const { page } = await signedInPhone();
     const { hot, changeLayout } = await openFeeds(page);
@@ -29,7 +29,7 @@ describe('the tiles of a feed', () => {
     expect(hiddenHeight).toBe(0);
   });
 
-  it('fill both columns after the user has opened a post and returned', async () => {
+  it('still fill both columns after the user has opened a post and returned', async () => {
     const { page } = await signedInPhone();
     const { hot } = await openFeeds(page);
     await hot.getByRole('article').first().getByRole('button').first().tap();
@@ -54,7 +54,7 @@ it.each(['tiles', 'cards'])(
   },
 );
 
-it('the next page of a feed is added below the visible posts, both as tiles and as cards', async () => {
+it('scrolling to the end of a feed loads more posts, both in the tile and the card layout', async () => {
   const { page } = await signedInPhone();
   const { hot, changeLayout } = await openFeeds(page);
   const heightBelow = () => hot.evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
@@ -74,7 +74,7 @@ const returnAfterHours = (page: Page) =>
     document.dispatchEvent(new Event('resume'));
   });
 
-it('after several hours in the background, new posts appear above the visible post without moving it', async () => {
+it('new posts that load when the user returns after hours don’t move the visible post', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
@@ -146,7 +146,7 @@ async function newReaderOfTwoAuthors() {
   return reader;
 }
 
-it('blocking an author removes their posts without moving the visible post of another author', async () => {
+it('the visible post doesn’t move when the posts of a blocked author disappear', async () => {
   const { page } = await signedInPhone({}, await newReaderOfTwoAuthors());
   await page.getByTestId('tab_post').tap();
   await page.getByRole('tab', { name: '关注' }).tap();

@@ -28,7 +28,7 @@ async function trackBadge(page: Page) {
   return shown;
 }
 
-it('the conversation, the tab and the app icon show the same unread count on all devices', async () => {
+it('all devices show the same unread count in the chat list, on the tab and on the app icon', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const first = await signedInPhone({}, ann);
   await openMessages(first);
@@ -60,7 +60,7 @@ it('the conversation, the tab and the app icon show the same unread count on all
   await expect.poll(() => icon.badge, longTimeout).toBe(0);
 }, 120_000);
 
-it('no focus ring appears after the user has typed a message and gone back', async () => {
+it('no focus ring appears in the chat list when the user returns from typing a message', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '在吗');
   const phone = await signedInPhone({}, ann);
@@ -74,7 +74,7 @@ it('no focus ring appears after the user has typed a message and gone back', asy
   expect(await page.locator('button:focus-visible').count()).toBe(0);
 });
 
-it('a double tap outside the settings panel closes it without opening the chat behind it', async () => {
+it('a double tap outside the settings panel closes the panel without opening a chat', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '在吗');
   const phone = await signedInPhone({}, ann);
@@ -89,7 +89,7 @@ it('a double tap outside the settings panel closes it without opening the chat b
   expect(await page.getByTestId('chat').count()).toBe(0);
 });
 
-it('the messages of a deleted conversation stay deleted, even if the same person writes again', async () => {
+it('the messages of a deleted chat don’t reappear when the other person writes again', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '晚上好');
   const phone = await signedInPhone({}, ann);
@@ -116,7 +116,7 @@ it('the messages of a deleted conversation stay deleted, even if the same person
 
 const hasFocus = (element: Locator) => element.evaluate((one) => one === document.activeElement);
 
-it('chats and snaps can be opened with the keyboard, and closing them restores the focus', async () => {
+it('users can open and close chats and snaps (view-once photos) with the keyboard alone', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
   const { page } = phone;
@@ -138,7 +138,7 @@ it('chats and snaps can be opened with the keyboard, and closing them restores t
   await expect.poll(() => hasFocus(rowOf(page, bob))).toBe(true);
 });
 
-it('the keyboard can delete a conversation, but holding down Enter doesn’t skip the confirmation', async () => {
+it('holding down the Enter key doesn’t delete a chat without confirmation', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '在吗');
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
@@ -164,7 +164,7 @@ it('the keyboard can delete a conversation, but holding down Enter doesn’t ski
   await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
-it('a banned user’s chat can’t be opened, but is complete again once the ban is lifted', async () => {
+it('a chat with a banned user can’t be opened until the ban is lifted', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   await say(bob, ann, '周六见');
   const ban = { userId: bob.userId, kind: 'account' };

@@ -56,7 +56,7 @@ describe('the full-screen viewer of a post’s photos', () => {
     await expect.poll(photoWidth).toBe(PORTRAIT.width);
   });
 
-  it('fills the screen with the zoomed photo when the phone is rotated', async () => {
+  it('still fills the screen with a zoomed photo after the phone was rotated', async () => {
     const { page, viewer, photo } = await openPhotoViewer();
     await pinch(page, 80, 200);
     await drag(page, [100, 600], [330, 600]);
@@ -77,7 +77,7 @@ describe('the full-screen viewer of a post’s photos', () => {
     await waitForPhoto(2);
   });
 
-  it('closes when the user drags a photo far enough', async () => {
+  it('closes when the user drags the photo far enough down', async () => {
     const { page, post, viewer, waitForPhoto, screenshot } = await openPhotoViewer();
     const likeOnPage = post.getByRole('button', { name: /^点赞/ }).first();
     const wasLiked = (await likeOnPage.getAttribute('aria-pressed')) === 'true';
@@ -91,7 +91,7 @@ describe('the full-screen viewer of a post’s photos', () => {
   });
 });
 
-it('a post can be opened from a chat until its author makes it private', async () => {
+it('a shared post can be opened from a chat until the author makes the post private', async () => {
   const text = '周六六点半，城东出发，还有两个座位';
   const { postId, hide } = await newPost(text);
   const { page } = await signedInPhone();
@@ -126,7 +126,7 @@ it('a post can be opened from a chat until its author makes it private', async (
   expect(await cards.count()).toBe(0);
 });
 
-describe('the report of a post', () => {
+describe('the form to report a post', () => {
   const description = '这是我的照片';
   /** This reason needs a screenshot. */
   const reason = '肖像侵权';
@@ -164,7 +164,7 @@ describe('the report of a post', () => {
     };
   }
 
-  it('reaches the server with its screenshot', async () => {
+  it('sends the report to the server together with its screenshot', async () => {
     const { page, postId, post, form, submit, pickScreenshot, screenshot } = await writeReport();
     await submit();
     await page.getByText('请上传至少一张').last().waitFor();
@@ -188,7 +188,7 @@ describe('the report of a post', () => {
     await expectVisible(post.getByText('转发此条领十倍好运'));
   });
 
-  it('keeps its text when the user closes it by mistake', async () => {
+  it('keeps its text when the user decides not to discard the report', async () => {
     const { page, form, declineToDiscard } = await writeReport();
     await page.goBack();
     const closeButton = page.getByTestId('report_reasons').getByRole('button', { name: '取消' });
@@ -198,7 +198,7 @@ describe('the report of a post', () => {
     expect(await form.getByRole('textbox').inputValue()).toBe(description);
   });
 
-  it('keeps its text when the user opens a link while choosing a screenshot', async () => {
+  it('keeps its text when a link is opened while the user chooses a screenshot', async () => {
     const { page, postId, form, pickScreenshot, declineToDiscard } = await writeReport();
     const album = await pickScreenshot();
     await openLink(page, `quonapp://post?id=${postId}&from=banner`);

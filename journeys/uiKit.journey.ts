@@ -37,7 +37,7 @@ async function measureUnits(options?: PhoneOptions) {
   };
 }
 
-it('the sizes of the user interface shrink with the screen, but only down to a minimum', async () => {
+it('on short screens, the user interface shrinks to no less than 86% of its size', async () => {
   const unitsOnPhone = await measureUnits();
   expect(await unitsOnPhone(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await unitsOnPhone(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
@@ -85,7 +85,7 @@ it.each([
   },
 );
 
-it('the CSS variable `--full-height` stays the same when a keyboard opens, but shrinks in a split screen', async () => {
+it('the CSS variable `--full-height` shrinks in a split screen, but not for an open keyboard', async () => {
   const { page, field, resize } = await openResizable();
   const fullHeight = () =>
     page
@@ -112,7 +112,7 @@ async function openList() {
   return { page, list, rows, footer };
 }
 
-it('a list whose next page failed to load requests it again after a tap on the footer', async () => {
+it('a tap on the footer of a list retries a page that failed to load', async () => {
   const { rows, footer } = await openList();
   await footer.getByRole('button').tap();
   await rows.nth(39).scrollIntoViewIfNeeded();
@@ -120,7 +120,7 @@ it('a list whose next page failed to load requests it again after a tap on the f
   expect(await rows.count()).toBe(60);
 });
 
-it('pulling a list down refreshes it, even if the touched row disappears', async () => {
+it('pulling down a list refreshes the list, even if the row under the finger is removed', async () => {
   const { page, list, rows, footer } = await openList();
   await footer.getByRole('button').tap();
   await expect.poll(() => rows.count()).toBeGreaterThan(20);
@@ -139,7 +139,7 @@ it('pulling a list down refreshes it, even if the touched row disappears', async
   await expect.poll(() => rows.count()).toBeLessThan(rowsBefore);
 });
 
-it('a button below a toast can be tapped, unless the toast is modal', async () => {
+it('a toast blocks taps on the buttons behind it only if the toast is modal', async () => {
   const { page, tapButton } = await openGallery();
   const toast = page.getByTestId('toast');
   const sheet = page.getByRole('dialog');
@@ -193,7 +193,7 @@ describe('a sheet', () => {
   });
 });
 
-it('a slow tap outside a sheet closes the sheet without pressing the button behind it', async () => {
+it('a slow tap outside a sheet closes the sheet without pressing the button under the finger', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
@@ -205,7 +205,7 @@ it('a slow tap outside a sheet closes the sheet without pressing the button behi
   expect(await page.getByTestId('toast').count()).toBe(0);
 });
 
-it('a tap outside a sheet doesn’t close it while it is still sliding in', async () => {
+it('a tap outside a sheet can’t close the sheet until its opening animation has ended', async () => {
   const { page, tapButton } = await openGallery();
   await page.addStyleTag({ content: '[role=dialog] { --duration: 1500ms !important }' });
   await tapButton('Sheet');
@@ -220,7 +220,7 @@ it('a tap outside a sheet doesn’t close it while it is still sliding in', asyn
   await sheet.waitFor({ state: 'detached' });
 });
 
-it('a double tap on a button that opens a dialog doesn’t also press a button in the dialog', async () => {
+it('a double tap that opens a dialog doesn’t press a button in the dialog', async () => {
   const { page } = await openGallery();
   const opener = page.getByRole('button', { name: 'Confirm', exact: true });
   // Scroll the button to where the dialog's buttons will appear.
@@ -271,19 +271,19 @@ describe('the open drawer', () => {
     await expect.poll(left).toBe(-299);
   });
 
-  it('slides back after a short swipe', async () => {
+  it('stays open after a short swipe', async () => {
     const { page, left } = await openDrawer();
     await drag(page, [200, 400], [130, 400], { restMs: 200 });
     await expect.poll(left).toBe(0);
   });
 
-  it('slides back if the phone takes over the swipe for its own back gesture', async () => {
+  it('stays open if the phone uses the swipe for its own back gesture', async () => {
     const { page, left } = await openDrawer();
     await drag(page, [370, 400], [310, 400], { steps: 2, isCancelled: true });
     await expect.poll(left).toBe(0);
   });
 
-  it('closes on a press of the back button, while its page stays open', async () => {
+  it('closes when the user presses the back button, without closing the page', async () => {
     const { page, left } = await openDrawer();
     await page.goBack();
     await expect.poll(left).not.toBe(0);
@@ -291,7 +291,7 @@ describe('the open drawer', () => {
   });
 });
 
-it('a tile can be dragged only after a long press', async () => {
+it('a tile in a sortable grid can be dragged only after a long press', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('Reorder');
   const order = async () => (await page.getByTestId('reorder').innerText()).replace(/\s/g, '');

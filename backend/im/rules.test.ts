@@ -76,7 +76,7 @@ describe('the chat server', () => {
     expect(await reasonFor(textContent('字'.repeat(1000)), ben.uid)).toBe(accepted);
   });
 
-  test('accepts messages to support, but to no other system account', async () => {
+  test('accepts messages to the support account, but not to other system accounts', async () => {
     expect(await reasonFor(hello, systemAccounts.support)).toBe(accepted);
     expect(await reasonFor(hello, systemAccounts.admin)).toBe(refusedByReceiver);
   });
@@ -85,11 +85,11 @@ describe('the chat server', () => {
     ['an object as id', { id: { toString: 1 } }],
     ['a list as id', { exchange: { id: [null] } }],
     ['no data', { exchange: null }],
-  ])('accepts a photo swap with malformed data: %s', async (_, content) => {
+  ])('accepts a photo swap with malformed data without crashing: %s', async (_, content) => {
     expect(await reasonFor({ type: ExchangeContent.type, ...content }, ben.uid)).toBe(accepted);
   });
 
-  test('rejects messages between two users if one of them blocks the other', async () => {
+  test('rejects messages in both directions if one user has blocked the other', async () => {
     server.backend.relations.blocks.add(ben.id, anna.id);
     expect(await reasonFor(hello, ben.uid, anna)).toBe(refusedByReceiver);
     expect(await reasonFor(hello, anna.uid, ben)).toBe(refusedByReceiver);
@@ -100,7 +100,7 @@ describe('the chat server', () => {
     expect(await reasonFor(hello, ben.uid)).toBe(againstPolicy);
   });
 
-  test('rejects messages from unverified users if the receiver’s settings forbid them', async () => {
+  test('rejects messages from unverified users if the receiver accepts only verified users', async () => {
     const receiver = withPrivacy({ onlyAcceptVerifiedUserMsg: true });
     const verified = server.createUser({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
     expect(await reasonFor(hello, receiver.uid, anna)).toBe(refusedByReceiver);
@@ -108,7 +108,7 @@ describe('the chat server', () => {
   });
 });
 
-describe('a user who accepts only one message from strangers', () => {
+describe('a user who accepts only one message from each stranger', () => {
   let receiver: ChatUser;
   beforeEach(async () => {
     receiver = withPrivacy({ onlyOneMsgFromStranger: true });
@@ -116,12 +116,12 @@ describe('a user who accepts only one message from strangers', () => {
     expect(await reasonFor(hello, receiver.uid)).toBe(strangerLimitReached);
   });
 
-  test('gets more messages after following the sender', async () => {
+  test('receives further messages from a stranger after following them', async () => {
     server.backend.relations.follows.add(receiver.id, anna.id);
     expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
   });
 
-  test('gets more messages after answering', async () => {
+  test('receives further messages from a stranger after answering', async () => {
     expect(await reasonFor(hello, anna.uid, receiver)).toBe(accepted);
     expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
   });

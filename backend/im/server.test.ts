@@ -101,7 +101,7 @@ describe('a connection to the chat server', () => {
     expect(textsOf(await bensClient.settled())).toEqual([]);
   });
 
-  test('is closed if the client reads too slowly', async () => {
+  test('is closed if the client reads incoming messages too slowly', async () => {
     const slowUser = server.createUser();
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
@@ -117,7 +117,7 @@ describe('a connection to the chat server', () => {
 });
 
 describe('a message', () => {
-  test('gets the next sequence number in its chat, whoever sends it', async () => {
+  test('gets the next sequence number in its chat, no matter which user sends the message', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('one'));
@@ -168,7 +168,7 @@ describe('a message', () => {
     expect(await after.next(PacketType.sendack)).toEqual(first);
   });
 
-  test('is stored even if another user’s message has the same client-generated id', async () => {
+  test('is stored even if another user has already used the same client-generated id', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('Anna’s'), 'number-1');
@@ -177,7 +177,7 @@ describe('a message', () => {
     expect((await bensClient.next(PacketType.sendack)).messageSeq).toBe(2);
   });
 
-  test('is stored for its receiver, even if the sender’s app asks the server not to store it', async () => {
+  test('is stored even if the sender’s app sets the `noPersist` flag', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     annasClient.send(ben.uid, textContent('fleeting'), 'number-1', MessageFlag.noPersist);
@@ -185,7 +185,7 @@ describe('a message', () => {
     expect(textsOf([await bensClient.next(PacketType.recv)])).toEqual(['fleeting']);
   });
 
-  test('in a group reaches only the members in its "visibles" list', async () => {
+  test('reaches only the group members in its "visibles" list', async () => {
     const carl = server.createUser();
     server.createGroup('group-1', [anna, ben, carl]);
     const annasClient = await server.join(anna);

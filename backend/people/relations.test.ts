@@ -37,12 +37,12 @@ describe('a banned user', () => {
     ]);
   });
 
-  test('can still be sent messages', async () => {
+  test('can still receive messages', async () => {
     await server.control('say', { from: anna.id, to: ben.id, text: 'See you soon' });
     expect(server.chatOf(ben.id, imUidOf(anna.id))).toHaveLength(1);
   });
 
-  test('can’t be mentioned until the ban ends', async () => {
+  test('isn’t suggested for @mentions until the ban ends', async () => {
     await server.follow(anna, ben);
     expect(await idsMentionableByAnna()).toEqual([]);
     await server.control('unban', { userId: ben.id, kind: 'account' });
@@ -50,7 +50,7 @@ describe('a banned user', () => {
   });
 });
 
-test('a deleted user is marked as invalid in the lists of followed users', async () => {
+test('the list of followed users marks deleted users as invalid', async () => {
   await server.follow(anna, ben);
   await server.client(User, ben.token).deregister({});
   expect(await usersFollowedByAnna()).toEqual([expect.objectContaining({ userId: ben.id, isInvalid: true })]);
@@ -88,7 +88,7 @@ describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
     expect(await guests()).toEqual([]);
   });
 
-  test('disappears from the comments, and isn’t named in the replies to them', async () => {
+  test('disappears from comment threads, both as an author and as the recipient of replies', async () => {
     const friend = server.createUser();
     const readComments = async () => {
       const [thread] = await server.commentsFor(anna, postId);

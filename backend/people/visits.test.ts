@@ -44,8 +44,8 @@ describe('the list of visitors to a profile', () => {
   });
 });
 
-describe('the notification about a visitor', () => {
-  test('is sent again for the same visitor only after the owner has opened the list of visitors', async () => {
+describe('the notification about a profile visitor', () => {
+  test('is sent only once per visitor until the profile’s owner opens the list of visitors', async () => {
     const guest = server.createUser();
     const sendCommand = vi.spyOn(server.backend.messenger, 'command');
     await visit(guest);
@@ -56,7 +56,7 @@ describe('the notification about a visitor', () => {
     expect(sendCommand).toHaveBeenCalledTimes(2);
   });
 
-  test('is dropped for offline devices once the owner has opened the list of visitors', async () => {
+  test('isn’t delivered later if the profile’s owner has already seen the list of visitors', async () => {
     const missedCommands = async () => (await server.client(Message, host.token).syncCmd({ limit: 20 })).list;
     await visit(server.createUser());
     expect(await missedCommands()).toHaveLength(1);
@@ -65,7 +65,7 @@ describe('the notification about a visitor', () => {
   });
 });
 
-describe('an incognito visit', () => {
+describe('an incognito visit to a profile', () => {
   test('appears in the list of visitors without the visitor’s identity', async () => {
     const guest = server.createUser();
     server.backend.users.patchProfile(guest.id, { nickname: 'Mystery' });
@@ -76,7 +76,7 @@ describe('an incognito visit', () => {
     expect(JSON.stringify(visitors)).not.toContain('Mystery');
   });
 
-  test('can’t be linked to the same user’s incognito visits to other profiles', async () => {
+  test('shows a different avatar on each profile, so that the visitor can’t be recognized', async () => {
     const guest = server.createUser();
     const otherHost = server.createUser();
     goIncognito(guest);
@@ -87,7 +87,7 @@ describe('an incognito visit', () => {
     expect(first!.avatar).not.toBe(second!.avatar);
   });
 
-  test('is listed in addition to an earlier normal visit of the same user', async () => {
+  test('is listed separately from an earlier public visit by the same user', async () => {
     const guest = server.createUser();
     await visit(guest);
     goIncognito(guest);
@@ -96,7 +96,7 @@ describe('an incognito visit', () => {
     expect(visitorIds.sort()).toEqual([0, guest.id]);
   });
 
-  test('stays anonymous, even if the profile’s owner blocks users or fakes a position', async () => {
+  test('doesn’t reveal the visitor, even if the owner blocks suspects or fakes a position', async () => {
     const guests = [2, 3, 4].map((km) => {
       const guest = server.createUser();
       const lat = shanghai.lat + km / KM_PER_DEGREE;

@@ -31,7 +31,7 @@ describe('the back button', () => {
     };
   }
 
-  it('reports each press, even after a link has opened the app', async () => {
+  it('notifies the app of each press, even after a link was opened in the app', async () => {
     const { page, pressBack, presses } = await openBackButton();
     await pressBack();
     await expect.poll(presses).toEqual(['back']);
@@ -43,7 +43,7 @@ describe('the back button', () => {
     await expect.poll(presses).toEqual(['back', 'back', link, 'back']);
   });
 
-  it('can exit to the page that was open before the app, even after an app link was opened', async () => {
+  it('can return to the website that was open before the app, even after a link was opened', async () => {
     const { page, pressBack, presses } = await openBackButton();
     await pressBack();
     await expect.poll(presses).toHaveLength(1);
@@ -53,7 +53,7 @@ describe('the back button', () => {
     await expect.poll(() => page.url()).toBe(PREVIOUS_PAGE);
   });
 
-  it('reports repeated presses to the app instead of leaving the page', async () => {
+  it('doesn’t leave the app when it is pressed several times in a row', async () => {
     const { page } = await openDevice();
     // Collect the browser's warnings. It sends one if the next press will leave the page.
     const warnings: unknown[] = [];
@@ -90,7 +90,7 @@ describe('the back button', () => {
 });
 
 describe('notifications', () => {
-  it('pass their payload to the app when they are tapped, even if the tap opens the app', async () => {
+  it('pass their data to the app when they are tapped, even if the app wasn’t running', async () => {
     const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
     const starting = page.context().waitForEvent('serviceworker');
     const start = () =>
@@ -138,7 +138,7 @@ describe('notifications', () => {
     await expect.poll(payload).toBe('{"link":"quonapp://user?id=6"}');
   });
 
-  it('can be removed from the phone after a restart of the app', async () => {
+  it('can still be cleared by the app after a restart', async () => {
     const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
     const starting = page.context().waitForEvent('serviceworker');
     await page.evaluate(() =>
@@ -191,7 +191,7 @@ it('the preview of a transparent picture has a white background', async () => {
   expect(background).toEqual([255, 255, 255, 255]);
 });
 
-it('the app runs in one window at a time, and another window can take over', async () => {
+it('a second window can’t run the app until it takes over from the first window', async () => {
   const { page } = await openDevice();
   const other = await page.context().newPage();
   await other.goto(page.url());

@@ -18,7 +18,7 @@ afterEach(() => {
 
 const handlingFinished = () => new Promise((resolve) => setTimeout(resolve));
 
-it('VendorAccounts uses each WeChat login code once, even if WeChat delivers it twice', async () => {
+it('a WeChat login code is used only once, even if WeChat delivers the code twice', async () => {
   for (let delivery = 0; delivery < 2; delivery++) {
     phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
     await handlingFinished();
@@ -26,17 +26,17 @@ it('VendorAccounts uses each WeChat login code once, even if WeChat delivers it 
   expect(handlers.onWeChatAuthorized.mock.calls).toEqual([['c']]);
 });
 
-it('VendorAccounts shows a toast when the user declines in WeChat', () => {
+it('a toast appears when the user declines the login in WeChat', () => {
   phone.sdk.weChat.emit({ errCode: -4 });
   expect(phone.toast).toBe('已取消');
 });
 
-it('VendorAccounts doesn’t use WeChat’s error code 500 as a login code', () => {
+it('WeChat’s error code 500 isn’t mistaken for a login code', () => {
   phone.sdk.weChat.emit({ errCode: 0, code: '500' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
 });
 
-it('VendorAccounts ignores a WeChat login that finishes after the page has closed', () => {
+it('a WeChat login that finishes after the login page was closed is ignored', () => {
   closePage();
   phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();

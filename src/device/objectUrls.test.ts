@@ -24,7 +24,7 @@ describe('ObjectUrls', () => {
     shown.release();
   }
 
-  it('keeps an unused picture for several minutes', async () => {
+  it('keeps the URL of an unused picture for several minutes', async () => {
     await showBriefly('picture', picture);
     vi.advanceTimersByTime(5 * MINUTE_MS);
     expect(objectUrls.urlOf('picture')).toBeDefined();
@@ -39,7 +39,7 @@ describe('ObjectUrls', () => {
     expect(objectUrls.urlOf('video')).toBeUndefined();
   });
 
-  it('keeps a picture for reuse even if its view closed before the picture had loaded', async () => {
+  it('keeps the URL of a picture that finished loading after its view was closed', async () => {
     const shown = objectUrls.show('late', async () => picture);
     shown.release();
     await shown.loaded;
@@ -47,7 +47,7 @@ describe('ObjectUrls', () => {
     expect(objectUrls.urlOf('late')).toBeDefined();
   });
 
-  it('keeps at most 200 unused pictures, and drops the least recently used one first', async () => {
+  it('keeps the URLs of only the 200 most recently shown pictures', async () => {
     for (let number = 0; number <= 200; number++) await showBriefly(`${number}`, picture);
     expect(objectUrls.urlOf('0')).toBeUndefined();
     expect(objectUrls.urlOf('1')).toBeDefined();

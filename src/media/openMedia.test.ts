@@ -45,7 +45,7 @@ describe('openMedia', () => {
     ['a picture under review that the server hasn’t signed', 'https://oss.quon.test/pi/2.jpg'],
     ['a picture whose signature is still valid', signed(`x-oss-expires=${now + 60}`)],
     ['a picture that was signed just now', signed(`x-oss-date=${today}&x-oss-expires=60`)],
-  ])('requests no new signature for %s', async (_, url) => {
+  ])('requests no new signed URL for %s', async (_, url) => {
     expect(await open(url)).toBe(url);
     expect(signatureRequests()).toEqual([]);
   });
@@ -64,17 +64,17 @@ describe('openMedia', () => {
     ],
     ['a file in a chat', 'https://media.quon.test/flame/3.jpg', 'https://signed/flame/3.jpg'],
     ['the object path of an upload', 'quon-audit-test/ui/4.jpg', 'https://signed/ui/4.jpg'],
-  ])('requests a new signature for %s', async (_, reference, signedUrl) => {
+  ])('requests a new signed URL for %s', async (_, reference, signedUrl) => {
     expect(await open(reference)).toBe(signedUrl);
     expect(signatureRequests()).toHaveLength(1);
   });
 
-  it('requests no signature for a cached file in a chat', async () => {
+  it('requests no signed URL for a chat file that is already cached', async () => {
     expect(await open('https://media.quon.test/flame/cached.jpg')).toBe('cached');
     expect(signatureRequests()).toEqual([]);
   });
 
-  it('doesn’t download a file if only cached files are allowed', async () => {
+  it('throws an error for an uncached file if the caller allows only cached files', async () => {
     const openCached = (name: string) =>
       services.openMedia(`https://media.quon.test/flame/${name}`, { fromCacheOnly: true });
     expect(await (await openCached('cached.jpg')).text()).toBe('cached');

@@ -47,7 +47,7 @@ async function loadPostOfFan(people: People, replyPerm?: PostReplyPerm) {
 }
 
 describe('a follow', () => {
-  it('is visible on all pages at once, and is rolled back if the server refuses it', async () => {
+  it('appears on all pages at once, and is undone if the server refuses the request', async () => {
     const { people, refuse } = start();
     const { posts, postId } = await loadPostOfFan(people, PostReplyPerm.FOR_FOLLOWER);
     const shown: { isFollowing: boolean; commentPermission: string }[] = [];
@@ -69,7 +69,7 @@ describe('a follow', () => {
     stop();
   });
 
-  it('is restored if the server refuses the unfollow', async () => {
+  it('is restored if the request to unfollow fails', async () => {
     const { people, accept, refuse } = start();
     const following = people.follow(fan.userId);
     await accept();
@@ -79,7 +79,7 @@ describe('a follow', () => {
     expect(people.get(fan.userId).isFollowing).toBe(true);
   });
 
-  it('isn’t undone by an outdated response', async () => {
+  it('isn’t undone by the response to an earlier request', async () => {
     const { people, accept } = start();
     let sendReply = () => {};
     const request = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
@@ -110,7 +110,7 @@ describe('a block', () => {
     });
   });
 
-  it('hides posts at once, and is rolled back if one of its two requests fails', async () => {
+  it('hides the blocked user’s posts at once, and is undone if one of its two requests fails', async () => {
     const { people, accept, refuse } = start();
     const { posts, postId } = await loadPostOfFan(people);
     const blocking = people.block(fan.userId);
@@ -122,7 +122,7 @@ describe('a block', () => {
     expect(posts.isRemovedFromLists(postId)).toBe(false);
   });
 
-  it('still applies after a restart if the server hasn’t confirmed it yet', async () => {
+  it('still applies after a restart, even before the server has confirmed the block', async () => {
     const { session, refuse } = start();
     const pendingBlock = { isBlocking: true, imUid: fan.imUid };
     const mutationQueue = new MutationQueue({
@@ -142,7 +142,7 @@ describe('a block', () => {
 });
 
 describe('People.merge', () => {
-  it('joins two records of a person if a reply contains both ids', () => {
+  it('merges two records of the same person when a response contains both of the person’s ids', () => {
     const { people } = start();
     people.merge({ uid: 'quon-5', remark: '小五' });
     people.merge({ userId: 5, nickname: '五', isFollowing: true });
@@ -151,7 +151,7 @@ describe('People.merge', () => {
     expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
   });
 
-  it('uses a cached reply only to fill in missing fields', () => {
+  it('uses a cached response only to fill in missing fields', () => {
     const { people } = start();
     const outdated = { isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' };
     people.merge({ userId: fan.userId, nickname: '北风', intro: '你好', ...outdated }, FROM_CACHE);
@@ -182,7 +182,7 @@ describe('People.merge', () => {
 });
 
 describe('a member who hides their membership', () => {
-  it('is displayed as a non-member, but still treated as a member', () => {
+  it('shows no membership level, but still counts as a member', () => {
     const { people } = start();
     people.merge({ userId: fan.userId, vipLevel: 2, showVip: false });
     expect(people.get(fan.userId)).toMatchObject({ vipLevel: 0, isMember: true });
@@ -195,14 +195,14 @@ describe('the online status of a person', () => {
     ['Online', true],
     ['12分钟前', false],
     ['', false],
-  ])('for the label %j is %s', (onlineTime, isOnline) => {
+  ])('is read from the server’s text %j (online: %s)', (onlineTime, isOnline) => {
     const { people } = start();
     people.merge({ userId: fan.userId, isActive: !isOnline });
     people.merge({ userId: fan.userId, onlineTime });
     expect(people.get(fan.userId)).toMatchObject({ isOnline, onlineTime });
   });
 
-  it('stays when a reply doesn’t contain it', () => {
+  it('stays the same when a response contains no online status', () => {
     const { people } = start();
     people.merge({ userId: fan.userId, onlineTime: '在线' });
     people.merge({ userId: fan.userId, nickname: '东风' });

@@ -29,7 +29,7 @@ describe('starting the face verification', () => {
     expect(phone.toast).toBe('服务器开小差了');
   });
 
-  it('checks the avatar again if it was rejected before', async () => {
+  it('rechecks an avatar that the server has rejected before', async () => {
     let isFace = false;
     const { phone, verification } = await openVerification(() => ({ isFace }));
     await verification.startVerification();

@@ -41,7 +41,7 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
 }
 
 describe('the first SMS code since the app started', () => {
-  it('is sent once by the SMS SDK, even after a double tap', async () => {
+  it('is requested from the SMS SDK only once, even after a double tap', async () => {
     const { openForm, calls } = await startApp();
     const { form } = openForm();
     await Promise.all([form.sendCode(), form.sendCode()]);
@@ -59,7 +59,7 @@ describe('the first SMS code since the app started', () => {
     expect(form.sms.isCheckedByTencent).toBe(false);
   });
 
-  it('can be requested again immediately if both the SMS SDK and the server fail', async () => {
+  it('can be requested again without a wait if sending fails', async () => {
     const { openForm, toast } = await startApp({ smsSdk: { err: { message: '没有信号' } }, sms: {} });
     const { form } = openForm();
     await form.sendCode();
@@ -68,7 +68,7 @@ describe('the first SMS code since the app started', () => {
   });
 });
 
-describe('SMS codes after the first one', () => {
+describe('the second SMS code since the app started', () => {
   async function sendTwoCodes() {
     const app = await startApp();
     const page = app.openForm();
@@ -78,13 +78,13 @@ describe('SMS codes after the first one', () => {
     return { ...app, ...page };
   }
 
-  it('are sent and checked by the server instead of the SMS SDK', async () => {
+  it('is sent and checked by the server instead of the SMS SDK', async () => {
     const { form, calls } = await sendTwoCodes();
     expect(calls.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
     expect(form.sms.isCheckedByTencent).toBe(true);
   });
 
-  it('are checked by the server even if the app restarts before the user enters the code', async () => {
+  it('is checked by the server even if the app restarts before the user enters the code', async () => {
     const { calls, closePage, simulateRestart, openForm } = await sendTwoCodes();
     closePage();
     simulateRestart();
@@ -135,7 +135,7 @@ describe('the wait for the next SMS code', () => {
     expect(services.store.getInt('sms_code_expire_time')).toBe(0);
   });
 
-  it('ends at once, instead of growing by hours, when the user sets the phone’s clock back', async () => {
+  it('ends early, rather than lasting hours, if the user sets the phone’s clock back', async () => {
     const { openForm } = await sendCodeAndLeave();
     vi.setSystemTime(Date.now() - HOUR_MS);
     expect(openForm().form.sms.countdown.secondsLeft).toBe(0);
@@ -162,7 +162,7 @@ it.each([
   },
 );
 
-it('an unreachable server isn’t reported as a wrong phone number', async () => {
+it('a connection error isn’t reported as an invalid phone number', async () => {
   const checkRisk = () => {
     throw new ConnectError('no route', Code.Unavailable);
   };

@@ -46,13 +46,13 @@ function scrollTo(scrolledUp: number): ListLayout {
 const isRendered = (number: number) =>
   range.blocks.some(({ clientMsgNos }) => clientMsgNos.includes(String(number)));
 
-describe('RenderedRange', () => {
-  it('starts with a few of the newest messages', () => {
+describe('the message list of a chat', () => {
+  it('renders only a few of the newest messages at first', () => {
     expect(isRendered(MESSAGE_COUNT)).toBe(true);
     expect(range.blocks.length * BLOCK_HEIGHT).toBeLessThan(VIEWPORT_HEIGHT);
   });
 
-  it('also renders nearby messages above and below the visible ones', () => {
+  it('renders about one screenful of messages above and below the visible messages', () => {
     const { blocks } = scrollTo(3000);
     const heightAbove = -blocks[0]!.top;
     const heightBelow = blocks.at(-1)!.bottom - VIEWPORT_HEIGHT;
@@ -62,14 +62,14 @@ describe('RenderedRange', () => {
     }
   });
 
-  it('renders the newest messages again when the user scrolls back to them', () => {
+  it('renders the newest messages again when the user scrolls back to the end of the chat', () => {
     scrollTo(3000);
     expect(isRendered(MESSAGE_COUNT)).toBe(false);
     scrollTo(0);
     expect(isRendered(MESSAGE_COUNT)).toBe(true);
   });
 
-  it('renders a new message only if the end of the chat is rendered', () => {
+  it('doesn’t render a new message while the user reads old messages', () => {
     messages.add([message(MESSAGE_COUNT + 1)]);
     expect(isRendered(MESSAGE_COUNT + 1)).toBe(true);
     scrollTo(3000);
@@ -77,7 +77,7 @@ describe('RenderedRange', () => {
     expect(isRendered(MESSAGE_COUNT + 2)).toBe(false);
   });
 
-  it('jumps between old and new messages without rendering those in between', () => {
+  it('skips the messages in between when the user jumps to an old message', () => {
     range.show(messages.blocks[0]!);
     expect(isRendered(1)).toBe(true);
     expect(isRendered(MESSAGE_COUNT / 2)).toBe(false);

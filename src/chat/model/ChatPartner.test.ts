@@ -6,8 +6,8 @@ import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
 
 startWorldForEachTest();
 
-describe('ChatPartner', () => {
-  it('keeps the alias that the user gave the partner, even if the stored chat lacks it', async () => {
+describe('the profile of a chat partner', () => {
+  it('keeps the alias that the user chose, even if the stored chat has no alias', async () => {
     const app = await world.startApp(ann);
     world.backend.relations.setRemark(ann.id, ben.id, '小本');
     const first = openChat(app);
@@ -23,7 +23,7 @@ describe('ChatPartner', () => {
     expect(chat.title).toBe('小本(本)');
   });
 
-  it('is refreshed when the app returns from the background', async () => {
+  it('is reloaded when the app returns from the background', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.title).toBe('本'));
@@ -34,7 +34,7 @@ describe('ChatPartner', () => {
     await eventually(() => expect(chat.title).toBe('小本'));
   });
 
-  it('sends only one profile request if the user returns to the app several times offline', async () => {
+  it('is requested only once if the user returns to the app several times while offline', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.title).toBe('本'));

@@ -6,10 +6,10 @@ import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
 
 startWorldForEachTest();
 
-describe('the safety tip', () => {
+describe('the safety tip in a chat', () => {
   const wasTipShown = ({ services }: TestApp) => services.store.getBool(`safety_tip_showed_${ben.uid}`);
 
-  it('appears only the first time that a chat is opened', async () => {
+  it('appears only the first time that the user opens the chat', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     const chat = openChat(app);
@@ -18,7 +18,7 @@ describe('the safety tip', () => {
     expect(openChat(app).safetyTip.isVisible).toBe(false);
   });
 
-  it('doesn’t count as shown if the chat was only loaded in the background', async () => {
+  it('doesn’t count as seen if the chat was preloaded, but never opened', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     const prepared = new ChatModel(app.services, personChat, ben.uid);

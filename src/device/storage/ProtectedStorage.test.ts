@@ -12,7 +12,7 @@ describe('ProtectedStorage', () => {
     keys = new MemoryTable();
   });
 
-  it('keeps the latest text even if an earlier one takes longer to encrypt', async () => {
+  it('keeps the newest version of a text, even if an older version takes longer to encrypt', async () => {
     const storage = await open();
     await Promise.all([
       storage.write('token', 'x'.repeat(3_000_000)),
@@ -50,7 +50,7 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['whole', 'whole']]));
   });
 
-  it('starts empty if the encryption key was lost, and can store new texts', async () => {
+  it('can store new texts after the encryption key was lost', async () => {
     await (await open()).write('token', 'old');
     keys.values.clear();
     const storage = await open();
@@ -59,7 +59,7 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
   });
 
-  it('keeps texts until the app is closed if the encryption key can’t be saved', async () => {
+  it('still stores texts for the current session if the encryption key can’t be saved', async () => {
     keys.write = async () => {
       throw new DOMException('', 'QuotaExceededError');
     };

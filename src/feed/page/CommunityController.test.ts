@@ -86,21 +86,21 @@ describe('the follow feed', () => {
     expect(shownIds()).toEqual([]);
   });
 
-  it('immediately shows an author’s posts again when the user undoes an unfollow', async () => {
+  it('shows an author’s posts again as soon as the user follows the author again', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.unfollow(ANN);
     void people.follow(ANN);
     expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]);
   });
 
-  it('hides a blocked user’s posts even after an unblock, because the follow has ended', async () => {
+  it('shows no posts by an unblocked user, because the block has also ended the follow', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.block(ANN);
     void people.unblock(ANN);
     expect(shownIds()).toEqual([]);
   });
 
-  it('loads its first posts when the server confirms the user’s first follow', async () => {
+  it('loads posts as soon as the server has confirmed the user’s first follow', async () => {
     const followResponse = createDeferred();
     let isFollowing = false;
     const post = makePostPublicInfo({ postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } });
@@ -129,7 +129,7 @@ describe('the follow feed', () => {
   });
 });
 
-it('the public and follow feeds refresh only after a long time in the background', async () => {
+it('the feeds refresh when the user returns to the app after an hour, but not after 5 minutes', async () => {
   const postIds = [1];
   const list = () => ({ list: postIds.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
   const { services, enterState, calls } = await startTestApp({

@@ -35,28 +35,28 @@ afterEach(async () => {
 
 const readSnap = async () => (await app.im.messages.syncChannelMessages({ channelId: ben.uid })).messages[0]!;
 
-describe('a snap', () => {
-  it('is deleted from the phone when it is opened', async () => {
+describe('a snap (a photo that can be viewed only once)', () => {
+  it('is deleted from the phone as soon as the user has opened it', async () => {
     expect(await app.im.snaps.open(await readSnap())).toBe(true);
     await eventually(async () => expect((await readSnap()).body).toMatchObject({ url: '' }));
     expect(removed).toHaveLength(1);
   });
 
-  it('stays unchanged if the server can’t be reached', async () => {
+  it('stays unopened if the server can’t be reached', async () => {
     const snap = await readSnap();
     vi.spyOn(ImMessage, 'flame').mockResolvedValueOnce(false);
     expect(await app.im.snaps.open(snap)).toBe(false);
     expect(await readSnap()).toEqual(snap);
   });
 
-  it('stays opened if the server sends an outdated response', async () => {
+  it('stays marked as opened when the server sends outdated data', async () => {
     const { channelId, channelType, messageId } = await readSnap();
     await app.im.snaps.open(await readSnap());
     await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);
     expect(isOpened(await readSnap())).toBe(true);
   });
 
-  it('can’t be opened if another device of the user has opened it', async () => {
+  it('can’t be opened if the user has already opened it on another device', async () => {
     const snap = await readSnap();
     world.backend.messenger.actions.openSnap(ann.uid, ben.uid, snapId, 'another phone');
     expect(await app.im.snaps.open(snap)).toBe(false);

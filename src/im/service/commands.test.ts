@@ -99,7 +99,7 @@ describe('an open chat', () => {
   });
 });
 
-it('the cached file of an opened snap is deleted', async () => {
+it('the cached photo of a snap (a view-once photo) is deleted when the snap is opened', async () => {
   const app = await world.startApp(ann);
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
@@ -111,7 +111,7 @@ it('the cached file of an opened snap is deleted', async () => {
   await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 
-it('a cached photo is deleted when it is recalled, but not when a reply to it is recalled', async () => {
+it('recalling a photo deletes the cached file, but recalling a reply to the photo doesn’t', async () => {
   const app = await world.startApp(ann);
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
@@ -132,7 +132,7 @@ it('a cached photo is deleted when it is recalled, but not when a reply to it is
   await eventually(() => expect(removed).toEqual(['chat/image/20260514/lake.jpg']));
 });
 
-it('a follow and an unfollow by another user are shown wherever that user appears', async () => {
+it('the app shows at once that another user has followed or unfollowed the user', async () => {
   const { services } = await world.startApp(ann);
   const people = peopleOf(services);
   const userId = ben.id;
@@ -147,7 +147,7 @@ it('a follow and an unfollow by another user are shown wherever that user appear
   await eventually(() => expect(isFollower()).toEqual({ byUserId: false, byImUid: false }));
 });
 
-it('the unread count and notifications of a chat disappear when it is read on another device', async () => {
+it('reading a chat on another device clears the chat’s unread count and notifications', async () => {
   const app = await world.startApp(ann);
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
   say(ben, 'one');
@@ -160,7 +160,7 @@ it('the unread count and notifications of a chat disappear when it is read on an
   await eventually(() => expect(app.notifications).toEqual([]));
 });
 
-it('a message stays unread if it arrives while its chat is being marked as read', async () => {
+it('a new message stays unread if it arrives while older messages are being marked as read', async () => {
   let sendClearing = () => {};
   const clearing = new Promise<void>((resolve) => {
     sendClearing = resolve;
@@ -195,7 +195,7 @@ it('a message stays unread if it arrives while its chat is being marked as read'
   expect(counts()).toEqual({ unread: 1, notifications: 1 });
 });
 
-it('the user’s profile is marked as verified when moderators approve the face', async () => {
+it('a user becomes verified when the moderators approve the user’s profile picture', async () => {
   const { services } = await world.startApp(ann);
   approveFace();
   await eventually(async () =>
@@ -204,7 +204,7 @@ it('the user’s profile is marked as verified when moderators approve the face'
   expect(services.currentUser.profile.isVerified).toBe(true);
 });
 
-it('a new membership appears in the user’s profile', async () => {
+it('a newly paid membership immediately appears in the user’s profile', async () => {
   const { services } = await world.startApp(ann);
   world.backend.memberships.extend(ann.id, 1, 1, 'month');
   command(CmdType.PayMember);
@@ -212,8 +212,8 @@ it('a new membership appears in the user’s profile', async () => {
   expect(services.currentUser.membership.vipLevel).toBe(1);
 });
 
-describe('commands that were sent while the phone was offline', () => {
-  it('are executed even if the first requests for them fail', async () => {
+describe('commands that the server sent while the phone was offline', () => {
+  it('are executed even if the first attempt to load them fails', async () => {
     const failingCalls = new Set(['SyncCmd', 'SyncExtra']);
     const failOnce: Interceptor = (next) => async (call) => {
       if (!failingCalls.delete(call.method.name)) return next(call);
@@ -230,7 +230,7 @@ describe('commands that were sent while the phone was offline', () => {
     );
   });
 
-  it('load all new followers with one request', async () => {
+  it('load the profiles of all new followers with a single request', async () => {
     const phoneStorage = new PhoneStorage();
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
@@ -260,7 +260,7 @@ describe('commands that were sent while the phone was offline', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
-  it('are replaced by a reload of the profile and purchases at the first login on a phone', async () => {
+  it('are skipped on a new phone, which loads the current profile and purchases instead', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
@@ -274,7 +274,7 @@ describe('commands that were sent while the phone was offline', () => {
     await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
-  it('don’t verify a profile picture that has replaced the approved one', async () => {
+  it('don’t verify a user who has replaced the approved profile picture', async () => {
     const { im, services } = await world.startApp(ann);
     const { store, currentUser } = services;
     const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
@@ -307,7 +307,7 @@ describe('commands that were sent while the phone was offline', () => {
   });
 });
 
-it('the number of new visitors is separate for each account', async () => {
+it('the count of new profile visitors starts at 0 when another user logs in', async () => {
   const { im, services, logIn } = await world.startApp(ann);
   await eventually(() => expect(im.syncCount).toBe(1));
   command(CmdType.NewVisitor);
@@ -321,7 +321,7 @@ it('the number of new visitors is separate for each account', async () => {
   await eventually(() => expect(im.visits.count).toBe(1));
 });
 
-it('a banner about a new user stays visible when a new place is added', async () => {
+it('a banner about a new user isn’t replaced when a new place is announced', async () => {
   const { im } = await world.startApp(ann);
   const onCommand = vi.fn();
   im.events.command.add('test', onCommand);
@@ -332,7 +332,7 @@ it('a banner about a new user stays visible when a new place is added', async ()
   await eventually(() => expect(title()).toBe('林'));
 });
 
-it('a banned user is logged out and sees the reason', async () => {
+it('a banned user is logged out and sees the reason for the ban', async () => {
   const { services } = await world.startApp(ann);
   const logout = vi.spyOn(services.currentUser, 'logout');
   command(CmdType.Block, { reason: '骚扰' });

@@ -35,13 +35,13 @@ async function openNearbyList() {
   return { ...app, world, ben, users, moveTo, expectDistanceOfBen };
 }
 
-it('the nearby list is reloaded after the user has travelled', async () => {
+it('the list of nearby people is reloaded when the user has moved several kilometers', async () => {
   const { moveTo, expectDistanceOfBen } = await openNearbyList();
   moveTo(31.25);
   await expectDistanceOfBen('5.5km');
 });
 
-it('the nearby list is reloaded after several short movements that add up to more than 500 m', async () => {
+it('the list of nearby people is reloaded when several short moves add up to over 500 m', async () => {
   const { moveTo, expectDistanceOfBen } = await openNearbyList();
   moveTo(31.25);
   await expectDistanceOfBen('5.5km');
@@ -50,7 +50,7 @@ it('the nearby list is reloaded after several short movements that add up to mor
   await expectDistanceOfBen('6.4km');
 });
 
-it('the nearby list is reloaded when the user returns to the app after an hour', async () => {
+it('the list of nearby people is reloaded when the user returns to the app after an hour', async () => {
   const { world, ben, enterState, expectDistanceOfBen } = await openNearbyList();
   enterState('hidden');
   world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.21, lng: 121.41 });
@@ -60,7 +60,7 @@ it('the nearby list is reloaded when the user returns to the app after an hour',
   await expectDistanceOfBen('0.3km');
 });
 
-it('the nearby list shows nobody from the previous filter if the new request fails', async () => {
+it('changing the filter removes the old results from the list of nearby people, even offline', async () => {
   const { services, network, users } = await openNearbyList();
   network.fault = 'offline';
   const filter = nearbyFilterOf(services);

@@ -15,12 +15,12 @@ test.each([
   if (bd09) expect(rounded(toBd09(place))).toEqual(bd09);
 });
 
-test('the Chinese place search is used within a rectangle around China', () => {
+test('isInChina accepts only positions within a rectangle around China', () => {
   expect(isInChina(at(135.05, 18.1))).toBe(true);
   expect(isInChina(at(135.05, 53.331))).toBe(false);
 });
 
-test('Shanghai is the default position if the real one is missing or impossible', () => {
+test('the app uses Shanghai if the phone’s position is missing or invalid', () => {
   expect(isOnEarth(at(180, -90))).toBe(true);
   expect(isOnEarth(at(Number.NaN, 0))).toBe(false);
   expect(orShanghai(at(Number.POSITIVE_INFINITY, 90.5))).toEqual(at(121.4737, 31.2304));

@@ -54,12 +54,12 @@ async function start(lists: {
   return { server, unfollowed, removedFollowers, openFriends, people: peopleOf(services), enterState };
 }
 
-describe('the lists of friends', () => {
+describe('the lists of followed users and followers', () => {
   const activeUser = { userId: 1 };
   const deletedUser = { userId: 2, isInvalid: true };
   const list = [activeUser, deletedUser];
 
-  it('leave out deleted accounts, which the app then unfollows', async () => {
+  it('leave out deleted accounts, which are then unfollowed automatically', async () => {
     const { openFriends, unfollowed, removedFollowers } = await start({ following: list, followers: list });
     const { following, followers } = openFriends();
     await vi.waitFor(() => expect(following.items).toEqual([activeUser.userId]));
@@ -68,7 +68,7 @@ describe('the lists of friends', () => {
     await vi.waitFor(() => expect(removedFollowers).toEqual([deletedUser.userId]));
   });
 
-  it('don’t unfollow an account that was restored', async () => {
+  it('include a deleted account again after the account was restored', async () => {
     const { openFriends, unfollowed, server } = await start({ following: list });
     openFriends();
     await vi.waitFor(() => expect(unfollowed).toEqual([deletedUser.userId]));
@@ -79,7 +79,7 @@ describe('the lists of friends', () => {
     expect(unfollowed).toEqual([deletedUser.userId]);
   });
 
-  it('load page by page, and show nobody twice', async () => {
+  it('show each person only once, even if the server lists the person on two pages', async () => {
     const { openFriends } = await start({
       followers: [{ userId: 1 }],
       olderFollowers: [{ userId: 1 }, { userId: 3 }],
@@ -91,7 +91,7 @@ describe('the lists of friends', () => {
     expect(followers.more).toBe('ended');
   });
 
-  it('update when the user returns to the app after an hour', async () => {
+  it('are reloaded when the user returns to the app after an hour', async () => {
     const { openFriends, server, people, enterState } = await start({
       followers: [{ userId: 1, isOnline: true, distance: '0.2km' }],
     });
@@ -107,7 +107,7 @@ describe('the lists of friends', () => {
     expect(people.get(1)).toMatchObject({ isOnline: false, distance: '9km' });
   });
 
-  it('add a person to the followed people as soon as the user follows them', async () => {
+  it('show a newly followed user immediately', async () => {
     const { openFriends, people } = await start({ followers: [{ userId: 1, isFollower: true }] });
     const { following, followers } = openFriends();
     await vi.waitFor(() => expect(followers.items).toEqual([1]));

@@ -25,15 +25,15 @@ async function openOnPhone(weChat: { isInstalled: boolean; canLaunch: boolean })
 }
 
 describe('opening a partner’s mini program', () => {
-  it('reports the result "success" if the mini program opens', async () => {
+  it('reports a success to analytics if the mini program opens', async () => {
     expect(await openOnPhone({ isInstalled: true, canLaunch: true })).toBe('success');
     expect(navigator.openLayers).toEqual([]);
   });
 
   it.each([
     ['WeChat isn’t installed', { isInstalled: false, canLaunch: false }, 'no_wechat'],
-    ['WeChat can’t launch it', { isInstalled: true, canLaunch: false }, 'fail'],
-  ])('shows a dialog and reports why it failed if %s', async (_, weChat, result) => {
+    ['WeChat can’t launch the mini program', { isInstalled: true, canLaunch: false }, 'fail'],
+  ])('shows a dialog and reports the failure to analytics if %s', async (_, weChat, result) => {
     expect(await openOnPhone(weChat)).toBe(result);
     expect(navigator.openLayers).toMatchObject([{ kind: 'dialog' }]);
   });

@@ -17,7 +17,7 @@ startAppForEachTest();
 describe('a like of a reply', () => {
   const reply = create(SdReplySchema, { postId: 1, commentId: 2, userId: 3 });
 
-  it('is rolled back if the server refuses it', async () => {
+  it('is undone if the server refuses the request', async () => {
     const replies = openPage(() => new Replies(app.services)).controller;
     vi.spyOn(FeedComment, 'likeComment').mockResolvedValue(false);
     replies.like(reply);
@@ -25,7 +25,7 @@ describe('a like of a reply', () => {
     await eventually(() => expect(replies.isLiked(reply)).toBe(false));
   });
 
-  it('is sent once if the user taps twice', async () => {
+  it('is sent only once if the user taps twice', async () => {
     const replies = openPage(() => new Replies(app.services)).controller;
     const request = vi.spyOn(FeedComment, 'likeComment').mockResolvedValue(true);
     replies.like(reply);
@@ -50,7 +50,7 @@ describe('a like of a reply', () => {
   });
 });
 
-describe('notices about a post or comment', () => {
+describe('the lists of received replies and likes', () => {
   /**
    * Ben replies to two posts of the user. He also replies to the user's comment below the second post, and
    * likes it. Opens the lists of replies and likes.
@@ -75,14 +75,14 @@ describe('notices about a post or comment', () => {
     return { shown, sunsetId, questionId, commentId };
   }
 
-  it('disappear as soon as the user deletes the post', async () => {
+  it('drop the replies to a post as soon as the user deletes the post', async () => {
     const { shown, sunsetId } = await openWithReplies();
     const deleting = postStoreOf(app.services).delete(sunsetId);
     expect(shown()).toEqual({ replies: ['我', '在'], liked: ['谁'] });
     await deleting;
   });
 
-  it('disappear when the user deletes the comment', async () => {
+  it('drop a comment’s likes and replies when the user deletes the comment', async () => {
     const { shown, questionId, commentId } = await openWithReplies();
     const comments = new PostComments(app.services, questionId);
     await comments.start();

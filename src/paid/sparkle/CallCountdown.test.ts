@@ -27,7 +27,7 @@ it.each([
 });
 
 describe('the countdown of a Sparkle (a paid boost)', () => {
-  it('allows no new Sparkle until the server has said whether one is already running', () => {
+  it('allows no new Sparkle until the server has reported whether a Sparkle is running', () => {
     expect(new CallCountdown({ device }).canStart).toBe(false);
   });
 

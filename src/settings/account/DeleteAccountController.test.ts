@@ -84,7 +84,7 @@ describe('the notice before an account is deleted', () => {
     expect(deletion.showsNotice).toBe(true);
   });
 
-  it('stays for 30 seconds, even if the phone’s clock is changed', async () => {
+  it('counts down 30 seconds, even if the phone’s clock is changed', async () => {
     const { deletion } = await openDeletion({ deregister: refuse });
     deletion.choose('leaveReasonPrivacy');
     deletion.showNotice();
@@ -97,7 +97,7 @@ describe('the notice before an account is deleted', () => {
 });
 
 describe('deleting an account', () => {
-  it('logs the user out without sending a logout request', async () => {
+  it('logs the user out without a logout request, because the session has already ended', async () => {
     const { deletion, calls, isLoggedIn } = await openDeletion({ deregister: () => ({}) });
     deletion.choose('leaveReasonPrivacy');
     await confirmDeletion(deletion);
@@ -147,14 +147,14 @@ describe('deleting an account', () => {
     expect(navigator.openLayers.filter(({ kind }) => kind === 'dialog')).toEqual([]);
   });
 
-  it('keeps the user logged in if the server refuses', async () => {
+  it('keeps the user logged in if the server refuses the deletion', async () => {
     const { deletion, isLoggedIn } = await openDeletion({ deregister: refuse });
     deletion.choose('leaveReasonPrivacy');
     await confirmDeletion(deletion);
     expect(isLoggedIn()).toBe(true);
   });
 
-  it('keeps the drafts if the server refuses', async () => {
+  it('keeps the user’s drafts if the server refuses the deletion', async () => {
     const { deletion, hasDraft, sendOtherRequest } = await openDeletion({ deregister: refuse });
     deletion.choose('leaveReasonPrivacy');
     await confirmDeletion(deletion);

@@ -17,7 +17,7 @@ function findAssetUrls(file: string): string[] {
   return [...urlsOfNames, ...urlsInCss];
 }
 
-it('every asset that the code or a style sheet mentions exists', () => {
+it('every asset file that the code or a style sheet refers to exists', () => {
   const files = readdirSync(`${root}/src`, { recursive: true, encoding: 'utf8' }).filter(
     (file) => /\.(tsx?|css|json)$/.test(file) && !file.includes('.test.'),
   );

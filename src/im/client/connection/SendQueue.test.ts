@@ -56,7 +56,7 @@ function outgoing(clientSeq: number, changes: Partial<MessageRecord> = {}): Mess
 const receivedMessages = () =>
   phone.connections.map(({ messages }) => messages.map(({ clientMsgNo }) => clientMsgNo));
 
-describe('SendQueue', () => {
+describe('the queue of outgoing messages', () => {
   it('sends messages in order, without waiting for acks', async () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
@@ -66,14 +66,14 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m1', 'm2', 'm3']]);
   });
 
-  it('sends a message once if it is added twice', async () => {
+  it('sends a message only once if the app adds the message twice', async () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(1));
     await seconds(0);
     expect(receivedMessages()).toEqual([['m1']]);
   });
 
-  it('sends all fields of a message that its receiver needs', async () => {
+  it('sends a message together with its flags, settings and expiry time', async () => {
     manager.enqueueSend(outgoing(1, { setting: MessageSetting.topic, topicId: 't', expireTime: 60 }));
     await seconds(0);
     expect(phone.server.messages).toMatchObject([
@@ -89,7 +89,7 @@ describe('SendQueue', () => {
     ]);
   });
 
-  it('ignores a second answer from the server to the same message', async () => {
+  it('ignores a second ack for a message that the server has already refused', async () => {
     const REFUSED = 4;
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
@@ -101,7 +101,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
   });
 
-  it('gives messages that aren’t stored the highest sequence numbers, which no others use', async () => {
+  it('never gives an unsaved message the sequence number of a saved message', async () => {
     const flags = MessageFlag.noPersist;
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'a', flags }));
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'b', flags }));
@@ -112,7 +112,7 @@ describe('SendQueue', () => {
     ]);
   });
 
-  it('throws if another pending message has the same client sequence number', () => {
+  it('throws an error if two pending messages have the same client sequence number', () => {
     manager.enqueueSend(outgoing(1));
     const duplicate = outgoing(1, { clientMsgNo: 'other' });
     expect(() => manager.enqueueSend(duplicate)).toThrow('Duplicate pending client sequence');
@@ -124,7 +124,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m0 failed at 0', 'm4294967296 failed at 0']);
   });
 
-  it('reports a message that is too large as failed, and sends the next one', async () => {
+  it('reports an oversized message as failed, and sends the next message', async () => {
     manager.enqueueSend(outgoing(1, { content: 'A'.repeat(2_000_000) }));
     manager.enqueueSend(outgoing(2));
     await seconds(0);
@@ -132,7 +132,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m2']]);
   });
 
-  it('keeps sending messages in the background as long as the client is connected', async () => {
+  it('still sends messages over an open connection while the app is in the background', async () => {
     await manager.connect();
     manager.setBackground(true);
     manager.enqueueSend(outgoing(1));
@@ -143,7 +143,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m1 answered 1']);
   });
 
-  it('keeps messages until the app is in the foreground again if the connection is lost', async () => {
+  it('doesn’t reconnect to send messages until the app returns to the foreground', async () => {
     await manager.connect();
     manager.setBackground(true);
     phone.server.end();
@@ -174,7 +174,7 @@ describe('SendQueue', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m2']]);
   });
 
-  it('reports all pending messages as failed before a logout', async () => {
+  it('reports all pending messages as failed when the user logs out', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
@@ -183,7 +183,7 @@ describe('SendQueue', () => {
     expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
   });
 
-  it('never sends one account’s pending messages from another account', async () => {
+  it('never sends a user’s pending messages after another user has logged in', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u1' }));
     options = new ImOptions('u2', 'token2', 'im.test:5100');
@@ -211,7 +211,7 @@ describe('a message without an ack', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('fails after three unsuccessful attempts, each over a new connection', async () => {
+  it('counts as failed after three attempts, each over a new connection', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(ACK_TIMEOUT_S + RECONNECT_S);
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
@@ -231,7 +231,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
   });
 
-  it('still gets its three attempts if connections were lost before it was sent', async () => {
+  it('loses none of its three attempts if the connection breaks while the message is queued', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     for (let losses = 0; losses < 3; losses++) {
       await seconds(5);
@@ -242,7 +242,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toHaveLength(50);
   });
 
-  it('delays later messages if 50 messages are already waiting for an ack', async () => {
+  it('counts towards the limit of 50 messages that may wait for an ack at the same time', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     await seconds(0);
     expect(receivedMessages()[0]!.at(-1)).toBe('m50');
@@ -251,7 +251,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()[0]!.at(-1)).toBe('m51');
   });
 
-  it('fails after one minute, not counting the time in the background', async () => {
+  it('fails after the app has spent a minute in the foreground', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     await seconds(40);
@@ -264,7 +264,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual(['m1 failed at 360']);
   });
 
-  it('doesn’t fail if the phone sleeps for an hour or its clock is set forward', async () => {
+  it('doesn’t time out when the phone wakes up after an hour of sleep', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     await seconds(1);
@@ -276,7 +276,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('doesn’t time out while the app is in the background', async () => {
+  it('doesn’t cause a reconnect while the app is in the background', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);

@@ -52,7 +52,7 @@ const send: SendPacket = {
 describe('SessionCipher', () => {
   const cipher = deriveSessionCipher(bytes(alicePrivate), bobPublic, salt);
 
-  it('derives the public key from the private key like OpenSSL', () => {
+  it('derives the same public key from a private key as OpenSSL', () => {
     const { publicKey } = makeKeyPair(() => bytes(alicePrivate));
     expect(toBase64(publicKey)).toBe(alicePublic);
   });
@@ -129,7 +129,7 @@ describe('SessionCipher', () => {
 });
 
 describe('Base64', () => {
-  it('encodes and decodes 0 to 49 bytes like Node.js', () => {
+  it('encodes and decodes data exactly like Node.js', () => {
     for (let length = 0; length < 50; length++) {
       const data = Uint8Array.from({ length }, (_, i) => i * 89 + length);
       const text = Buffer.from(data).toString('base64');
