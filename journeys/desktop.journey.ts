@@ -21,7 +21,7 @@ async function startDrag(page: Page, x: number, y: number, distance: number) {
   await page.mouse.move(x + distance, y, { steps: 8 });
 }
 
-it('dragging a horizontal list with the mouse scrolls it without pressing a button in it', async () => {
+it('dragging a horizontal list with the mouse scrolls the list without clicking its buttons', async () => {
   const { page } = await signedInPhone({ ...desktop, language: 'en' });
   await openLink(page, '/me_vip_pop');
   const chip = page.getByRole('button', { name: 'Privacy Protection' });
@@ -93,7 +93,7 @@ it('the Escape key closes the comments of a video, but never the video’s page 
   await expectVisible(commentButton);
 });
 
-it('a chat that was scrolled to its end with the mouse wheel shows each new message', async () => {
+it('scrolling a chat to its end with the mouse wheel keeps new messages in view', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 40 });
@@ -122,7 +122,7 @@ it('a chat that was scrolled to its end with the mouse wheel shows each new mess
   }
 });
 
-it('a chat accepts typing without a click, even while the emoji or attachment panel is open', async () => {
+it('typing in a chat works without clicking the text field, even with the emoji picker open', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { page } = await signedInPhone(desktop, ann);
   await openChat(page, ben);
@@ -148,7 +148,7 @@ const pastePicture = (page: Page) =>
     document.activeElement!.dispatchEvent(paste);
   });
 
-it('pictures can be pasted into a chat, and pasted or dropped into a new post', async () => {
+it('pictures can be pasted into chats and posts, and dropped into posts', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { page } = await signedInPhone(desktop, ann);
   await openChat(page, ben);
@@ -192,7 +192,7 @@ it('the user can log in with the keyboard: phone number, Tab, password, Enter', 
   await page.getByTestId('main').waitFor(longTimeout);
 });
 
-it('the mobile carrier’s login screen can be used with Tab and closed with Escape', async () => {
+it('the login screen of the mobile carrier supports the Tab and Escape keys', async () => {
   const { page } = await newPhone(desktop);
   await page.getByText('同意并继续').click();
   await page.getByRole('checkbox').click();
@@ -224,7 +224,7 @@ it('a right click on a chat shows its actions', async () => {
   await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
 });
 
-it('in a window that is too short for the app, the mouse wheel scrolls the whole app', async () => {
+it('the mouse wheel scrolls the whole app if the window is too short', async () => {
   const windowHeight = 500;
   const viewport = { width: 900, height: windowHeight };
   const { page } = await signedInPhone({ ...desktop, viewport }, await newUser());

@@ -55,7 +55,7 @@ async function scrollDownTo(post: Locator, text: string | RegExp) {
   return comment;
 }
 
-it('a comment appears on the post with its mention and its picture', async () => {
+it('a comment can mention a user and contain a picture', async () => {
   const { postId, comments } = await newPost('第一次在雨里跑完十公里');
   const member = await newUser({ nickname: '木野' });
   await control('member', { userId: member.userId, months: 1 });
@@ -89,7 +89,7 @@ it('a comment appears on the post with its mention and its picture', async () =>
   expect(comment!.image).toMatch(/^https:/);
 });
 
-it('a like from the feed also appears on the post’s own page, and can be removed there', async () => {
+it('a post that is liked in the feed can be unliked on its own page', async () => {
   const { postId } = await newPost('今天的云像一条鲸鱼');
   const { page } = await signedInPhone();
   const likeOnTile = (await findTile(page, postId)).getByRole('button', { name: LIKE });
@@ -117,7 +117,7 @@ it('a tap at the bottom of a short comment starts a reply instead of liking the 
   expect(await like.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a comment that the server has refused can be sent again', async () => {
+it('the text of a rejected comment is kept, so that the user can send it again', async () => {
   const text = '我有一台坏了三年的';
   const {
     postId,
@@ -157,7 +157,7 @@ it('the visible comment stays on the screen when the phone is rotated', async ()
   await expectSameRowAfterRotation(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
 });
 
-it('a long list of comments renders only the visible ones, and scrolls to a new comment', async () => {
+it('a long list of comments renders only visible rows, and scrolls to a new comment', async () => {
   const { author, postId } = await newPost('接龙：一人一句');
   for (let number = 1; number <= 60; number++) await publishComment(author, postId, `第${number}句`);
   const { page } = await signedInPhone();

@@ -14,7 +14,7 @@ const reportOnline = (page: Page) => page.evaluate(() => dispatchEvent(new Event
 const readVideo = <Property extends 'currentTime' | 'videoWidth'>(page: Page, property: Property) =>
   page.locator('video').evaluate((video, name) => (video as HTMLVideoElement)[name], property);
 
-it('a video that fails to download is requested again, not converted to another format', async () => {
+it('a failed video download is retried instead of being treated as an unsupported format', async () => {
   const { postId } = await findPostWithVideo();
   const { page, errors } = await signedInPhone({ permissions: ['camera'] });
   let requests = 0;
@@ -30,7 +30,7 @@ it('a video that fails to download is requested again, not converted to another 
   expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
 });
 
-it('a video in a format that browsers don’t support is converted, so that it can be played and saved', async () => {
+it('a video in an unsupported format is converted, so that it can be played and saved', async () => {
   const { postId } = await findPostWithVideo();
   const { page, errors } = await signedInPhone();
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));

@@ -37,7 +37,7 @@ describe('logging in with WeChat or QQ', () => {
   const linkPhone = async (phone: string, channel: ConnectChannel, openId: string) =>
     server.client(Login).loginAndBind({ phone, code: await server.requestSmsCode(phone), channel, openId });
 
-  test.each(providers)('a %s user adds a phone number only once', async (_, { channel, logIn }) => {
+  test.each(providers)('a %s user is asked for a phone number only once', async (_, { channel, logIn }) => {
     const first = await logIn('ann');
     expect(first).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
 
@@ -45,7 +45,7 @@ describe('logging in with WeChat or QQ', () => {
     expect(await logIn('ann')).toMatchObject({ userId, status: UserStatus.UnsetPassword });
   });
 
-  test.each(providers)('a %s account can’t have two phone numbers', async (_, { channel, logIn }) => {
+  test.each(providers)('a %s account can’t be linked to two phone numbers', async (_, { channel, logIn }) => {
     const { openId } = await logIn('ann');
     const { userId } = await linkPhone(phone, channel, openId);
     await expect(linkPhone(otherPhone, channel, openId)).rejects.toEqual(errorWith(Code.FailedPrecondition));
@@ -67,7 +67,7 @@ describe('linking a phone number or WeChat account that belongs to another accou
   const linkWechat = async (token: string) =>
     server.client(UserConnect, token).bindWechat(await server.callSdk('wechat', { account: 'ann' }));
 
-  test('replaces the other account if its registration was never finished', async () => {
+  test('succeeds if the other account’s registration was never finished', async () => {
     const abandoned = server.createUser({
       phone,
       wechat: 'wechat-ann',
@@ -126,7 +126,7 @@ describe('a one-time code', () => {
     },
   );
 
-  test('isn’t checked again when the app repeats a successful change of the phone number', async () => {
+  test('isn’t checked if the account already has the new phone number', async () => {
     const { token } = server.createUser();
     const request = { newPhone: phone, code: await server.requestSmsCode(phone) };
     await server.client(User, token).updatePhone(request);

@@ -11,7 +11,7 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 describe('a registration', () => {
-  test('is completed only with an SMS code, a password and a profile', async () => {
+  test('requires an SMS code, a password and a profile', async () => {
     await server.client(Sms).sendCodeByTencent({ phone });
     const login = await server
       .client(Login)
@@ -58,13 +58,13 @@ describe('a registration', () => {
   });
 });
 
-test('checking a phone number before the login doesn’t reveal whether it has an account', async () => {
+test('the check before a login doesn’t reveal whether a phone number is registered', async () => {
   server.createUser({ phone });
   const login = server.client(Login);
   expect(await login.checkRisk({ phone })).toEqual(await login.checkRisk({ phone: otherPhone }));
 });
 
-test('a phone number can register again after its account was deleted', async () => {
+test('a phone number can be registered again after its account was deleted', async () => {
   const { id, token } = server.createUser({ phone });
   await server.client(User, token).deregister({ reason: 'x' });
   const { userId } = await server

@@ -47,7 +47,7 @@ describe('a photo swap', () => {
     expect(await canAnswer(ben)).toBe(false);
   });
 
-  test('can’t be recalled after it was completed, because both users have seen the photos', async () => {
+  test('can’t be recalled once both users have seen the photos', async () => {
     await send(anna, ben, photo(url));
     const answer = await send(ben, anna, photo(url));
     await expect(ben.message.revoke({ channelId: anna.uid, messageId: answer })).rejects.toMatchObject({
@@ -83,12 +83,12 @@ describe('a photo swap', () => {
     await newCommandsFor(anna);
   }
 
-  test('can’t be answered after the offer was recalled', async () => {
+  test('can’t be answered after the sender has recalled their photo', async () => {
     await sendAndRecallOffer();
     expect(await canAnswer(ben)).toBe(false);
   });
 
-  test('withdraws the receiver’s photo if it arrives after the offer was recalled', async () => {
+  test('recalls the receiver’s photo if the sender had already recalled theirs', async () => {
     await sendAndRecallOffer();
     const answer = await send(ben, anna, photo(url));
     expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);

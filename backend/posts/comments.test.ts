@@ -29,7 +29,7 @@ describe('the list of comments on a post', () => {
     expect(second.last).toBe(0);
   });
 
-  test('contains two replies to each comment, and loads the others page by page', async () => {
+  test('shows two replies under each comment, and loads further replies page by page', async () => {
     const postId = await server.publish(anna);
     const commentId = await server.comment(ben, postId, 'First');
     const contents = numbersUpTo(12);
@@ -87,7 +87,7 @@ describe('comments on a post', () => {
     expect(await server.commentsFor(ben, postId)).toEqual([]);
   });
 
-  test('can’t get replies that are sent to a different post', async () => {
+  test('are rejected if they reply to a comment on a different post', async () => {
     const commentId = await server.comment(anna, await server.publish(anna), 'Look');
     const otherPost = await server.publish(anna);
     await expect(server.comment(ben, otherPost, 'Where?', commentId)).rejects.toMatchObject({
@@ -104,7 +104,7 @@ describe('comments on a post', () => {
     });
   });
 
-  test('can’t be written by a user who is banned from commenting, until the ban ends', async () => {
+  test('can’t be written by users while they are banned from commenting', async () => {
     const postId = await server.publish(anna);
     const until = server.backend.now() + 10 * MINUTE;
     server.backend.bans.set(ben.id, 'comment', { reason: '辱骂他人', until });

@@ -102,7 +102,7 @@ describe('a post', () => {
     await expect(server.postsAs(follower).forward({ originalPostId: postId })).rejects.toMatchObject(refusal);
   });
 
-  test('doesn’t reveal its content to others if it is private', async () => {
+  test('hides its content from others if the post is private', async () => {
     const postId = await server.publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
     await server.comment(anna, postId, 'A note to myself');
     expect(await server.postsAs(follower).getDetail({ postId })).toMatchObject({
@@ -135,7 +135,7 @@ describe('a post', () => {
   });
 });
 
-describe('the position of a post', () => {
+describe('the location of a post', () => {
   const home = { lat: 31.2642, lng: 121.467 };
   const nearHome = { lat: 31.2678, lng: 121.4702 };
   let stranger: TestUser;
@@ -156,7 +156,7 @@ describe('the position of a post', () => {
   test.each([
     ['without an address', ''],
     ['with an address', 'Shanghai'],
-  ])('is only approximate, %s', async (_, address) => {
+  ])('is only approximate for a post %s', async (_, address) => {
     const { inPost, onMap } = await positionsOf(await server.publish(anna, home));
     expect(inPost).not.toEqual(home);
     expect(onMap).toEqual(inPost);
@@ -168,7 +168,7 @@ describe('the position of a post', () => {
     expect(await positionsOf(await server.publish(anna, { ...home, hiddenInMap: true }))).toEqual(hidden);
   });
 
-  test('is hidden if the author’s settings hide them from the map', async () => {
+  test('is hidden if the author has hidden themselves from the map', async () => {
     const postId = await server.publish(anna, home);
     await server.client(UserSetting, anna.token).updateUserSetting({ hiddenMap: true });
     expect(await positionsOf(postId)).toEqual(hidden);
@@ -176,7 +176,7 @@ describe('the position of a post', () => {
 });
 
 describe('a forwarded post', () => {
-  test('has an id of its own and the content of the original', async () => {
+  test('has its own id, but the content of the original post', async () => {
     const source = await server.publish(anna, { content: 'Worth passing on' });
     const { postId } = await server.postsAs(ben).forward({ originalPostId: source });
     const { list } = await server.postsAs(anna).getListByUser({ sourceId: ben.id, size: 20 });
@@ -192,7 +192,7 @@ describe('a forwarded post', () => {
     ]);
   });
 
-  test('disappears when the original is deleted', async () => {
+  test('disappears when the original post is deleted', async () => {
     const source = await server.publish(anna);
     await server.postsAs(ben).forward({ originalPostId: source });
     await server.postsAs(anna).deletePost({ postId: source });
@@ -211,7 +211,7 @@ describe('if the app repeats a request', () => {
     expect(await server.postsAs(anna).publish(request)).toEqual(first);
   });
 
-  test('a post is published as a new one if the earlier one was deleted', async () => {
+  test('a post is published again only if it was deleted in between', async () => {
     const request = { content: 'Did this arrive?' };
     const { postId } = await server.postsAs(anna).publish(request);
     await server.postsAs(anna).deletePost({ postId });
@@ -231,7 +231,7 @@ describe('if the app repeats a request', () => {
     expect((await server.postsAs(ben).getDetail({ postId })).likeCount).toBe(1);
   });
 
-  test('a report about the same post is stored only once a day', async () => {
+  test('a user’s report about a post is stored only once a day', async () => {
     const report = { postId: await server.publish(anna), category: 'Spam' };
     await server.postsAs(ben).reportPost(report);
     await server.postsAs(ben).reportPost(report);

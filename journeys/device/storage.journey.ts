@@ -9,7 +9,7 @@ const { openDevice } = buildDevicePage();
 const NEWER_DATABASE_VERSION = 1000;
 
 describe('storage', () => {
-  it('keeps the last written values if the app is closed immediately afterwards', async () => {
+  it('keeps a value that is written just before the app closes', async () => {
     const { page, restart } = await openDevice();
     await page.evaluate(async () => {
       const { preferences, protectedPreferences } = window.device;
@@ -32,7 +32,7 @@ describe('storage', () => {
     });
   });
 
-  it('deletes the oldest cached media when there is no space for a draft or its photos', async () => {
+  it('deletes the oldest cached media to make space for a draft and its photos', async () => {
     const { page, restart } = await openDevice();
     await fillWithMedia(page);
     const photoPath = await page.evaluate(async () => {
@@ -53,7 +53,7 @@ describe('storage', () => {
     expect(await isCached(page, newestFile)).toBe(true);
   });
 
-  it('keeps the newer of two values, even if writing the older one takes longer', async () => {
+  it('never lets a slow write overwrite a newer value', async () => {
     const { page } = await openDevice();
     await fillWithMedia(page);
     const draft = await page.evaluate(async () => {
@@ -72,7 +72,7 @@ describe('storage', () => {
     expect(draft).toBe('newest');
   });
 
-  it('writes either all entries of a table or none', async () => {
+  it('stores no entry of a batch if one entry is invalid', async () => {
     const { page } = await openDevice();
     const result = await page.evaluate(async () => {
       const table = await window.device.openTable<unknown>('api_cache');
@@ -99,7 +99,7 @@ describe('storage', () => {
       return Object.fromEntries(await preferences.readAll());
     });
 
-  it('still works after the browser has deleted the database', async () => {
+  it('can still save preferences after the browser has deleted the database', async () => {
     const { page } = await openDevice();
     const browser = await page.context().newCDPSession(page);
     const { origin } = new URL(page.url());
@@ -107,7 +107,7 @@ describe('storage', () => {
     await expect.poll(() => writeAndRead(page)).toEqual({ key: 'value' });
   });
 
-  it('still works after a newer version of the app has upgraded the database in another window', async () => {
+  it('can still save preferences after a newer app version has upgraded the database', async () => {
     const { page } = await openDevice();
     await page.evaluate(
       (version) =>
@@ -119,7 +119,7 @@ describe('storage', () => {
     expect(await writeAndRead(page)).toEqual({ key: 'value' });
   });
 
-  it('lets a newer version of the app start while a window with the old version is frozen', async () => {
+  it('lets a new app version open the database while the browser has frozen an old window', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();
     await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));

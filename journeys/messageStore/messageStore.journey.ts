@@ -51,7 +51,7 @@ it('stored messages are still there after a restart of the app', async () => {
   expect(await readStore(page)).toEqual({ last: 3, unread: 3 });
 });
 
-it('a search finds messages in the stored database', async () => {
+it('a search finds stored messages', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);
   const hits = await page.evaluate(() => window.messageStore.openStore!.call('search', 'message'));
@@ -87,7 +87,7 @@ it('a batch of messages is stored completely or not at all if the app is killed'
   }
 });
 
-it('the message database opens even if a closed page hasn’t released its files yet', async () => {
+it('the message database opens even while a closed page still locks the files', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);
   expect((await readStore(page)).last).toBe(3);
@@ -170,7 +170,7 @@ it('a damaged database is replaced by an empty one', async () => {
   expect((await readStore(page)).last).toBe(2);
 });
 
-it('only the page that has opened the message database most recently can use it', async () => {
+it('a page loses access to the message database when another page opens the database', async () => {
   const { page } = await openStorePage();
   await receive(page, 1);
   const second = await openSecondPage(page);
@@ -183,7 +183,7 @@ it('only the page that has opened the message database most recently can use it'
   expect(error).toBe('IM database is not open');
 });
 
-it('a frozen page lets other pages use the message database, and reopens it when it resumes', async () => {
+it('a page that the browser has frozen doesn’t lock the message database', async () => {
   const { page } = await openStorePage();
   await receive(page, 1);
   const second = await openSecondPage(page);
@@ -193,7 +193,7 @@ it('a frozen page lets other pages use the message database, and reopens it when
   expect(await page.evaluate(() => window.messageStore.openStore!.call('getUnreadCount'))).toBe(1);
 });
 
-it('the message database can be opened again after a resumed page has failed to reopen it', async () => {
+it('the message database can be opened again after an earlier attempt has failed', async () => {
   const { page, errors } = await openStorePage();
   await receive(page, 1);
   // Simulate that the browser can't load the worker's code when the page continues.
@@ -209,7 +209,7 @@ it('the message database can be opened again after a resumed page has failed to 
   errors.length = 0;
 });
 
-it('the message store accepts MobX observables, although they can’t be sent to a worker', async () => {
+it('MobX observables can be saved in the message store', async () => {
   const { page } = await openStorePage();
   const channel = await page.evaluate(async () => {
     const { chat, observable, open } = window.messageStore;
@@ -220,7 +220,7 @@ it('the message store accepts MobX observables, although they can’t be sent to
   expect(channel).toMatchObject({ extra: { draftText: 'hi' } });
 });
 
-it('an operation that fails changes nothing in the message store', async () => {
+it('a failed write leaves the message store unchanged', async () => {
   const { page } = await openStorePage();
   const result = await page.evaluate(async () => {
     const { chat, open } = window.messageStore;

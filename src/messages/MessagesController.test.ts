@@ -43,7 +43,7 @@ async function receiveFrom(people: Person[]) {
   await eventually(() => expect(messages.list.keys).toHaveLength(people.length));
 }
 
-describe('a pull to refresh', () => {
+describe('a pull to refresh on the Messages tab', () => {
   it('updates the names of chat partners', async () => {
     const ben = world.person('本');
     await receiveFrom([ben]);
@@ -54,7 +54,7 @@ describe('a pull to refresh', () => {
     await eventually(() => expect(nickname()).toBe('阿本'));
   });
 
-  it('fails if the server can’t be reached', async () => {
+  it('reports an error if the server can’t be reached', async () => {
     app.network.fault = 'offline';
     await messages.refresh();
     expect(messages.failed).toBe(true);
@@ -63,7 +63,7 @@ describe('a pull to refresh', () => {
     expect(messages.failed).toBe(false);
   });
 
-  it('doesn’t end before the running request for Sparkles (paid boosts) has finished', async () => {
+  it('waits until the Sparkles (paid boosts) have loaded', async () => {
     const sparkles = createDeferred<undefined>();
     vi.spyOn(Search, 'getCallingTop5').mockReturnValueOnce(sparkles.promise);
     void sparkleCallersOf(app.services).load();
@@ -101,13 +101,13 @@ describe('showNextUnread', () => {
       return scroller.offset;
     });
 
-  it('scrolls to one unread conversation after the other, and then to the top', async () => {
+  it('scrolls to the next unread conversation with each call, and finally back to the top', async () => {
     const scroller = await openListWithUnreadRows(1000);
     const expected = [offsetOfRow(0), offsetOfRow(2), offsetOfRow(3), 0, offsetOfRow(0)];
     expect(offsetsAfterCalls(scroller, 5)).toEqual(expected);
   });
 
-  it('scrolls to the end of the list if the next unread conversation is on the last screen', async () => {
+  it('scrolls as far as possible if the next unread conversation is near the end of the list', async () => {
     const maxOffset = offsetOfRow(0) + 10;
     const scroller = await openListWithUnreadRows(maxOffset);
     expect(offsetsAfterCalls(scroller, 3)).toEqual([offsetOfRow(0), maxOffset, 0]);
@@ -150,14 +150,14 @@ describe('the privacy settings of the Messages tab', () => {
     runInAction(() => Object.assign(app.services.currentUser.profile, changes));
   beforeEach(() => switchesOf(app.services).refresh());
 
-  it('open the membership page if a non-member wants to hide read receipts', async () => {
+  it('open the membership page if a non-member tries to hide read receipts (a paid feature)', async () => {
     navigator.pages.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
     messages.settings.setHidesReadReceipts(true);
     await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
     expect(messages.settings.hidesReadReceipts).toBe(false);
   });
 
-  it('ask for a face verification before the user can require one from others', () => {
+  it('let only verified users reject messages from unverified users', () => {
     messages.settings.setAcceptsOnlyVerified(true);
     expect(navigator.top?.kind).toBe('dialog');
     expect(messages.settings.acceptsOnlyVerified).toBe(false);
@@ -171,7 +171,7 @@ describe('the privacy settings of the Messages tab', () => {
     await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
   });
 
-  it('let a member hide read receipts and show them again', () => {
+  it('let members turn read receipts off and on', () => {
     changeProfile({ vipLevel: 1 });
     messages.settings.setHidesReadReceipts(true);
     expect(messages.settings.hidesReadReceipts).toBe(true);
@@ -179,7 +179,7 @@ describe('the privacy settings of the Messages tab', () => {
     expect(messages.settings.hidesReadReceipts).toBe(false);
   });
 
-  it('let a user who is no longer verified accept messages from everybody again', () => {
+  it('let users who lose their verification accept messages from everybody again', () => {
     changeProfile({ isVerified: true });
     messages.settings.setAcceptsOnlyVerified(true);
     changeProfile({ isVerified: false });
@@ -188,7 +188,7 @@ describe('the privacy settings of the Messages tab', () => {
   });
 });
 
-it('the Messages tab explains once that conversations with deleted accounts are hidden', async () => {
+it('the Messages tab tells the user when conversations with deleted accounts are hidden', async () => {
   const ben = world.person('本');
   await receiveFrom([ben]);
   const root = observable({ shownTab: 'map' });

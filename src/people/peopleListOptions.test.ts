@@ -13,7 +13,7 @@ describe('a list of people', () => {
     load: async () => ({ list: [ann, ben] }),
   });
 
-  it('leaves out a blocked person until they are unblocked', async () => {
+  it('hides a blocked person until the user unblocks them', async () => {
     const { people, load } = start();
     const list = new PagedList(peopleListOptions(people, load, (reply) => ({ items: reply.list })));
     await list.refresh();
@@ -23,7 +23,7 @@ describe('a list of people', () => {
     expect(list.items).toEqual([ann, ben]);
   });
 
-  it('adds the names of its people to the shared `People` store', async () => {
+  it('saves the loaded nicknames in the shared `People` store', async () => {
     const { people, load } = start();
     const readIds = (reply: { list: (typeof ann)[] }) => ({ items: reply.list.map(({ userId }) => userId) });
     const list = new PagedList(peopleListOptions(people, load, readIds));

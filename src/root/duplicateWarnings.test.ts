@@ -99,7 +99,7 @@ it.each([
   expect(navigator.top).toBeUndefined();
 });
 
-it('sending a corrected comment warns that the first version may already be published', async () => {
+it('the app warns that a comment may appear twice if the server’s reply was lost', async () => {
   const { services, network } = await scene.world.openApp(scene.ben);
   const field = commentFields.comment(services, scene.createCommentedPost());
   await services.bans.refresh();
@@ -116,7 +116,7 @@ it('sending a corrected comment warns that the first version may already be publ
   await vi.waitFor(() => expect(submissionsOf(services).hasPending).toBe(false));
 });
 
-it('sending a corrected post shows no duplicate warning if the first version never arrived', async () => {
+it('the app doesn’t warn of a duplicate post if the phone was offline at the first attempt', async () => {
   const draft = await publishWithoutReply('offline');
   await draft['corrected and sent']();
   expect(scene.visibleFromBen()).toMatchObject([{ content: CORRECTED }]);

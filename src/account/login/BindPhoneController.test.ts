@@ -32,7 +32,7 @@ describe('adding a phone number to a new WeChat account', () => {
     expect(phone.toast).toBe(t('wrongCode'));
   });
 
-  it('marks a number as invalid if another account uses it', async () => {
+  it('rejects a phone number that another account already uses', async () => {
     const { phone, binding } = await openBinding(() => {
       throw new ConnectError('该手机号已绑定其他账号', Code.FailedPrecondition);
     });

@@ -35,7 +35,7 @@ const failWith = (message: string, code: Code) => () => {
 const neverReply = () => new Promise<object>(() => {});
 
 describe('callApi', () => {
-  it('sends the phone’s data and the session’s token in the headers, in ASCII', async () => {
+  it('sends the session token and the phone’s model and location as ASCII headers', async () => {
     const app = fakeApi(postServer(() => ({})));
     app.stored.set('device_model', '小米 Mi 9').set('location_latitude', 31.25);
     await FeedPost.likePost(1);
@@ -58,7 +58,7 @@ describe('callApi', () => {
     expect(headers.has('x-guid')).toBe(true);
   });
 
-  it('sends neither the token nor the phone’s data when the user logs in with WeChat', async () => {
+  it('sends neither a session token nor a device id for a login with WeChat', async () => {
     const app = fakeApi(({ service }) => service(Login, { loginByWechat: () => ({}) }));
     await UserLogin.loginByWechat('code');
     const headers = app.calls[0]!.headers;
@@ -66,7 +66,7 @@ describe('callApi', () => {
     expect(headers.has('x-guid')).toBe(false);
   });
 
-  it('retries after a lost connection, with the current token', async () => {
+  it('retries with the current session token after a lost connection', async () => {
     const app = fakeApi(
       postServer(() => {
         app.session.token = `token-${app.calls.length + 1}`;
@@ -79,7 +79,7 @@ describe('callApi', () => {
     expect(tokens).toEqual(['Bearer token-1', 'Bearer token-2', 'Bearer token-3']);
   });
 
-  it('doesn’t retry after another user has logged in', async () => {
+  it('doesn’t retry a failed request after another user has logged in', async () => {
     const app = fakeApi(
       postServer(() => {
         Object.assign(app.session, { token: 'token-2', userId: 8 });
@@ -116,7 +116,7 @@ describe('callApi', () => {
     expect(app.toasts).toEqual([]);
   });
 
-  it('shows a timeout message only for calls that change something', async () => {
+  it('shows a timeout error only if the request changes data', async () => {
     const app = fakeApi(({ service }) => {
       service(Post, { getDetail: neverReply });
       service(Call, { startCall: neverReply });
@@ -210,7 +210,7 @@ describe('a rate-limited API method', () => {
     return app;
   }
 
-  it('is called at most once every 3 seconds, even if it fails', async () => {
+  it('sends at most one request every 3 seconds, even after a failure', async () => {
     const getBanInfoList = vi.fn(failWith('坏了', Code.Internal));
     startSession(({ service }) => service(UserService, { getBanInfoList }));
     await User.getBanInfoList();
@@ -231,7 +231,7 @@ describe('a rate-limited API method', () => {
     expect(getBanInfoList).toHaveBeenCalledTimes(2);
   });
 
-  it('sends one shared request for all calls that have to wait', async () => {
+  it('combines calls that have to wait into one request', async () => {
     let coin = 6;
     const app = startSession(({ service }) => service(ProductService, { getCoin: () => ({ coin }) }));
     expect(await Product.getCoin()).toMatchObject({ coin: 6 });

@@ -44,7 +44,7 @@ describe('a failed request', () => {
     expect(retry).toHaveBeenCalledTimes(1);
   });
 
-  it('is retried after a longer pause if it fails again', async () => {
+  it('is retried after longer and longer pauses', async () => {
     const retry = vi.fn();
     retryOnReconnect(retry);
     await vi.advanceTimersByTimeAsync(10_000);

@@ -42,13 +42,13 @@ describe('the user’s position', () => {
     expect(store.getDouble('location_longtitude')).toBe(117.765432);
   });
 
-  it('is the last known one if the phone doesn’t find a new one', async () => {
+  it('falls back to the last known position if the phone can’t be located', async () => {
     const { location, phone } = await startLocation(storedPreferences);
     phone.locate.mockResolvedValue(undefined);
     expect(await location.locate()).toEqual(storedPosition);
   });
 
-  it('is the last known one if the phone needs more than two seconds to find a new one', async () => {
+  it('falls back to the last known position if locating takes longer than two seconds', async () => {
     const { location, phone } = await startLocation(storedPreferences);
     phone.locate.mockReturnValue(createDeferred<undefined>().promise);
     const position = location.locateWithTimeout();
@@ -56,7 +56,7 @@ describe('the user’s position', () => {
     expect(await position).toEqual(storedPosition);
   });
 
-  it('is undefined if the phone has never found one', async () => {
+  it('is undefined if the phone has never been located', async () => {
     expect((await startLocation()).location.position).toBeUndefined();
   });
 
@@ -138,7 +138,7 @@ describe('the dialog that asks for the location permission', () => {
     expect(location.isAllowed).toBe(false);
   });
 
-  it('appears again after a refusal only when the user tries to share their position', async () => {
+  it('doesn’t reappear after a refusal until the user tries to share their location', async () => {
     const { location, refuse, showPermissionDialog } = await startWithRefusal();
     refuse();
     await location.locate();

@@ -27,7 +27,7 @@ describe('a logout', () => {
     });
   };
 
-  it('runs only once if it is triggered twice at the same time', async () => {
+  it('runs only once, even if two parts of the app start a logout at the same time', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser } = services;
     await Promise.all([
@@ -41,7 +41,7 @@ describe('a logout', () => {
     ]);
   });
 
-  it('shows a loading indicator instead of request errors until the login page opens', async () => {
+  it('hides the errors of requests that fail because the user is being logged out', async () => {
     const { services } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ message: SESSION_EXPIRED });
     expect(overlay.isBlocking).toBe(true);
@@ -89,7 +89,7 @@ describe('a logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
-  it('keeps the unsent data of other accounts if the account was deleted', async () => {
+  it('keeps other accounts’ drafts and unsent messages if the user’s account was deleted', async () => {
     const { services, tables } = await startTestApp({
       preferences: {
         ...signedIn.preferences,
@@ -196,7 +196,7 @@ describe('a logout', () => {
     expect(await restarted.tables.api_cache.keys()).toEqual([]);
   });
 
-  it('removes leftover files of the account at the next start of the app', async () => {
+  it('deletes the account’s files at the next start if the logout was interrupted', async () => {
     const { services, tables } = await startTestApp(signedIn);
     services.device.removePrivateFiles = () => new Promise(() => {});
     void services.currentUser.logout({ message: SESSION_EXPIRED });
@@ -240,7 +240,7 @@ describe('a logout', () => {
     expect(calls).not.toContain('Logout');
   });
 
-  it('succeeds even if one of its callbacks fails', async () => {
+  it('succeeds even if an `onLogout` callback throws an error', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     services.currentUser.onLogout(() => Promise.reject(new Error('database is closed')));
     await services.currentUser.logout();

@@ -30,7 +30,7 @@ describe('ChatMessages', () => {
     expect(orderOf(messages)).toBe('6 7 8 9 10 11 12 13 14 15 16');
   });
 
-  it('ignores messages that are already loaded', () => {
+  it('doesn’t add a message twice', () => {
     const messages = new ChatMessages();
     messages.add([numbered(2), numbered(3)]);
     messages.add([numbered(1), numbered(2)]);
@@ -63,7 +63,7 @@ describe('ChatMessages', () => {
     expect(messages.blocks).toBe(blocks);
   });
 
-  it('sorts a failed message above those that are still being sent', () => {
+  it('shows failed messages above messages that are still being sent', () => {
     const messages = new ChatMessages();
     messages.add([sending('first', 1), sending('second', 2)]);
     messages.replace({ ...sending('second', 2), orderSeq: 1, status: MessageStatus.failed });

@@ -86,7 +86,7 @@ describe('the public feed', () => {
     expect(feed.more).toBe('ended');
   });
 
-  it('loads further pages at the start if the first one has only a few posts', async () => {
+  it('loads more pages at the start if the first page has only a few posts', async () => {
     const pages = { 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -110,7 +110,7 @@ describe('the public feed', () => {
 });
 
 describe('a refresh of the public feed', () => {
-  it('adds the newest posts on top even if all older posts are already loaded', async () => {
+  it('adds the newest posts on top, even if all older posts are already loaded', async () => {
     const pages = { 0: pageOf([1, 2], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -130,7 +130,7 @@ describe('a refresh of the public feed', () => {
     expect(feed.newIds.size).toBe(0);
   });
 
-  it('loads all posts even if several refreshes start at the same time', async () => {
+  it('doesn’t skip posts if several refreshes run at the same time', async () => {
     const { feed } = createFeed({
       pages: {
         0: pageOf(range(1, 20), 20),
@@ -155,7 +155,7 @@ describe('a reload of the public feed', () => {
     expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
   });
 
-  it('lets the user load further pages again, even if the feed had reached its end', async () => {
+  it('allows loading older posts again after the feed had reached its end', async () => {
     const { feed } = createFeed({ pages });
     await feed.start();
     await feed.loadMore();
@@ -168,7 +168,7 @@ describe('a reload of the public feed', () => {
   });
 });
 
-it('the public feed still loads older posts without gaps after new ones were added on top', async () => {
+it('the public feed loads older posts without gaps after new posts were added on top', async () => {
   const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) };
   const { feed } = createFeed({ pages });
   await feed.start();
@@ -183,7 +183,7 @@ it('the public feed still loads older posts without gaps after new ones were add
 describe('after a restart, the public feed', () => {
   const cachedPage = pageOf(range(1, 20), 20);
 
-  it('shows the cached posts at once, then adds further posts above them', async () => {
+  it('shows cached posts immediately, and adds more posts on top when the server answers', async () => {
     const { feed } = createFeed({ pages: { 20: pageOf(range(21, 40), 40) }, cachedPage });
     const started = feed.start();
     await when(() => feed.loaded);
@@ -193,7 +193,7 @@ describe('after a restart, the public feed', () => {
     expect(feed).toMatchObject({ items: [...range(21, 40), ...range(1, 20)], more: 'idle' });
   });
 
-  it('updates the likes on cached posts, and removes deleted ones', async () => {
+  it('updates the likes on cached posts, and removes deleted posts', async () => {
     const currentPage = pageOf(range(2, 20), 20);
     currentPage.list[0]!.like = true;
     const { feed, posts } = createFeed({
@@ -206,7 +206,7 @@ describe('after a restart, the public feed', () => {
     expect(posts.post(2)!.like).toBe(true);
   });
 
-  it('updates the cached posts even if the user had scrolled on to an uncached page', async () => {
+  it('updates the cached posts, even if the user had scrolled past them before the restart', async () => {
     const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], END) };
     const { feed, restartApp } = createFeed({ pages });
     await feed.start();
@@ -217,7 +217,7 @@ describe('after a restart, the public feed', () => {
     expect(restartedFeed.items).toEqual([21, 22, ...range(2, 20)]);
   });
 
-  it('continues with the newest posts if the user has already seen the oldest ones', async () => {
+  it('adds the newest posts on top if no older posts are left', async () => {
     const pages = { 20: pageOf([], END), 0: pageOf(range(30, 49), 49) };
     const { feed } = createFeed({ pages, cachedPage });
     await feed.start();
@@ -226,7 +226,7 @@ describe('after a restart, the public feed', () => {
 });
 
 describe('a failed request of the public feed', () => {
-  it('is reported again after each unsuccessful retry', async () => {
+  it('sets the `failed` flag again after each unsuccessful retry', async () => {
     const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -242,7 +242,7 @@ describe('a failed request of the public feed', () => {
     expect(failedStates).toEqual([false, true, false, true, false, true]);
   });
 
-  it('is reported until a refresh succeeds', async () => {
+  it('leaves the `failed` flag set until a refresh succeeds', async () => {
     const pages: Record<number, PostPage> = {};
     const { feed } = createFeed({ pages });
     const started = feed.start();
@@ -254,7 +254,7 @@ describe('a failed request of the public feed', () => {
     expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
   });
 
-  it('isn’t reported if an earlier request of the same refresh has loaded posts', async () => {
+  it('doesn’t set the `failed` flag if the first page of posts has loaded', async () => {
     const { feed } = createFeed({ pages: { 0: pageOf([1], 1) } });
     const started = feed.start();
     await vi.advanceTimersByTimeAsync(RETRIES_MS);

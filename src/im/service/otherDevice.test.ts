@@ -53,7 +53,7 @@ describe('after a login on another device', () => {
     await untilConnected(app);
   }
 
-  it('the phone stays disconnected, even if the user sends a message', async () => {
+  it('the first phone stays offline instead of logging out the other device', async () => {
     navigator.close(navigator.top!);
     app.im.onAppPaused({ keepConnection: true });
     app.im.onAppResumed();
@@ -64,7 +64,7 @@ describe('after a login on another device', () => {
     expect(other.isClosed).toBe(false);
   });
 
-  it('the user can reconnect the phone, even after dismissing the dialog', async () => {
+  it('the user can still reconnect the first phone after closing the warning', async () => {
     navigator.close(navigator.top!);
     void app.im.offerToReclaimSession();
     await takeAccountBack();
@@ -72,7 +72,7 @@ describe('after a login on another device', () => {
     await other.closed();
   });
 
-  it('the phone loads all changes when the user reconnects it', async () => {
+  it('the first phone loads missed messages and profile changes when it reconnects', async () => {
     const refreshPages = vi.fn();
     app.services.device.lifecycle.refreshWhenOutdated(refreshPages);
     world.say(ben, ann, 'after the login');
@@ -84,7 +84,7 @@ describe('after a login on another device', () => {
     expect(refreshPages).toHaveBeenCalledOnce();
   });
 
-  it('an open chat becomes empty if the user has cleared it on the other device', async () => {
+  it('a chat that is cleared on the other device is also cleared on the first phone', async () => {
     const chat = { onNewMessages: vi.fn(), onHistoryCleared: vi.fn() };
     app.im.openChats.add(chatWith(ben), chat);
     world.backend.messenger.actions.clearHistory(ann.uid, ben.uid, 1);
@@ -93,7 +93,7 @@ describe('after a login on another device', () => {
   });
 });
 
-it('a phone that comes online again doesn’t log out another device', async () => {
+it('a phone that comes back online doesn’t log out a device with a newer login', async () => {
   const app = await world.startApp(ann);
   await loseNetwork(app);
   const other = await world.connectOtherDevice(ann);

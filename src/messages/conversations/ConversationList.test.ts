@@ -80,7 +80,7 @@ const conversationsOnServer = () => world.backend.messenger.history.conversation
 const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
 
 describe('ConversationList', () => {
-  it('shows pinned conversations first, and then those with the newest messages', async () => {
+  it('shows pinned conversations first, and sorts the others by their newest message', async () => {
     const app = await world.startApp(ann);
     const list = await openList(app);
     world.say(ben, ann, 'from Ben');
@@ -98,7 +98,7 @@ describe('ConversationList', () => {
     await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).nickname).toBe('本'));
   });
 
-  it('updates distances when the user or the partner has moved', async () => {
+  it('updates the distance to a chat partner after the user or the partner has moved', async () => {
     const [shanghai, beijing] = [31.2, 39.9];
     const longitude = 121.4;
     const { app } = await startWithMessage();
@@ -128,7 +128,7 @@ describe('ConversationList', () => {
     await untilDistanceDiffersFrom(far);
   });
 
-  it('applies changes that happen while it reads the database', async () => {
+  it('doesn’t miss new messages or deletions while stored conversations are loading', async () => {
     const phoneStorage = await receiveBeforeRestart([
       { from: ben, text: 'old' },
       { from: cat, text: 'to be deleted' },
@@ -158,7 +158,7 @@ describe('ConversationList', () => {
     expect(conversationWith(ben, list).channel.channelName).toBe('本');
   });
 
-  it('fetches the name of a group again after the request has failed', async () => {
+  it('retries loading a group’s name after a failed request', async () => {
     const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
     world.backend.messenger.chats.groups.put(group);
     const app = await world.startApp(ann);
@@ -174,7 +174,7 @@ describe('ConversationList', () => {
     await eventually(() => expect(list.get(key)?.channel.channelName).toBe(group.name));
   });
 
-  it('distinguishes an empty list from one that is still loading', async () => {
+  it('doesn’t appear empty while conversations are still loading', async () => {
     const app = await world.startApp(ann);
     const list = conversationsOf(app.services);
     expect(list.state).toBe('loading');
@@ -195,7 +195,7 @@ describe('ConversationList', () => {
     await eventually(() => expect(list.state).toBe('loaded'));
   });
 
-  it('shows the previous notice when the newest one is withdrawn', async () => {
+  it('shows the previous notification when the newest notification is withdrawn', async () => {
     const app = await world.startApp(ann);
     const list = await openList(app);
     const { notices } = world.backend;
@@ -215,7 +215,7 @@ describe('ConversationList', () => {
     expect(app.im.totalUnread).toBe(0);
   });
 
-  it('shows no conversations of the previous account after another login', async () => {
+  it('shows no conversations of the previous user after another user logs in', async () => {
     const { app } = await startWithMessage();
     // Registers the login page, because the app opens it after a logout.
     navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
@@ -296,7 +296,7 @@ describe('a conversation with a deleted account', () => {
     expect(conversationsOnServer()).toHaveLength(2);
   });
 
-  it('comes back with its history when the other user writes again', async () => {
+  it('comes back with its history if a new message proves that the account still exists', async () => {
     const { app, list } = await startWithMessage();
     peopleOf(app.services).merge({ imUid: ben.uid, isDeleted: true });
     await listShows(list);
@@ -323,7 +323,7 @@ describe('a hidden conversation', () => {
     await listShows(list, { channelId: ben.uid, text: 'first', unread: 1 });
   });
 
-  it('appears again if a message arrives during its exit animation', async () => {
+  it('appears again if a message arrives while the conversation slides out of the list', async () => {
     const { list } = await startWithMessage();
     const slidingOut = conversationWith(ben, list);
     world.say(ben, ann, 'second');

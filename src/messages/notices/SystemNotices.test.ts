@@ -24,7 +24,7 @@ describe('system notices', () => {
     expect(previewText(list.items[0]!.body)).toBe('欢迎');
   });
 
-  it('load page by page, and new ones are added on top', async () => {
+  it('load page by page, and new notices appear on top', async () => {
     for (let number = 1; number <= 45; number++) receiveSystemMessage(`${number}`);
     await untilUnreadIs(admin, 45);
     const { list } = openPage(() => new SystemNotices(app.services, admin)).controller;
@@ -40,7 +40,7 @@ describe('system notices', () => {
     await untilUnreadIs(admin, 0);
   });
 
-  it('stay unread if the user closes their page before it is loaded', async () => {
+  it('stay unread if the user closes the page while the notices are loading', async () => {
     receiveSystemMessage('欢迎');
     await untilUnreadIs(admin, 1);
     const { controller: notices, end } = openPage(() => new SystemNotices(app.services, admin));

@@ -6,7 +6,7 @@ import { Visitors } from './Visitors';
 
 startAppForEachTest();
 
-describe('the two lists of profile visitors', () => {
+describe('the lists of profile visitors', () => {
   /** Opens the list of the Messages tab and the one of the user's own profile. */
   function openVisitorLists() {
     const messages = openPage((signal) => new Visitors(app.services, signal));
@@ -18,7 +18,7 @@ describe('the two lists of profile visitors', () => {
     return { lists: [messages.controller.list, profile.controller.visitors], close };
   }
 
-  it('keep the number of new visits if they fail to load', async () => {
+  it('don’t mark new visits as seen if the lists fail to load', async () => {
     app.im.visits.set(2);
     app.network.fault = 'offline';
     const { lists } = openVisitorLists();
@@ -29,7 +29,7 @@ describe('the two lists of profile visitors', () => {
     expect(app.im.visits.count).toBe(0);
   });
 
-  it('keep the number of new visits if the user closes them before they have loaded', async () => {
+  it('don’t mark new visits as seen if the user closes the lists while they are loading', async () => {
     app.im.visits.set(1);
     const { lists, close } = openVisitorLists();
     close();
@@ -38,7 +38,7 @@ describe('the two lists of profile visitors', () => {
     expect(app.im.visits.count).toBe(1);
   });
 
-  it('are refreshed when the user returns to the app after two hours', async () => {
+  it('are refreshed when the user returns to the app after a long break', async () => {
     const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
     visit('本');
     const { lists } = openVisitorLists();

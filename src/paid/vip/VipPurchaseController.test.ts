@@ -34,7 +34,7 @@ async function openPage(...responses: (bigint | 'unavailable')[]) {
   return controller;
 }
 
-it('an offer that loads late doesn’t change the selected plan', async () => {
+it('the selected membership plan stays selected when a special offer loads', async () => {
   const page = await openPage('unavailable', DAY_SECONDS);
   expect(page.selectedPlan).toBe(plans[0]);
   await page.load();
@@ -43,7 +43,7 @@ it('an offer that loads late doesn’t change the selected plan', async () => {
   expect(page.checkout.hasAgreed).toBe(true);
 });
 
-it('the selected offer stays selected when the server fails to answer', async () => {
+it('a selected special offer stays selected if the offers fail to reload', async () => {
   const page = await openPage(DAY_SECONDS, 'unavailable');
   await page.load();
   expect(page.selectedPlan).toBe(newcomerPlan);

@@ -26,7 +26,7 @@ const SAVED_AS_DRAFT = '内容已存为草稿';
 const STORAGE_IS_FULL = '手机存储空间不足，请清理后重试';
 
 describe('publishing a post', () => {
-  it('uploads its photos first, and then sends its text, position and settings', async () => {
+  it('uploads the photos first, and then sends the text, location and settings', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft, close } = await openPage();
     draft.input.reset('银河 ');
@@ -45,7 +45,7 @@ describe('publishing a post', () => {
     expect(post!.images[0]!.url).not.toBe(post!.images[1]!.url);
   });
 
-  it('adds it to the lists of posts and deletes the draft', async () => {
+  it('adds the new post to the lists of posts, and deletes the draft', async () => {
     const { services, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.input.reset('银河');
@@ -54,7 +54,7 @@ describe('publishing a post', () => {
     expect((await openPage()).draft.isEmpty).toBe(true);
   });
 
-  it('includes a photo that was still loading when the user submitted the post', async () => {
+  it('includes a photo that is still loading when the user taps "Publish"', async () => {
     const { services, server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     const photo = await addPhoto('a');
@@ -70,7 +70,7 @@ describe('publishing a post', () => {
     await vi.waitFor(() => expect(server.published[0]?.images).toHaveLength(1));
   });
 
-  it('succeeds even if the phone’s storage is too full for a draft', async () => {
+  it('works even if the phone has no space to save a draft', async () => {
     const { services, server, openPage } = await startPublishing();
     const { page, draft, close, leave } = await openPage({ leaveChoice: 'save' });
     draft.input.reset('没地方了');
@@ -82,7 +82,7 @@ describe('publishing a post', () => {
     await vi.waitFor(() => expect(server.published).toHaveLength(1));
   });
 
-  it('is allowed if a mentioned nickname contains a blocked word', async () => {
+  it('is allowed even if a mentioned user’s nickname contains a forbidden word', async () => {
     const { server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.input.addMention({ nickname: 'Subway12', userId: 8 });
@@ -92,7 +92,7 @@ describe('publishing a post', () => {
 });
 
 describe('a post whose upload fails', () => {
-  it('is uploaded again after some seconds, and then published', async () => {
+  it('is published if a second attempt a few seconds later succeeds', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
@@ -105,7 +105,7 @@ describe('a post whose upload fails', () => {
     await vi.waitFor(() => expect(server.published).toHaveLength(1));
   });
 
-  it('is saved as a draft after two attempts', async () => {
+  it('is saved as a draft if the second attempt also fails', async () => {
     const { server, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a'), await addPhoto('b')]);
@@ -125,7 +125,7 @@ describe('a post whose upload fails', () => {
     expect(uploads).toEqual([]);
   });
 
-  it('leads to a "storage full" message if its draft can’t be saved', async () => {
+  it('causes a "storage full" error if the draft can’t be saved', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
@@ -138,7 +138,7 @@ describe('a post whose upload fails', () => {
   });
 });
 
-it('a post that the server refuses is saved as a draft, with its photos in the same order', async () => {
+it('a post that the server rejects is saved as a draft with its photos in order', async () => {
   const { server, addPhoto, openPage } = await startPublishing();
   const { page, draft } = await openPage();
   const [first, second, third] = [await addPhoto('a'), await addPhoto('b'), await addPhoto('c')];
@@ -177,12 +177,12 @@ describe('a new post that gets no answer from the server', () => {
     expect((await openPage()).draft.input.text).toBe('hello');
   });
 
-  it('leads to a "storage full" message if its draft can’t be saved', async () => {
+  it('causes a "storage full" error if the draft can’t be saved', async () => {
     await publishWithoutAnswer({ isStorageFull: true });
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
   });
 
-  it('isn’t published twice if the user sends its draft again', async () => {
+  it('isn’t published twice if the user submits the saved draft', async () => {
     const { services, server, openPage } = await publishWithoutAnswer();
     const { page, close } = await openPage();
     server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
@@ -211,7 +211,7 @@ describe('a new post that is still being sent when the user logs out', () => {
     return { services, server };
   }
 
-  it('causes no error message', async () => {
+  it('causes no error message after the logout', async () => {
     const { server } = await logOutDuringUpload();
     expect(publishProgress.isActive).toBe(false);
     expect(uploads).toEqual([]);
@@ -228,7 +228,7 @@ describe('a new post that is still being sent when the user logs out', () => {
   });
 });
 
-describe('a video post whose compression code fails to load', () => {
+describe('a video post that can’t be compressed', () => {
   /** A worker whose script fails to load. */
   class FailingWorker {
     onerror = (_: Partial<ErrorEvent>) => {};
@@ -247,13 +247,13 @@ describe('a video post whose compression code fails to load', () => {
     return { ...app, trimmedVideo, originalPath: draft.media[0]!.path };
   }
 
-  it('is saved as a draft, with a message about the network', async () => {
+  it('is saved as a draft, with a hint to check the network', async () => {
     const { services, originalPath } = await publishVideo();
     expect(overlay.toast?.text).toContain('请检查网络');
     expect(postDraftsOf(services).latest?.media).toEqual([originalPath]);
   });
 
-  it('is published anyway if the video was already uploaded', async () => {
+  it('is still published if its video was already uploaded', async () => {
     const { services, server, openPage, trimmedVideo } = await publishVideo();
     const drafts = postDraftsOf(services);
     const { videoUrl, coverUrl } = trimmedVideo;

@@ -20,7 +20,7 @@ async function answerNextDialog(isAccepted: boolean): Promise<void> {
 }
 
 describe('ensurePermission', () => {
-  it('doesn’t request a permission from the phone if the user declines the explanation', async () => {
+  it('skips the phone’s permission dialog if the user declines in the app’s own dialog', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(false);
@@ -28,7 +28,7 @@ describe('ensurePermission', () => {
     expect(permissions.camera).not.toHaveBeenCalled();
   });
 
-  it('requests only the needed permissions, once the user has accepted the explanation', async () => {
+  it('requests no microphone access for taking photos', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(true);
@@ -37,7 +37,7 @@ describe('ensurePermission', () => {
     expect(permissions.microphone).not.toHaveBeenCalled();
   });
 
-  it('doesn’t explain a permission again once the user has accepted the explanation', async () => {
+  it('explains a permission only once if the user agrees', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(true);
@@ -46,7 +46,7 @@ describe('ensurePermission', () => {
     expect(permissions.camera).toHaveBeenCalledTimes(2);
   });
 
-  it('ignores a second tap while the phone is still asking for permission', async () => {
+  it('ignores a second tap while the phone’s permission dialog is open', async () => {
     const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
     let answerPhone = (_isAllowed: boolean) => {};
     vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (answerPhone = resolve)));

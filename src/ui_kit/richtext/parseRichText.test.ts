@@ -77,7 +77,7 @@ describe('parseRichText', () => {
     expect(sketch(text, { mentions })).toBe(pieces);
   });
 
-  it('finds mentions of unknown people if `mentions` is "any"', () => {
+  it('recognizes any name after @ as a mention if `mentions` is "any"', () => {
     expect(sketch('和 @林屿 去 a@b.cn', { mentions: 'any' })).toBe(
       '和 |<@林屿 is undefined>| 去 a|<@b.cn is undefined>',
     );
@@ -109,7 +109,7 @@ describe('escapeMarkup', () => {
     ['an app link', { name: '<uri=quonapp://setting>x</uri>' }],
     ['an opening bracket', { name: '[a' }],
     ['a closing bracket', { name: 'a]' }],
-  ])('keeps %s in a name as plain text, also in an app link', (_, { name }) => {
+  ])('keeps %s in a name as plain text, even in an app link', (_, { name }) => {
     const text = `<uri=quonapp://user?id=1>${escapeMarkup(name)}</uri> and ${escapeMarkup(name)}`;
     const shownText = sketch(text, { links: true }).replaceAll(WORD_JOINER, '');
     expect(shownText).toBe(`<${name} to quonapp://user?id=1>| and ${name}`);

@@ -94,7 +94,7 @@ describe('sendMessage', () => {
     expect(queued()).toHaveLength(1);
   });
 
-  it('sends messages in the order they were written, even if a later upload finishes first', async () => {
+  it('sends messages in the order they were written, even if a later photo uploads faster', async () => {
     const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);
     await vi.waitFor(() => expect(finishUploads).toHaveLength(2));
@@ -111,7 +111,7 @@ describe('sendMessage', () => {
     ]);
   });
 
-  it('sends a text without waiting more than 5 s for an earlier photo', async () => {
+  it('sends a text message after 5 seconds, even if an earlier photo is still uploading', async () => {
     const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(4000);
@@ -143,7 +143,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 
-  it('still sends a message if the app is closed before the database has stored it', async () => {
+  it('doesn’t lose a message if the app closes before the database has saved the message', async () => {
     vi.spyOn(im.database.currentDb!, 'call').mockReturnValueOnce(new Promise(() => {}));
     void im.messages.sendMessage(hello, chat);
     expect(await stored()).toEqual([]);
@@ -152,7 +152,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 
-  it('delivers messages once and in order if they are sent before the database opens', async () => {
+  it('sends messages exactly once and in order, even if the database opens late', async () => {
     const sendFrom = async (manager: MessageManager, first: number, last: number) => {
       for (const n of range(first, last))
         await manager.sendMessage(TextContent.create({ text: `${n}` }), chat);
@@ -174,7 +174,7 @@ describe('sendMessage', () => {
     expect((await stored()).map(({ body }) => 'text' in body && body.text)).toEqual(texts);
   });
 
-  it('never sends a message that is deleted before the database opens', async () => {
+  it('doesn’t send a message that the user deletes before the database opens', async () => {
     const deleted = vi.fn();
     im.events.messageDeleted.add('test', deleted);
     const messages: MessageRecord[] = [];
@@ -188,7 +188,7 @@ describe('sendMessage', () => {
     expect(await stored()).toEqual([]);
   });
 
-  it('never sends a message that is deleted while an earlier one is being stored', async () => {
+  it('doesn’t send a message that is deleted while the database saves an earlier message', async () => {
     const messages: MessageRecord[] = [];
     im.events.messageStored.add('test', (message) => messages.push(message));
     await im.database.closeImDatabase();
@@ -200,7 +200,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ clientMsgNo: messages[0]!.clientMsgNo }]);
   });
 
-  it('keeps a stored draft that the user couldn’t see because the database wasn’t open yet', async () => {
+  it('doesn’t delete a saved draft that the chat hadn’t loaded yet', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'half a sent' });
     await im.database.closeImDatabase();
@@ -241,7 +241,7 @@ describe('sendMessage', () => {
     expect(queued()).toHaveLength(1);
   });
 
-  it('repeats an upload that was interrupted while the phone slept for hours', async () => {
+  it('restarts an upload that was interrupted while the phone was asleep', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     im.api.uploadAttachment.mockReturnValueOnce(new Promise(() => {}));
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
@@ -270,7 +270,7 @@ describe('sendMessage', () => {
     expect(queued()).toEqual([]);
   });
 
-  it('doesn’t send a message if another account signs in during its upload', async () => {
+  it('cancels a photo message if the user switches accounts during the upload', async () => {
     let finishUpload = (_: UploadResult) => {};
     im.api.uploadAttachment.mockReturnValue(new Promise((resolve) => (finishUpload = resolve)));
     const sending = send(photo);
@@ -291,7 +291,7 @@ describe('sendMessage', () => {
 });
 
 describe('the result of sending a message', () => {
-  it('is stored and reported', async () => {
+  it('is saved in the database and reported to the chat', async () => {
     await sendHello();
     await im.messages.onSendack(accepted, queued()[0]!);
     expect(refreshed).toMatchObject([
@@ -311,7 +311,7 @@ describe('the result of sending a message', () => {
     expect(await im.conversations.getAll()).toMatchObject([{ lastMsgTimestamp: shown!.timestamp }]);
   });
 
-  it('is reported once, even if the first two attempts to save it fail', async () => {
+  it('is reported to the chat once, even if saving the result takes several attempts', async () => {
     await sendHello();
     const call = vi.spyOn(im.database.currentDb!, 'call');
     call.mockRejectedValueOnce(new Error('busy')).mockRejectedValueOnce(new Error('busy'));
@@ -323,7 +323,7 @@ describe('the result of sending a message', () => {
     expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
   });
 
-  it('is saved after a reconnect if saving has failed', async () => {
+  it('is saved at the next reconnect if the phone’s storage was full', async () => {
     await sendHello();
     const [message] = queued();
     const call = vi.spyOn(im.database.currentDb!, 'call').mockRejectedValue(new Error('full'));
@@ -349,7 +349,7 @@ describe('resend', () => {
     return message;
   };
 
-  it('sends the same message once if the user taps twice', async () => {
+  it('sends the message only once if the user taps twice', async () => {
     const message = await sendAndFail();
     const listed = vi.fn();
     im.events.conversationsRefreshed.add('list', ([chat]) => listed(chat!.lastMessage?.status));
@@ -359,7 +359,7 @@ describe('resend', () => {
     expect(refreshed.map((one) => one.status)).toEqual([MessageStatus.failed, MessageStatus.sending]);
   });
 
-  it('uploads a photo again if the server may soon delete the earlier upload', async () => {
+  it('uploads a photo again if the first upload is more than a day old', async () => {
     const upload = (url: string) =>
       im.api.uploadAttachment.mockResolvedValueOnce({ content: { ...photo, url } });
     upload('https://x/first');
