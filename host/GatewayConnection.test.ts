@@ -6,7 +6,7 @@ import { describeFailure } from './describeFailure';
 import { GatewayConnection, gatewayTimeouts } from './GatewayConnection';
 import { listen } from './hostForTests';
 
-it('an old connection to the gateway is replaced without interrupting its running calls', async () => {
+it('running calls aren’t interrupted when an old gateway connection is replaced', async () => {
   const server = createServer((_, response) => setTimeout(() => response.end(), 50));
   const sessions = vi.fn();
   server.on('session', sessions);

@@ -89,7 +89,7 @@ it('a long message stays in view when the user expands and collapses it', async 
   expect(await top()).toBeGreaterThan(0);
 });
 
-it('the message button on a profile returns to the open chat and keeps the typed text', async () => {
+it('the message button on a profile returns to the open chat without losing unsent text', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await say(ben, ann, '在吗');
   const phone = await signedInPhone({}, ann);

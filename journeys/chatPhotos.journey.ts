@@ -78,7 +78,7 @@ it('the photo viewer closes when the sender recalls the photo', async () => {
   await viewer.waitFor({ state: 'detached' });
 });
 
-it('a message stays unread while a photo or a post covers the chat', async () => {
+it('a message isn’t marked as read while a photo or a post covers the chat', async () => {
   const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
   const sendWhileCovered = async (text: string) => {
     await waitForBanner(bensPhone, ann, ben, text);
@@ -126,7 +126,7 @@ async function sendPhotoAs(sender: Account, receiver: Account, { page }: Phone, 
   await control('say', { from: sender.userId, to: receiver.userId, content: { type: 13, image } });
 }
 
-it('a received photo isn’t displayed if it is larger than the size stated in its message', async () => {
+it('the chat doesn’t display a photo that has far more pixels than its message states', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ben);
   await sendPhotoAs(ann, ben, phone, 'honest', solidImage(GREEN));

@@ -76,7 +76,7 @@ it('photos are published in the order into which the user has dragged them', asy
   expect(images.map(({ width, height }) => width === height)).toEqual([true, false, false]);
 });
 
-it('another user can see and like a published post after its approval', async () => {
+it('other users can see and like a new post that moderators have approved', async () => {
   const account = await newUser();
   const author = await signedInPhone({}, account);
   const { write, submit, waitUntilPublished } = await openPublishForm(author.page);

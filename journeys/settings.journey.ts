@@ -82,7 +82,7 @@ describe('teen mode', () => {
     await page.getByTestId('setting_index').getByText('退出登录').waitFor();
   });
 
-  it('ends when the user enters the right PIN after a wrong one', async () => {
+  it('ends when the user corrects a wrong PIN', async () => {
     const { page, pin, lockedApp } = await startInTeenMode();
     await lockedApp.getByText('关闭青少年模式').click();
     await pin.pressSequentially('0000');
@@ -99,7 +99,7 @@ describe('teen mode', () => {
   });
 });
 
-it('a privacy switch shows a change that was made on the user’s other device', async () => {
+it('a privacy setting that the user changes on one device is updated on their other device', async () => {
   const account = await newUser();
   const open = async () => {
     const { page } = await signedInPhone({}, account);
@@ -181,7 +181,7 @@ it('a user can change the password and log in with the new one', async () => {
   await page.getByTestId('main').waitFor();
 });
 
-it('an account can be deleted after a countdown, and can’t log in again', async () => {
+it('a user can delete the account after a countdown, and can’t log in again', async () => {
   const account = await newUser();
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_setting_account');

@@ -4,7 +4,7 @@ import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
-it('the app asks for consent at each start until the user agrees, and only then for a login', async () => {
+it('the app asks for consent at each start until the user agrees, then shows the login page', async () => {
   const { page, restart, screenshot } = await newPhone({ language: 'en' });
   const consent = page.getByTestId('consent');
   await consent.waitFor();
@@ -47,7 +47,7 @@ describe('on a slow network, the font for Chinese texts', () => {
     expect(await isFontLoaded(phone)).toBe(false);
   }
 
-  it('isn’t loaded before the app’s pages, because it would delay them', async () => {
+  it('doesn’t delay the app’s first page', async () => {
     const phone = await newPhone();
     await restartSlowly(phone);
     await expectNoFontOnFirstPage(phone);
@@ -56,7 +56,7 @@ describe('on a slow network, the font for Chinese texts', () => {
     await expectNoFontOnFirstPage(phone);
   });
 
-  it('is loaded after the app’s pages', async () => {
+  it('is loaded after the app’s first page has appeared', async () => {
     const phone = await signedInPhone();
     await restartSlowly(phone);
     await expect.poll(() => isFontLoaded(phone), longTimeout).toBe(true);
@@ -66,7 +66,7 @@ describe('on a slow network, the font for Chinese texts', () => {
 describe('refusing consent with a double tap', () => {
   const refuse = (page: Page) => page.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
 
-  it('returns to the page before the app, not one page further back', async () => {
+  it('goes back only one page in the browser’s history, not two', async () => {
     const { page, restart } = await newPhone();
     const previousPage = new URL('/app_icon.png', page.url()).href;
     // If each of the two taps went back, the browser would end up at this URL.
@@ -84,7 +84,7 @@ describe('refusing consent with a double tap', () => {
     await expect.poll(() => page.url()).toBe(previousPage);
   });
 
-  it('leaves the app for a blank page if the browser tab has no previous page', async () => {
+  it('opens a blank page if the browser tab has no previous page', async () => {
     const { page } = await newPhone();
     const app = page.url();
     // Close the app here, because it can run in only one tab.
@@ -117,7 +117,7 @@ it('on an insecure address, the app explains how to open it on localhost', async
   await page.getByText('adb reverse').waitFor();
 });
 
-it('in a browser that is too old, the app asks the user to update it', async () => {
+it('the app asks the user to update a browser that is too old', async () => {
   const { page, restart } = await newPhone();
   await page.addInitScript(() => Reflect.deleteProperty(AbortSignal, 'any'));
   await restart();

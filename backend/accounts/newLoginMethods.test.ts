@@ -24,7 +24,7 @@ describe('the security notice about a new login method', () => {
 
   const notices = () => server.chatOf(owner.id, channelId);
 
-  test('is sent only once, even if the app repeats its request', () => {
+  test('is sent only once, even if the app repeats the request', () => {
     expect(notices().map(({ content }) => content)).toEqual([expect.stringContaining('微信')]);
   });
 
@@ -36,7 +36,7 @@ describe('the security notice about a new login method', () => {
 
   test.each([
     [
-      'deletes it',
+      'deletes the notice',
       () => {
         const messageIds = [String(notices()[0]!.id)];
         return server.client(Message, owner.token).delete({ channelId, messageIds });
@@ -55,14 +55,14 @@ describe('the security notice about a new login method', () => {
     expect(notices()).toHaveLength(2);
   });
 
-  test('is sent a second time after two days, in case an intruder has hidden the first one', () => {
+  test('is repeated after two days, in case an intruder has hidden the first notice', () => {
     server.clockOffset += 2 * DAY;
     server.backend.newLoginMethods.resendNotices();
     server.backend.newLoginMethods.resendNotices();
     expect(notices()).toHaveLength(2);
   });
 
-  test('isn’t repeated after the user has removed the login method', async () => {
+  test('isn’t sent again if the user has removed the login method', async () => {
     await server.client(UserConnect, owner.token).unbind({ channel: ConnectChannel.WECHAT });
     await server.client(Conversation, owner.token).delete({ channelId });
     server.backend.newLoginMethods.resendNotices();

@@ -33,14 +33,14 @@ describe('a snap (a photo that can be viewed once)', () => {
     expect(await server.statusOf(await requestUrl(ben))).toBe(200);
   });
 
-  test('can’t be opened after it was seen', async () => {
+  test('can’t be opened again after the receiver has seen the photo', async () => {
     const { message } = send(anna, ben);
     const url = await requestUrl(ben);
     server.backend.messenger.actions.openSnap(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
     expect(await server.statusOf(url)).toBe(404);
   });
 
-  test('expires two minutes after its download', async () => {
+  test('can be downloaded again only for two minutes, in case the phone failed to show the photo', async () => {
     send(anna, ben);
     const url = await requestUrl(ben);
     expect(await server.statusOf(url)).toBe(200);
@@ -58,7 +58,7 @@ describe('a snap (a photo that can be viewed once)', () => {
     await cannotOpen(outsider);
   });
 
-  test('can’t be sent by a user who only knows its URL', async () => {
+  test('can’t be opened if the sender has only copied the URL of another user’s photo', async () => {
     const outsider = server.createUser();
     send(outsider, ben);
     await cannotOpen(ben);

@@ -63,7 +63,7 @@ describe('a private album', () => {
     expect(await server.statusOf(url)).toBe(403);
   });
 
-  test('stays blurred for a blocked user even after the block ends', async () => {
+  test('stays blurred for an unblocked user, because the block has withdrawn the permission', async () => {
     const blurredUrl = await albumUrlFor(ben);
     await unlockForBen();
     const url = await albumUrlFor(ben);
@@ -74,7 +74,7 @@ describe('a private album', () => {
     expect(await albumUrlFor(ben)).toBe(blurredUrl);
   });
 
-  test('is saved correctly when the app sends back the picture URLs it has received', async () => {
+  test('can be saved with the picture URLs that the owner has received from the server', async () => {
     const displayedUrl = await albumUrlFor(anna);
     await server.client(User, anna.token).updateAlbum({ privateAlbum: [displayedUrl] });
     expect(server.backend.users.getExisting(anna.id).profile.privateAlbum).toEqual([path]);
@@ -91,7 +91,7 @@ describe('a private album', () => {
     ).rejects.toMatchObject({ code: Code.InvalidArgument });
   });
 
-  test('can contain pictures from the demo data', async () => {
+  test('can contain the server’s built-in demo photos', async () => {
     const privateAlbum = ['https://cdn.quon.test/seed/photos/brook.jpg'];
     await expect(server.client(User, ben.token).updateAlbum({ privateAlbum })).resolves.toBeDefined();
   });

@@ -17,13 +17,13 @@ afterEach(() => server.end());
 const callerIn = (position: { lat: number; lng: number }) =>
   ({ userId: user.id, token: user.token, language: 'en', position }) as const;
 
-describe('a user who is far from all others', () => {
+describe('if no other users are nearby, the server', () => {
   const findNearby = async () => {
     const request = { ...berlin, page: 1, pageSize: 30 };
     return (await server.client(Search, user.token).queryNearbyUser(request)).list;
   };
 
-  test('gets demo users and places nearby', async () => {
+  test('creates demo users and places nearby', async () => {
     await populateNearby(server.backend)(callerIn(berlin));
     expect(await findNearby()).toHaveLength(14);
     const request = { ...berlin, adminCode: '276', page: 1, pageSize: 10 };
@@ -31,7 +31,7 @@ describe('a user who is far from all others', () => {
     expect(places.map(({ locationAddress }) => locationAddress)).toEqual(Array(5).fill('Berlin'));
   });
 
-  test('gets demo users only once, even if the app sends parallel requests', async () => {
+  test('creates the demo users only once, even if the app sends parallel requests', async () => {
     const populate = populateNearby(server.backend);
     await Promise.all([populate(callerIn(berlin)), populate(callerIn(berlin))]);
     expect(await findNearby()).toHaveLength(14);

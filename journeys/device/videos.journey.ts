@@ -94,7 +94,7 @@ it('trimming a file that isn’t a video rejects with an error', async () => {
   await expect(trimming).rejects.toThrow('unrecognizable');
 });
 
-it('a sound that the system pauses, for example for a call, never resumes by itself', async () => {
+it('a sound that a phone call interrupts counts as ended and doesn’t resume by itself', async () => {
   const page = await openVideo(await readFile(BROOK));
   const playedSeconds = await page.evaluate(async () => {
     let player: HTMLAudioElement | undefined;

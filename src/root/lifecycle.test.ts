@@ -13,7 +13,7 @@ describe('when the user returns to the app', () => {
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   };
 
-  it('they no longer count as a member if their membership has expired', async () => {
+  it('the app notices that the user’s paid membership has expired', async () => {
     const { services, enterState } = await startTestApp({
       ...signedIn,
       replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
@@ -26,7 +26,7 @@ describe('when the user returns to the app', () => {
     await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
   });
 
-  it('the app doesn’t reload the membership if they have none', async () => {
+  it('the app requests no membership details for a user who isn’t a member', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     onTestFinished(trackLifecycle(services));
     enterState('hidden');
@@ -35,7 +35,7 @@ describe('when the user returns to the app', () => {
     expect(calls).not.toContain('GetMemberInfo');
   });
 
-  it('the chat connection resumes only once, even if the phone reports several events', async () => {
+  it('the chat connection resumes only once, even if the phone reports several state changes', async () => {
     const { services, enterState, calls } = await startTestApp(signedIn);
     const stopTracking = trackLifecycle(services);
     const onAppPaused = vi.spyOn(services.im, 'onAppPaused');
@@ -56,7 +56,7 @@ describe('when the user returns to the app', () => {
   });
 });
 
-it('the next login connects to the chat server if the user was logged out in the background', async () => {
+it('after a logout while the app is hidden, the next login connects to the chat server', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
@@ -76,8 +76,8 @@ it('the next login connects to the chat server if the user was logged out in the
 });
 
 it.each([
-  ['locates them if it has their permission', true],
-  ['doesn’t locate them without their permission', false],
+  ['determines their location if they have allowed this', true],
+  ['doesn’t determine their location without permission', false],
 ])('when the user returns, the app %s', async (_, hasAgreed) => {
   const { services, calls, enterState } = await startTestApp({
     preferences: { permission_location: hasAgreed },
@@ -92,7 +92,7 @@ it.each([
   expect(services.location.position).toEqual(hasAgreed ? position : undefined);
 });
 
-it('the app stops sending the user’s position while they use another device', async () => {
+it('a phone stops reporting the user’s position while the user is active on another device', async () => {
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
   const ann = world.person('安');

@@ -50,7 +50,7 @@ it('shows an error message for a network failure if the user is waiting for a re
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
-it('shows an outage message only once until the server answers again', () => {
+it('shows only one message per outage, however many requests fail', () => {
   const app = fakeApi(() => {});
   reportOutage();
   app.ui.hasJustTapped = true;
@@ -71,7 +71,7 @@ it('doesn’t repeat an error message when a page retries automatically', () => 
   expect(app.toasts).toEqual(['服务器开小差了']);
 });
 
-it('repeats an error message if the user’s next action fails with the same error', () => {
+it('repeats an error message if the user is waiting for the failed request', () => {
   const app = fakeApi(() => {});
   const error = new ConnectError('服务器太忙了', Code.Internal);
   reportRpcError(error);
@@ -79,7 +79,7 @@ it('repeats an error message if the user’s next action fails with the same err
   expect(app.toasts).toHaveLength(2);
 });
 
-it('repeats an error message if the same error occurs right after a tap', () => {
+it('repeats an error message if the user taps and the same error occurs again', () => {
   const app = fakeApi(() => {});
   report('请稍后再试', Code.Internal);
   app.ui.hasJustTapped = true;
@@ -87,7 +87,7 @@ it('repeats an error message if the same error occurs right after a tap', () => 
   expect(app.toasts).toHaveLength(2);
 });
 
-it('repeats an error message after a tap, even if the server answers slowly', async () => {
+it('repeats an error message after a tap even if the server answers slowly', async () => {
   const app = fakeApi(({ service }) => {
     service(User, {
       checkPhone() {
@@ -106,7 +106,7 @@ it('repeats an error message after a tap, even if the server answers slowly', as
   expect(app.toasts).toHaveLength(2);
 });
 
-it('logs the user out only once if several calls report that the session has expired', () => {
+it('logs the user out only once if several requests fail because the session has expired', () => {
   const app = fakeApi(() => {});
   const failTwoCalls = () => {
     report('', Code.Unauthenticated);

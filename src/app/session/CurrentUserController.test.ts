@@ -22,7 +22,7 @@ describe('the current user', () => {
     });
   });
 
-  it('is known by their id after a restart, even if their profile has never loaded', async () => {
+  it('keeps the user id after a restart, even if the profile has never loaded', async () => {
     const { services, tables } = await startTestApp();
     await services.currentUser.setUserId(7);
     await services.currentUser.setToken('token-7');
@@ -33,7 +33,7 @@ describe('the current user', () => {
     expect(restarted.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
   });
 
-  it('isn’t logged in until they have an account on the chat server', async () => {
+  it('doesn’t count as logged in until the server has created their chat account', async () => {
     const { services } = await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } });
     expect(services.currentUser.loggedIn).toBe(false);
   });
@@ -52,7 +52,7 @@ describe('the current user', () => {
     expect(restarted.services.currentUser.profile.vipLevel).toBe(vipLevel);
   });
 
-  it('isn’t changed by a profile that arrives after the logout', async () => {
+  it('stays logged out if the server’s profile response arrives after the logout', async () => {
     const reply = createDeferred<object>();
     const backEnd = (router: ConnectRouter) => {
       router.service(User, { getProfile: () => reply.promise });
@@ -81,7 +81,7 @@ describe('a login session', () => {
     expect(instanceOf(services)).not.toBe(instance);
   });
 
-  it('ends when another user logs in without a logout', async () => {
+  it('ends when another user logs in, even without a logout', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     const { session } = currentUser;
     await currentUser.setUserId(8);

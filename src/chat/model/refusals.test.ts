@@ -52,7 +52,7 @@ describe('a chat explains that a message was refused because', () => {
     expect(await newestRefusal(chat)).toBe('userUnavailable');
   });
 
-  it('the shared post was deleted', async () => {
+  it('the message shares a post that was deleted', async () => {
     const chat = openChat(await world.startApp(ann));
     await chat.composer.sendContent(SharePostContent.create({ id: 404 }));
     expect(await newestRefusal(chat)).toBe('sharedGone');

@@ -29,7 +29,7 @@ describe('a snap (a photo that can be viewed only once)', () => {
     snap.close();
   });
 
-  it('opens on the next press if the server has refused the first one', async () => {
+  it('opens on a second press if the server has refused the first request', async () => {
     const requestView = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
     const { snap } = openSnap(requestView);
     await snap.press();

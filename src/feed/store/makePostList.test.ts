@@ -11,7 +11,7 @@ const listedPost = (postId: number) => makePostPublicInfo({ postId, sourceId: po
 const createStore = () => new PostStore(new People(fakeApi(() => {}).session));
 
 describe('a list of posts', () => {
-  it('starts with the posts and forwards that the user has just published, newest first', async () => {
+  it('shows posts that the user has just published or forwarded at the top, newest first', async () => {
     const posts = createStore();
     const list = makePostList(posts, {
       load: async () => ({ last: 0, list: [listedPost(10), listedPost(11)] }),
@@ -23,7 +23,7 @@ describe('a list of posts', () => {
     expect(list.items).toEqual([31, 30, 10, 11]);
   });
 
-  it('shows a new post only once if the server’s first page already includes it', async () => {
+  it('shows the user’s new post only once, even if the server returns the post as well', async () => {
     const posts = createStore();
     const response = createDeferred<PostPage>();
     const list = makePostList(posts, { load: () => response.promise, includesPublished: () => true });
@@ -46,7 +46,7 @@ describe('a list of posts', () => {
     expect(list).toMatchObject({ items: [10, 11], more: 'ended' });
   });
 
-  it('shows a post only once if two pages contain it', async () => {
+  it('shows a post only once, even if two pages contain the post', async () => {
     const pages: Record<number, PostPage> = {
       0: { last: 9, list: [listedPost(10)] },
       9: { last: 0, list: [listedPost(10), listedPost(11)] },

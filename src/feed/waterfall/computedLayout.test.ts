@@ -32,19 +32,19 @@ describe('the layout of a feed’s tiles', () => {
     expect(heights).toHaveLength(1);
   });
 
-  it('is computed again when a picture is approved', async () => {
+  it('is updated when a post’s picture has been approved and can be shown', async () => {
     const { receivePost, heights } = await layOutPost({ images: pictureAt(mediaHosts.underReview) });
     await receivePost({ images: approvedPicture });
     expect(heights).toEqual([277, 184]);
   });
 
-  it('is computed again when the user follows an author', async () => {
+  it('makes room for the “followed” label when the user follows an author', async () => {
     const { posts, heights } = await layOutPost({ images: approvedPicture });
     posts.people.patch({ userId: AUTHOR_ID, isFollowing: true });
     expect(heights).toEqual([184, 201]);
   });
 
-  it('is computed again when a post becomes private', async () => {
+  it('leaves no gap when a post becomes private and disappears', async () => {
     const { receivePost, heights } = await layOutPost({ images: approvedPicture });
     await receivePost({ visible: PostVisible.PRIVATE });
     expect(heights).toEqual([184, 0]);

@@ -15,7 +15,7 @@ import { stripLocalPaths } from './payload';
 
 const decode = (payload: JsonMap) => decodeContent(payload.type as number, payload);
 
-describe('a message content', () => {
+describe('the content of a message', () => {
   it.each(Object.entries(kinds))('of the kind %s is unchanged after encoding and decoding', (_, kind) => {
     const content = kind.create() as MessageContent;
     expect(decode(JSON.parse(encodeMessagePayload(content)))).toEqual(content);
@@ -76,7 +76,7 @@ describe('a message content', () => {
     const first: MessageContent = TextContent.create({ text: 'first' });
     const second: MessageContent = { ...TextContent.create({ text: 'second' }), ...replyTo(first) };
 
-    it('is encoded with the quoted message, entities and mentions', () => {
+    it('keeps the quoted message, formatting and mentions after encoding and decoding', () => {
       const reply: MessageContent = {
         ...second,
         entities: [{ offset: 0, length: 2, type: 'bold', value: '' }],
@@ -85,7 +85,7 @@ describe('a message content', () => {
       expect(decode(JSON.parse(encodeMessagePayload(reply)))).toEqual(reply);
     });
 
-    it('is sent without the messages that the quoted message itself quotes', () => {
+    it('is sent with the quoted message only, without older nested quotes', () => {
       const third = { ...TextContent.create({ text: 'third' }), ...replyTo(second) };
       const sent = JSON.parse(encodeMessagePayload(third));
       expect(sent.reply.payload).toEqual({ type: 11, text: { content: 'second' } });
@@ -101,7 +101,7 @@ describe('a message content', () => {
     expect(structuredClone(content)).toMatchObject({ text: '2999', reply: { payload: { text: '2998' } } });
   });
 
-  it('is encoded with a decimal point in all coordinates', () => {
+  it('is encoded with a decimal point even in whole-number coordinates, such as 116.0', () => {
     const text = encodeMessagePayload(LocationContent.create({ lng: 116, lat: -39.5, name: '{"lng":116}' }));
     expect(text).toContain('"lng":116.0,"lat":-39.5,');
     expect(JSON.parse(text).location.name).toBe('{"lng":116}');
@@ -115,7 +115,7 @@ it('stripLocalPaths removes local file paths at any depth', () => {
 });
 
 describe('parseJson', () => {
-  it('returns 64-bit ids as text with all their digits', () => {
+  it('returns 64-bit ids as strings, because numbers would lose digits', () => {
     const text =
       '{"id":9223372036854775807,"small":1234567890123456,"real":0.5000000000000001,"t":"a\\"18446744073709551615"}';
     expect(parseJson(text)).toEqual({

@@ -54,7 +54,7 @@ async function start() {
   return { requests, reply, startSession, users: startSession(), readCached };
 }
 
-it('people in many rows of a list are loaded with one request', async () => {
+it('the profiles of all users in a list are loaded with one request', async () => {
   const { requests, reply, users } = await start();
   const loads = [users.loadSoon(['a', 'b'])];
   await vi.advanceTimersByTimeAsync(900);
@@ -68,7 +68,7 @@ it('people in many rows of a list are loaded with one request', async () => {
   expect(users.nameOf('c')).toBe('name of c');
 });
 
-it('people are shown from the cache after a restart, then updated with one request', async () => {
+it('user profiles are shown from the cache after a restart, then updated with one request', async () => {
   const { requests, reply, startSession, users } = await start();
   const load = users.load(['a', 'b']);
   await reply();
@@ -83,7 +83,7 @@ it('people are shown from the cache after a restart, then updated with one reque
   expect(requests).toEqual([['a', 'b']]);
 });
 
-it('thousands of people are loaded in requests of up to 1000', async () => {
+it('thousands of user profiles are loaded in batches of up to 1000', async () => {
   const { requests, reply, users } = await start();
   const uids = Array.from({ length: 2100 }, (_, index) => `n${index}`);
   const load = users.load(uids);
@@ -94,7 +94,7 @@ it('thousands of people are loaded in requests of up to 1000', async () => {
   expect(uids.map(users.nameOf)).toEqual(uids.map((uid) => `name of ${uid}`));
 });
 
-it('`load` also loads the people that an earlier `loadSoon` is waiting for', async () => {
+it('`load` immediately loads the profiles that `loadSoon` has queued', async () => {
   const { reply, users } = await start();
   void users.loadSoon(['a']);
   const load = users.load(['b']);
@@ -104,7 +104,7 @@ it('`load` also loads the people that an earlier `loadSoon` is waiting for', asy
   expect(users.nameOf('b')).toBe('name of b');
 });
 
-it('`load` resolves even if the server doesn’t know the person', async () => {
+it('`load` resolves even if the server doesn’t know the user', async () => {
   const { reply, users } = await start();
   const load = users.load(['nobody']);
   await reply();
@@ -112,7 +112,7 @@ it('`load` resolves even if the server doesn’t know the person', async () => {
   expect(users.nameOf('nobody')).toBe('');
 });
 
-it('people whose request failed are requested again automatically', async () => {
+it('user profiles are requested again automatically after a failed request', async () => {
   const { reply, users } = await start();
   const load = users.load(['a']);
   await reply('error');
@@ -123,7 +123,7 @@ it('people whose request failed are requested again automatically', async () => 
   await vi.waitFor(() => expect(users.nameOf('a')).toBe('name of a'));
 });
 
-it('a reply that arrives after the logout isn’t cached', async () => {
+it('a user profile that arrives after the logout isn’t cached', async () => {
   const { requests, reply, users, readCached } = await start();
   const load = users.load(['a']);
   await vi.waitFor(() => expect(requests).toHaveLength(1));

@@ -60,14 +60,14 @@ describe('a chat that the user reads offline', () => {
     await eventually(() => expect(unreadOnServer()).toBe(0));
   });
 
-  it('stays read if the user has read a message that the chat list doesn’t contain yet', async () => {
+  it('stays read even if its latest message isn’t in the chat list yet', async () => {
     const newestSeq = 3;
     await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
     await eventually(() => expect(unreadOnServer()).toBe(0));
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('counts only messages that arrived afterwards as unread', async () => {
+  it('shows only newer messages as unread when the phone is online again', async () => {
     await readOffline(undefined, () => world.say(ben, ann, 'are you there?'));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     // The server can mark only whole chats as read, so it still counts all three.
@@ -75,7 +75,7 @@ describe('a chat that the user reads offline', () => {
   });
 });
 
-it('marking a chat as read again sends no request unless there are new messages', async () => {
+it('marking a chat without new messages as read sends no request', async () => {
   const app = await world.startApp(ann);
   const clearUnread = vi.spyOn(ImConversation, 'clearUnread');
   for (const requestCount of [1, 2]) {
@@ -111,7 +111,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   expect(chat?.unread).toBe(unreadCount);
 });
 
-it('marking all chats as read offline doesn’t affect messages that the phone hasn’t received', async () => {
+it('a message that the phone hasn’t received stays unread when all chats are marked as read', async () => {
   const app = await world.startApp(ann);
   world.say(ben, ann, 'hello');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -125,7 +125,7 @@ it('marking all chats as read offline doesn’t affect messages that the phone h
   expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
 });
 
-it('opening an empty chat offline doesn’t mark later messages as read', async () => {
+it('a message that arrives after the user opened an empty chat offline stays unread', async () => {
   const app = await world.startApp(ann);
   app.network.fault = 'offline';
   await loseNetwork(app);

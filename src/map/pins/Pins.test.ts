@@ -57,8 +57,8 @@ async function openPins() {
   return { services, pins, placed: placed!, unplaced: unplaced!, server, switchRequests };
 }
 
-describe('a pin on the map', () => {
-  it('becomes visible to others when the user places it', async () => {
+describe('a pin (a place on the map where others see the user)', () => {
+  it('becomes visible to others when the user places the pin', async () => {
     const { pins, unplaced } = await openPins();
     expect(pins.unplaced).toBe(unplaced);
     expect(await pins.place(unplaced, shanghai)).toBe(true);
@@ -66,19 +66,19 @@ describe('a pin on the map', () => {
     expect(pins.unplaced).toBeUndefined();
   });
 
-  it('becomes invisible to others when the user removes it', async () => {
+  it('becomes invisible to others when the user removes the pin', async () => {
     const { pins, placed } = await openPins();
     expect(await pins.remove(placed)).toBe(true);
     expect(placed).toMatchObject({ position: undefined, isOn: false });
   });
 
-  it('counts as near the user up to a distance of 500 m', async () => {
+  it('prevents the user from placing another pin within 500 m', async () => {
     const { pins } = await openPins();
     expect(pins.hasPinNear({ ...hangzhou, latitude: 30.2505 })).toBe(true);
     expect(pins.hasPinNear(shanghai)).toBe(false);
   });
 
-  it.each([0, 1])('can be placed before all pins are loaded (%i of 2)', async (loadedCount) => {
+  it.each([0, 1])('can be placed even if only %i of 2 pins are loaded', async (loadedCount) => {
     const { services, pins, unplaced } = await openPins();
     pins.list = pins.list.slice(0, loadedCount);
     const adding = addPin(new HomeController(services));
@@ -89,22 +89,22 @@ describe('a pin on the map', () => {
   });
 });
 
-describe('if the server refuses the change, a pin on the map', () => {
-  it('isn’t placed', async () => {
+describe('if the server refuses a change to a map pin', () => {
+  it('a newly placed pin is taken off the map again', async () => {
     const { pins, unplaced, server } = await openPins();
     server.state = 'refuses changes';
     expect(await pins.place(unplaced, shanghai)).toBe(false);
     expect(unplaced.position).toBeUndefined();
   });
 
-  it('isn’t removed', async () => {
+  it('a removed pin returns to its place on the map', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
     expect(await pins.remove(placed)).toBe(false);
     expect(placed.position).toEqual(hangzhou);
   });
 
-  it('is shown again instead of staying hidden', async () => {
+  it('a hidden pin becomes visible again', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
     pins.setOn(placed, false);
@@ -130,17 +130,17 @@ it('a pin can be removed from the map without a network', async () => {
   expect(placed.city).toBe('');
 });
 
-describe('the switch that shows a pin on the map', () => {
+describe('the switch that shows or hides a map pin', () => {
   const HIDE_FIRST_PIN = { pin: 701, isOn: false };
 
-  it('hides the pin from others immediately when it is turned off', async () => {
+  it('hides the pin from others as soon as the user turns the switch off', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('sends no further request if it is quickly turned on and off again', async () => {
+  it('sends no request if the user quickly turns the switch on and off again', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
@@ -150,7 +150,7 @@ describe('the switch that shows a pin on the map', () => {
     expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
-  it('doesn’t show a pin that the user has removed', async () => {
+  it('doesn’t bring back a pin that the user has removed from the map', async () => {
     const { pins, placed, switchRequests } = await openPins();
     pins.setOn(placed, false);
     pins.setOn(placed, true);
@@ -160,7 +160,7 @@ describe('the switch that shows a pin on the map', () => {
     expect(placed.isOn).toBe(false);
   });
 
-  it('doesn’t affect the user’s other pin', async () => {
+  it('changes only its own pin, not the user’s other pins', async () => {
     const { pins, placed, unplaced, switchRequests } = await openPins();
     await pins.remove(placed);
     await pins.place(placed, shanghai);

@@ -41,15 +41,15 @@ async function start({ users = [], posts = [] }: StoredFootprints = {}) {
   return { services, people: peopleOf(services), openFootprints };
 }
 
-describe('the browsing history', () => {
-  it('no longer contains blocked people, even after a restart', async () => {
+describe('the history of visited profiles and posts', () => {
+  it('drops blocked users from the list and from the phone’s storage', async () => {
     const { services, openFootprints } = await start({ users: [blockedUser, otherUser] });
     const footprints = await openFootprints();
     await expect.poll(() => footprints.users).toMatchObject([{ user_id: otherUser }]);
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: otherUser }]);
   });
 
-  it('hides suspended accounts, but keeps them in case they become active again', async () => {
+  it('hides suspended users, but keeps their entries for when the suspension ends', async () => {
     const { services, people, openFootprints } = await start({ users: [blockedUser, suspendedUser] });
     people.merge({ userId: suspendedUser, isUnavailable: true });
     const footprints = await openFootprints();
@@ -58,21 +58,21 @@ describe('the browsing history', () => {
     await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: suspendedUser }]);
   });
 
-  it('shows nobody if the user has blocked everybody in it', async () => {
+  it('hides a user as soon as they are blocked', async () => {
     const { people, openFootprints } = await start({ users: [otherUser] });
     const footprints = await openFootprints();
     people.patch({ userId: otherUser, isBlocking: true });
     expect(footprints.users).toEqual([]);
   });
 
-  it('no longer contains a post that the user has deleted', async () => {
+  it('drops the user’s own post after the user has deleted the post', async () => {
     const { services, openFootprints } = await start({ posts: [1, 2] });
     await postStoreOf(services).delete(1);
     await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
     expect((await openFootprints()).posts).toMatchObject([{ post_id: 2 }]);
   });
 
-  it('no longer contains a post that its author has deleted', async () => {
+  it('drops another user’s post after its author has deleted the post', async () => {
     const { services, openFootprints } = await start({ posts: [2] });
     const footprints = await openFootprints();
     expect(footprints.posts).toHaveLength(1);

@@ -6,11 +6,11 @@ it.each([
   { seconds: 7, frames: 7 },
   { seconds: 20, frames: 15 },
   { seconds: 60, frames: 15 },
-])('the cover strip of a video of $seconds seconds has $frames frame(s)', ({ seconds, frames }) => {
+])('a video of $seconds seconds offers $frames cover frame(s)', ({ seconds, frames }) => {
   expect(frameTimes(seconds)).toHaveLength(frames);
 });
 
-it('the frames of the cover strip are evenly distributed over the video', () => {
+it('a video offers cover frames at equal intervals', () => {
   expect(frameTimes(60).slice(0, 3)).toEqual([0, 4, 8]);
 });
 

@@ -5,7 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { startTestApp } from '@/start/startTestApp';
 import { openSparkleSheet } from './openSparkleSheet';
 
-it('a double tap opens only one Sparkle sheet', async () => {
+it('a double tap opens the offer of a Sparkle (a paid promotion) only once', async () => {
   const responses: (() => void)[] = [];
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {

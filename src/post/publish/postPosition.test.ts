@@ -22,7 +22,7 @@ describe('a post that is published after a journey', () => {
       { choosePlace: async () => ({ address: 'Pier', latitude: 22.3, longitude: 114.2 }), latitude: 22.3 },
     ],
     // With a position, others could see how far away the user is.
-    ['has no position if the user has hidden it', { choosePlace: hideLocation, latitude: 0 }],
+    ['has no position if the user has hidden their location', { choosePlace: hideLocation, latitude: 0 }],
   ])('%s', async (_, { choosePlace, latitude }) => {
     const { services, server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
@@ -60,12 +60,12 @@ describe('a post without a chosen place', () => {
     return server.published;
   }
 
-  it('has the user’s current position', async () => {
+  it('is published with the user’s current position', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 60 });
     expect(published).toMatchObject([{ lat: BEIJING.latitude, lng: BEIJING.longitude }]);
   });
 
-  it('waits for a new position if the last known one is an hour old', async () => {
+  it('waits for a new position if the last known position is an hour old', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 1000 });
     expect(published).toMatchObject([{ lat: BEIJING.latitude }]);
   });

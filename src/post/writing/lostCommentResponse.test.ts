@@ -86,7 +86,7 @@ describe('after a lost response from the server, a comment with an image', () =>
     expect(uploadImage).toHaveBeenCalledOnce();
   });
 
-  it('isn’t published again once the app has found it on the server', async () => {
+  it('isn’t published again once the app has found the comment on the server', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     const checked = submissionsOf(services).resume([commentSubmission]);
@@ -110,7 +110,7 @@ describe('after a lost response from the server, a comment', () => {
     expect(commentCount()).toBe(countBefore + 1);
   });
 
-  it('doesn’t replace newer text in the text field', async () => {
+  it('doesn’t overwrite the next comment, which the user is already typing', async () => {
     const { server, panel, sendComment } = await openUnreliablePost();
     server.loseResponses('publish');
     const sent = sendComment('早');
@@ -122,7 +122,7 @@ describe('after a lost response from the server, a comment', () => {
     expect(panel.isOpen).toBe(true);
   });
 
-  it('is listed along with the corrected version that the user sends next', async () => {
+  it('stays in the list if the user sends a corrected version, because both were published', async () => {
     const { server, panel, list, comments, sendComment } = await openUnreliablePost();
     server.loseResponses('publish', 'getCommentList');
     const sent = sendComment('早按');

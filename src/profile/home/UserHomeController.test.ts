@@ -20,28 +20,28 @@ afterEach(() => {
   for (const layer of navigator.openLayers) navigator.close(layer);
 });
 
-describe('the browsing history', () => {
+describe('the history of visited profiles', () => {
   const footprintIds = async (services: Services) =>
     (await readFootprints(services, 'user')).map(({ user_id }) => user_id);
 
-  it('contains a user after a visit to their page', async () => {
+  it('contains a user after a visit to their profile', async () => {
     const { services } = await openTestHome();
     await expect.poll(() => footprintIds(services)).toEqual([owner.userId]);
   });
 
-  it('doesn’t contain the user’s own page', async () => {
+  it('doesn’t contain the user’s own profile', async () => {
     const { services } = await openTestHome({ userId: signedInUser.userId });
     expect(await footprintIds(services)).toEqual([]);
   });
 
-  it('drops a deleted account when the user opens its page', async () => {
+  it('drops a deleted account when the user tries to open its profile', async () => {
     const { services, home } = await openTestHome({ userId: deletedUserId });
     await addFootprint(services, 'user', { user_id: deletedUserId });
     await home.load();
     await expect.poll(() => footprintIds(services)).toEqual([]);
   });
 
-  it('uses the time of the server’s clock, not of the phone’s', async () => {
+  it('takes the time of a visit from the server’s clock, not from the phone’s', async () => {
     syncServerClock(new Date(Date.now() + 6 * HOUR_MS).toUTCString());
     onTestFinished(() => void syncServerClock(new Date().toUTCString()));
     const { services } = await openTestHome();
@@ -52,7 +52,7 @@ describe('the browsing history', () => {
 });
 
 describe('a visit to another user’s page', () => {
-  it('is counted only once, even if the visitor leaves the app and returns', async () => {
+  it('is counted only once, even if the visitor briefly leaves the app', async () => {
     const { countVisits, enterState } = await openTestHome({ profile: lockedAlbum });
     const leaveBriefly = () => {
       enterState('hidden');
@@ -61,7 +61,7 @@ describe('a visit to another user’s page', () => {
     expect(await countVisits(leaveBriefly)).toBe(0);
   });
 
-  it('is counted only once, even if the visitor opens and closes a photo', async () => {
+  it('is counted only once, even if the visitor opens and closes a photo there', async () => {
     const { countVisits, cover, uncover } = await openTestHome({ profile: lockedAlbum });
     const viewPhoto = () => {
       void navigator.openLayer({ kind: 'viewer' });
@@ -72,7 +72,7 @@ describe('a visit to another user’s page', () => {
     expect(await countVisits(viewPhoto)).toBe(0);
   });
 
-  it('isn’t recorded before the server has turned on the visitor’s incognito mode', async () => {
+  it('waits until the server has saved the visitor’s new incognito setting', async () => {
     const { home, services, server } = await openTestHome();
     server.ignoresIncognito = true;
     void mutationQueueOf(services).mutate('privacy', 'StealthMode', { from: false, to: true });
@@ -103,14 +103,14 @@ describe('the page of another user', () => {
     expect(people.get(owner.userId).distance).toBe('3km');
   });
 
-  it('shows no distance if its owner hides it', async () => {
+  it('shows no distance if the page’s owner has hidden their distance', async () => {
     const { home, server } = await openTestHome({ distance: '1.2km' });
     server.profile = { distance: '' };
     await home.load();
     expect(home.profile.distance).toBe('');
   });
 
-  it('updates the profile and the distance when it is opened again from a chat', async () => {
+  it('refreshes the profile and the distance when the visitor reopens the page from a chat', async () => {
     const { home, server, cover, uncover } = await openTestHome({ profile: lockedAlbum, distance: '1.2km' });
     cover();
     server.profile = { ...lockedAlbum, intro: '刚写的' };
@@ -121,14 +121,14 @@ describe('the page of another user', () => {
     expect(server.calls.toSorted()).toEqual(['homepage', 'posts']);
   });
 
-  it('reloads after the visitor has unblocked its owner', async () => {
+  it('reloads after the visitor has unblocked the page’s owner', async () => {
     const { people, server } = await openTestHome();
     people.patch({ userId: owner.userId, isBlocking: true });
     await people.unblock(owner.userId);
     await expect.poll(() => server.calls).toEqual(['unblock', 'homepage', 'posts']);
   });
 
-  it('replaces the full-size avatar with a thumbnail only if the picture is newer', async () => {
+  it('doesn’t replace the full-size avatar with a thumbnail of the same picture', async () => {
     const { home, people } = await openTestHome({ profile: { avatar: 'https://quon/face.jpg' } });
     people.merge({ userId: owner.userId, avatar: 'https://quon/face.jpg?x-oss-process=small' });
     expect(home.profile.fullSizeAvatar).toBe('https://quon/face.jpg');
@@ -148,7 +148,7 @@ describe('the page of another user', () => {
     await unfollowing;
   });
 
-  it('lets the visitor unfollow its owner even if the phone’s clock was set back', async () => {
+  it('lets the visitor unfollow the owner even after the phone’s clock was set back', async () => {
     const { home } = await openTestHome();
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * HOUR_MS);
     await home.toggleFollow();
@@ -173,7 +173,7 @@ describe('a banned user', () => {
 });
 
 describe('a cached profile', () => {
-  it('is shown without private photos until the server answers', async () => {
+  it('hides private photos until the server confirms that the visitor may see them', async () => {
     const { home, openAgain, server } = await openTestHome({ profile: unlockedAlbum });
     expect(home.album.photos).toEqual(unlockedAlbum.privateAlbum);
     let sendProfile = () => {};
@@ -189,7 +189,7 @@ describe('a cached profile', () => {
     await expect.poll(() => later.album.photos).toEqual(unlockedAlbum.privateAlbum);
   });
 
-  it('isn’t shown if its owner had blocked the visitor', async () => {
+  it('isn’t shown if its owner has blocked the visitor', async () => {
     const { openAgain, services, server } = await openTestHome({ profile: { isBlocked: true } });
     await services.cache.cacheReplyJson('relation_count_3', { followerCount: 5 });
     server.profileDelay = new Promise(() => {});
@@ -198,7 +198,7 @@ describe('a cached profile', () => {
     expect(later.profile.details).toBeUndefined();
   });
 
-  it('is deleted from the phone if its owner’s account no longer exists', async () => {
+  it('is removed from the phone after the profile’s owner has deleted the account', async () => {
     const { home, services, server } = await openTestHome();
     const readCached = () => services.cache.readMap('userhome_3');
     await expect.poll(readCached).toBeDefined();
@@ -223,13 +223,13 @@ describe('the posts on a user’s page', () => {
     expect(server.calls).toEqual(['posts', 'homepage', 'posts']);
   });
 
-  it('are reloaded after the visitor has followed their author', async () => {
+  it('are reloaded when the visitor follows the author, to include posts for followers', async () => {
     const { people, server } = await openTestHome();
     await people.follow(owner.userId);
     await expect.poll(() => server.calls).toEqual(['follow', 'posts']);
   });
 
-  it('have their photos hidden once the visitor may no longer see them', async () => {
+  it('are left out of the photo overview if the visitor may no longer see them', async () => {
     const post = { author: owner, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
     const [publicPost, followersPost] = [1, 2];
     const { home, people } = await openTestHome({
@@ -249,7 +249,7 @@ describe('the posts on a user’s page', () => {
 });
 
 describe('the user’s own profile', () => {
-  it('shows changes at once, and rolls them back if the server refuses them', async () => {
+  it('shows an edit immediately, and undoes the edit if the server refuses', async () => {
     const { home, services, server } = await openTestHome({ userId: signedInUser.userId });
     server.refusesChanges = true;
     const saving = mutationQueueOf(services).mutate('profile', signedInUser.userId, {

@@ -57,7 +57,7 @@ describe('the page with blocked people', () => {
     expect(shownIds()).toEqual([ben.id]);
   });
 
-  it('shows the cached list offline, without the people who were unblocked since', async () => {
+  it('doesn’t show unblocked people in the cached list when the phone is offline', async () => {
     world.backend.relations.blocks.add(ann.id, ben.id);
     await peopleOf(app.services).block(tom.id);
     const { shownIds } = openBlockList(app.services);

@@ -67,7 +67,7 @@ describe('turning teen mode on', () => {
     expect(isOn()).toBe(true);
   });
 
-  it('closes all pages and removes the notifications', async () => {
+  it('returns the user to the start page and clears all notifications', async () => {
     const { submitPin, services } = await start();
     void openNamedRoute('/me_setting_index');
     void openNamedRoute('/me_setting_young');
@@ -128,7 +128,7 @@ describe('in teen mode', () => {
 });
 
 describe('turning teen mode off', () => {
-  it('needs the PIN with which it was turned on', async () => {
+  it('needs the PIN that was set when teen mode was turned on', async () => {
     const { submitPin, isOn, phone } = await startInTeenMode();
     await submitPin(WRONG_PIN);
     expect(isOn()).toBe(true);
@@ -137,7 +137,7 @@ describe('turning teen mode off', () => {
     expect(isOn()).toBe(false);
   });
 
-  it('is possible with the account’s password instead of the PIN', async () => {
+  it('works with the account’s password if the user has forgotten the PIN', async () => {
     let isPasswordRight = false;
     const { recoverPin, isOn } = await startInTeenMode({
       updatePassword() {
@@ -213,7 +213,7 @@ describe('if another account has turned teen mode on', () => {
   it.each([
     ['the user can log out', true, ''],
     ['the user can stay logged in', false, 'token-8'],
-  ])('%s, but their password doesn’t turn it off', async (_, logsOut, token) => {
+  ])('%s, but their password doesn’t turn teen mode off', async (_, logsOut, token) => {
     const { recoverPin, isOn, services } = await startWithOtherAccount(() => ({}));
     const recovering = recoverPin();
     await expect.poll(() => navigator.top?.props.title).toBe(t('teenModeOtherAccount'));
@@ -224,8 +224,8 @@ describe('if another account has turned teen mode on', () => {
   });
 
   it.each([
-    ['turns it off if the other account was deleted', Code.NotFound, false],
-    ['doesn’t turn it off while the other account can’t be checked', Code.Internal, true],
+    ['turns teen mode off if the other account was deleted', Code.NotFound, false],
+    ['doesn’t turn teen mode off while the other account can’t be checked', Code.Internal, true],
   ])('the user’s password %s', async (_, errorCode, staysOn) => {
     const { recoverPin, isOn } = await startWithOtherAccount(() => {
       throw new ConnectError('', errorCode);

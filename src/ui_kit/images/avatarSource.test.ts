@@ -15,7 +15,7 @@ describe('avatarSource', () => {
     expect(avatarSource(avatar)).toBe(source);
   });
 
-  it('returns the signed-in user’s new avatar in place of an old one', () => {
+  it('replaces an outdated avatar of the signed-in user with the current avatar', () => {
     expect(avatarSource(oldAvatar, newAvatar)).toBe(newAvatar);
   });
 });

@@ -27,7 +27,7 @@ it('a map animation that is stopped by its own callback draws no further frames'
   expect(step).toHaveBeenCalledOnce();
 });
 
-it('a map animation keeps running if it starts during the last frame of another one', async () => {
+it('a map animation keeps running if it starts during the last frame of the previous animation', async () => {
   const camera = createCamera();
   const nextStep = vi.fn(() => true);
   void camera.animate(() => {

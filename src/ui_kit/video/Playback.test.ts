@@ -63,7 +63,7 @@ describe('Playback', () => {
     expect(player.isPlaying).toBe(true);
   });
 
-  it('stays paused after the app was hidden if the user has paused the video', () => {
+  it('stays paused when the user returns to the app after pausing the video', () => {
     const { player, playback } = connectPlayback();
     playback.toggle();
     playback.setAppHidden(true);
@@ -71,7 +71,7 @@ describe('Playback', () => {
     expect(player.isPlaying).toBe(false);
   });
 
-  it('resumes on the first tap after the phone itself has paused the video', () => {
+  it('resumes on the first tap if the operating system has paused the video', () => {
     const { player, playback } = connectPlayback();
     player.isPlaying = false;
     playback.toggle();
@@ -102,7 +102,7 @@ describe('Playback', () => {
     expect(player.currentTime).toBe(12);
   });
 
-  it('continues at the same position when it moves to another video element', () => {
+  it('continues at the same position in a new video element', () => {
     const { player, playback, disconnect } = connectPlayback();
     player.currentTime = 15;
     disconnect();
@@ -112,7 +112,7 @@ describe('Playback', () => {
     expect(next.player.currentTime).toBe(15);
   });
 
-  it('changes the position only when the user releases the slider', () => {
+  it('seeks only when the user releases the slider', () => {
     const { player, dispatch, playback } = connectPlayback();
     playback.previewSeek(0.5);
     player.currentTime = 2;
@@ -129,7 +129,7 @@ describe('Playback', () => {
     expect(playback.isMuted).toBe(true);
   });
 
-  it('is paused, not loading, if a phone in power-saving mode refuses to play', async () => {
+  it('shows the video as paused, not as loading, if power-saving mode prevents playing', async () => {
     const { playback } = connectPlayback({ autoplay: 'refused' });
     expect(playback.isLoading).toBe(true);
     await vi.waitFor(() => expect(playback).toMatchObject({ shouldPlay: false, isLoading: false }));
@@ -153,7 +153,7 @@ const fetch = vi.fn(async () => new Response());
 describe('Playback after an error', () => {
   beforeEach(() => vi.stubGlobal('fetch', fetch));
 
-  it('doesn’t retry a broken video whose server can be reached', async () => {
+  it('doesn’t retry if the server can be reached, because the video itself is broken', async () => {
     const { dispatch, playback } = connectPlayback();
     dispatch('error');
     await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
@@ -161,7 +161,7 @@ describe('Playback after an error', () => {
     expect(retryOnReconnect).not.toHaveBeenCalled();
   });
 
-  it('continues where the video stopped when its server can be reached again', async () => {
+  it('resumes at the same position when the server can be reached again', async () => {
     const { player, dispatch, playback } = connectPlayback();
     player.currentTime = 7;
     fetch.mockRejectedValueOnce(networkError());
@@ -176,7 +176,7 @@ describe('Playback after an error', () => {
     expect(player).toMatchObject({ isPlaying: true, currentTime: 7 });
   });
 
-  it('plays the video again once it gets a new URL', () => {
+  it('plays the video when a new URL replaces the expired URL', () => {
     const expired = createPlayer();
     const playback = new Playback();
     Object.assign(expired.player, { error: {} });
@@ -207,7 +207,7 @@ describe('Playback of a stalled video', () => {
     return stalled;
   }
 
-  it('reloads the video after 15 seconds without data, and continues where it stopped', async () => {
+  it('reloads the video after 15 seconds without data and resumes at the same position', async () => {
     const { player, dispatch } = stallPlayback();
     await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS);
     dispatch('loadedmetadata');

@@ -7,7 +7,7 @@ import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
 import { PlaceController } from './PlaceController';
 
-it('a place that has closed since the user’s last visit is still shown, but marked as closed', async () => {
+it('a place that closes while its page is open is marked as closed, not removed', async () => {
   let isOpen = true;
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
@@ -26,7 +26,7 @@ it('a place that has closed since the user’s last visit is still shown, but ma
   expect(place.detail).toMatchObject({ name: 'Harbour', status: PlaceStatus.OFFLINE });
 });
 
-it('the page of a place updates its distance as the user moves, without a new history entry', async () => {
+it('the page of a place updates the distance when the user moves, without recording a new visit', async () => {
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
     backEnd: (router) =>

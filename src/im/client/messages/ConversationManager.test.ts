@@ -18,7 +18,7 @@ beforeEach(async () => {
 const sync = () => im.conversations.syncConversations(() => events.push('done'));
 
 describe('syncConversations', () => {
-  it('reports all changes to the listeners before it calls its `done` callback', async () => {
+  it('notifies the listeners of all changes before calling the `done` callback', async () => {
     im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
     await sync();
     expect(events).toEqual(['muted', '1 new (history)', '3 unread', 'done']);
@@ -27,7 +27,7 @@ describe('syncConversations', () => {
   it.each([
     ['live', 19],
     ['catchUp', 20],
-  ])('reports messages as "%s" if there are %i new ones', async (kind, count) => {
+  ])('reports messages as "%s" if there are %i new messages', async (kind, count) => {
     im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
     await sync();
     events = [];
@@ -107,7 +107,7 @@ describe('the first sync', () => {
     await im.database.openImDatabase();
   }
 
-  it('shows all chats with their settings at once', async () => {
+  it('delivers all chats in one update, with their mute settings', async () => {
     const listed = vi.fn();
     im.events.conversationsRefreshed.add('list', (items) => listed(items.length));
     await sync();
@@ -116,12 +116,12 @@ describe('the first sync', () => {
     expect(stored.filter(({ channel }) => channel.mute)).toHaveLength(CHAT_COUNT);
   });
 
-  it('reports only the last message of each chat', async () => {
+  it('notifies the app only of each chat’s last message, not of the whole history', async () => {
     await sync();
     expect(events.filter((event) => event.includes('new'))).toEqual([`${CHAT_COUNT} new (history)`]);
   });
 
-  it('isn’t repeated if the app is closed before all chat histories are stored', async () => {
+  it('isn’t repeated if the app restarts while chat histories are being stored', async () => {
     await restartAfterSync();
     const { messages } = await im.messages.syncChannelMessages({ channelId: 'quon-120' }, { size: 200 });
     expect(messages[0]?.messageSeq).toBe(1);
@@ -131,12 +131,12 @@ describe('the first sync', () => {
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
-  it('lets a search find all messages, even before all chat histories are stored', async () => {
+  it('lets a search find all messages while chat histories are still being stored', async () => {
     await restartAfterSync();
     expect(await im.messages.search('message 1')).toHaveLength(CHAT_COUNT);
   });
 
-  it('lets a search show its first results before all chat histories are stored', async () => {
+  it('lets a search show its first results while chat histories are still being stored', async () => {
     await restartAfterSync();
     // Each reading of the clock adds one second. The database then stores only one history per call.
     let now = 0;
@@ -148,7 +148,7 @@ describe('the first sync', () => {
   });
 });
 
-it('marking a conversation as read twice notifies the app only once', async () => {
+it('marking a conversation as read a second time doesn’t notify the app again', async () => {
   await im.messages.onRecv([packet(1)]);
   events = [];
   await im.conversations.updateRedDot(chat);
@@ -156,7 +156,7 @@ it('marking a conversation as read twice notifies the app only once', async () =
   expect(events).toEqual(['0 unread']);
 });
 
-it('marking all conversations as read twice notifies the app only once', async () => {
+it('marking all conversations as read a second time doesn’t notify the app again', async () => {
   const cleared = vi.fn();
   im.events.allConversationsCleared.add('test', cleared);
   await im.messages.onRecv([packet(1)]);
@@ -165,7 +165,7 @@ it('marking all conversations as read twice notifies the app only once', async (
   expect(cleared).toHaveBeenCalledOnce();
 });
 
-it('deleting a conversation twice notifies the app only once', async () => {
+it('deleting a conversation a second time doesn’t notify the app again', async () => {
   const deleted = vi.fn();
   im.events.conversationDeleted.add('test', deleted);
   await im.messages.onRecv([packet(1)]);
@@ -175,13 +175,13 @@ it('deleting a conversation twice notifies the app only once', async () => {
 });
 
 describe('ChannelManager', () => {
-  it('saves some fields of a channel without changing the others', async () => {
+  it('updates one field of a channel without changing its other fields', async () => {
     await im.channels.saveChannel({ ...chat, channelName: 'Ann', mute: true });
     const channel = await im.channels.saveChannel({ ...chat, channelRemark: 'Annie' });
     expect(channel).toMatchObject({ channelName: 'Ann', channelRemark: 'Annie', mute: true });
   });
 
-  it('deletes only those local fields of a channel that are set to null', async () => {
+  it('removes only the local channel fields that are set to null', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
     expect((await im.channels.updateChannelExtra(chat, { hide: null }))?.extra).toEqual({ draftText: 'hi' });

@@ -16,8 +16,8 @@ import {
 
 beforeEach(openStore);
 
-describe('own messages', () => {
-  it('stay at the end of the chat until the server has accepted them', () => {
+describe('outgoing messages', () => {
+  it('stay at the end of the chat while they are being sent', () => {
     store.receive([packet(7)]);
     const [first] = [write('a'), write('b')];
     const { conversations } = store.receive([packet(8)]);
@@ -37,7 +37,7 @@ describe('own messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
-  it('are returned as unsent after a restart', () => {
+  it('are returned for another attempt after a restart if they weren’t sent', () => {
     acknowledge(write('sent'), 1);
     write('deleted');
     const { timestamp } = write('first');
@@ -46,7 +46,7 @@ describe('own messages', () => {
     expect(clientMsgNos(store.failUnsent(timestamp))).toEqual(['first', 'second']);
   });
 
-  it('are marked as failed after a restart if they are too old to be sent', () => {
+  it('are marked as failed after a restart if they have waited too long', () => {
     acknowledge(write('sent'), 1);
     const { timestamp } = write('old');
     expect(store.failUnsent(timestamp + 1)).toEqual([]);
@@ -66,11 +66,11 @@ describe('own messages', () => {
       store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     });
 
-    it('unsent messages are back at their old positions in the chat', () => {
+    it('unsent messages return to their old positions in the chat', () => {
       expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
     });
 
-    it('an unsent message is still the last message of its conversation', () => {
+    it('an unsent message is still the latest message in the chat list', () => {
       const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' });
       store.failUnsent(Infinity);
       store.saveConversationSync([withoutNews]);
@@ -89,7 +89,7 @@ describe('own messages', () => {
     expect(store.reopenRefused(chat).messages).toEqual([]);
   });
 
-  it('never share a position in the chat, even if 1000 of them are unsent', () => {
+  it('all get different positions in the chat, even if 1000 messages are unsent', () => {
     store.receive([packet(1)]);
     for (const number of range(1, 1000)) write(`${number}`);
     store.receive([packet(2)]);
@@ -97,7 +97,7 @@ describe('own messages', () => {
     expect(new Set(positions).size).toBe(1002);
   });
 
-  it('are still shown as the chat’s last message when an older message arrives late', () => {
+  it('remain the chat’s latest messages even if an older message arrives afterwards', () => {
     const message = write('a');
     acknowledge(message, 2);
     expect(store.receive([packet(1)]).conversations).toMatchObject([
@@ -105,14 +105,14 @@ describe('own messages', () => {
     ]);
   });
 
-  it('stay marked as sent if a failure is reported after the server has accepted them', () => {
+  it('can’t be marked as failed after the server has accepted them', () => {
     const message = write('a');
     acknowledge(message, 1);
     expect(markFailed(message)).toBeUndefined();
     expect(store.startResend('a', 1_800_000_200)?.message.status).toBe(MessageStatus.sent);
   });
 
-  it('are marked as sent if a sync contains them', () => {
+  it('are marked as sent if a sync shows that the server has them', () => {
     const message = write('a');
     markFailed(message);
     const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });
@@ -126,7 +126,7 @@ describe('own messages', () => {
     ]);
   });
 
-  it('aren’t replaced by another user’s message with the same clientMsgNo', () => {
+  it('aren’t replaced by another user’s message with the same client-side id', () => {
     const { clientSeq } = write('a');
     store.receive([packet(3, { clientMsgNo: 'a' })]);
     store.receive([packet(3, { clientMsgNo: 'a' })]);

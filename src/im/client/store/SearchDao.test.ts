@@ -17,7 +17,7 @@ describe('search', () => {
     ]);
   });
 
-  it('returns groups with a matching name before chats with matching messages', () => {
+  it('lists groups with a matching name above groups where only a message matches', () => {
     const group = (channelId: string) => ({ channelId, channelType: ChannelType.group });
     store.receive([
       packet(1, { ...group('runners'), payload: text('Hello') }),
@@ -40,7 +40,7 @@ describe('search', () => {
     ]);
   });
 
-  it('treats the wildcards of SQL in a keyword as normal characters', () => {
+  it('treats SQL wildcards such as % in a keyword as normal characters', () => {
     store.receive(
       ['100%', '1000', 'a_b', 'acb', 'a\\b'].map((word, index) =>
         packet(index + 1, { fromUID: word, payload: text(word) }),
@@ -66,19 +66,19 @@ describe('search', () => {
     expect(find('İyi')).toEqual(['İyi']);
   });
 
-  it('distinguishes Russian words that differ in one letter', () => {
+  it('doesn’t find a Russian word that differs from the keyword in one letter', () => {
     store.receive([packet(1, { payload: text('привет') })]);
     expect(find('примет')).toEqual([]);
   });
 
-  it('finds the label of a link, but not its target', () => {
+  it('finds a link by its label, but not by its URL', () => {
     store.receive([packet(1, { payload: text('See <uri=quonapp://setting/edit>your profile</uri>') })]);
     expect(find('your PROFILE')).toHaveLength(1);
     expect(find('quonapp')).toEqual([]);
     expect(find('uri')).toEqual([]);
   });
 
-  it('finds text next to an emoji, but not the emoji’s code', () => {
+  it('finds the text next to an emoji, but not the emoji’s internal code', () => {
     store.receive([packet(1, { payload: text('晚上见[1003] 10点') })]);
     expect(find('10')).toHaveLength(1);
     expect(find('晚上')).toHaveLength(1);
