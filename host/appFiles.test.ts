@@ -8,7 +8,7 @@ import { startHost } from './hostForTests';
 const script = 'start()'.repeat(1000);
 const indexHtml = '<title>Quon</title>';
 
-describe('the host of the app’s files', () => {
+describe('the web server for the app’s files', () => {
   let host: string;
   beforeEach(async () => {
     const folder = mkdtempSync(join(tmpdir(), 'dist-'));
@@ -22,7 +22,7 @@ describe('the host of the app’s files', () => {
 
   const get = (path: string, headers: HeadersInit = {}) => fetch(`http://${host}${path}`, { headers });
 
-  it('sends built files compressed, and lets browsers cache them for ever', async () => {
+  it('sends build files compressed, and lets browsers cache them forever', async () => {
     const response = await get('/build/main-1a2b.js', { 'accept-encoding': 'gzip, br' });
     expect(await response.text()).toBe(script);
     expect(response.headers.get('content-encoding')).toBe('br');
@@ -30,7 +30,7 @@ describe('the host of the app’s files', () => {
     expect(response.headers.get('cache-control')).toContain('immutable');
   });
 
-  it('sends index.html for every page, and lets browsers check for a new version each time', async () => {
+  it('sends index.html for every page, and makes browsers check for a newer version each time', async () => {
     const response = await get('/convo_message_main?id=1');
     expect(response.status).toBe(200);
     expect(await response.text()).toBe(indexHtml);
@@ -38,7 +38,7 @@ describe('the host of the app’s files', () => {
     expect(response.headers.get('cross-origin-opener-policy')).toBe('same-origin');
   });
 
-  it('doesn’t send a file again that the browser already has', async () => {
+  it('returns 304 for a file that the browser already has', async () => {
     const etag = (await get('/')).headers.get('etag')!;
     expect((await get('/', { 'if-none-match': etag })).status).toBe(304);
   });

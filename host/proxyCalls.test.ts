@@ -233,7 +233,7 @@ describe('the proxy for API calls', () => {
     expect(gateway.sessions.size).toBe(1);
   });
 
-  it('cancels a call to the gateway when the page cancels it or is closed', async () => {
+  it('cancels a call to the gateway when the page cancels the call or closes', async () => {
     const started: ServerHttp2Stream[] = [];
     const endCodes: number[] = [];
     const gateway = await startGateway((stream) => {
@@ -257,7 +257,7 @@ describe('the proxy for API calls', () => {
     return startHost({ gateway: gateway.upstream });
   }
 
-  it('reports an error for a malformed call, and continues to work', async () => {
+  it('reports an error for a malformed call, and still handles the next call', async () => {
     const host = await startWorkingHost();
     const page = await openPage(host);
     for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
@@ -266,7 +266,7 @@ describe('the proxy for API calls', () => {
     expect(await call(host)).toMatchObject({ status: OK });
   });
 
-  it('reports an error for a call with an invalid header, and continues to work', async () => {
+  it('reports an error for a call with an invalid header, and still handles the next call', async () => {
     const host = await startWorkingHost();
     expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({
       status: Code.Unavailable,
@@ -274,7 +274,7 @@ describe('the proxy for API calls', () => {
     expect(await call(host)).toMatchObject({ status: OK });
   });
 
-  it('continues to work after a page has sent invalid WebSocket data', async () => {
+  it('still handles calls after a page has sent invalid WebSocket data', async () => {
     const host = await startWorkingHost();
     const page = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
     const [{ socket }] = await once(page, 'upgrade');

@@ -19,7 +19,7 @@ async function seesMemberBadge(page: Page, userId: number): Promise<boolean> {
   return badges > 0;
 }
 
-it('other users see a paying member’s badge on the profile until the member hides it', async () => {
+it('other users see a paying member’s badge until the member turns the badge off', async () => {
   const member = await newUser();
   const { page } = await signedInPhone({ language: 'en' }, member);
   const { page: otherPhone } = await signedInPhone({ language: 'en' }, await newUser());
@@ -53,7 +53,7 @@ it('other users see a paying member’s badge on the profile until the member hi
   await expect.poll(othersSeeBadge, longTimeout).toBe(false);
 });
 
-it('a purchase of Sparks is credited and confirmed even if the payment app never answers', async () => {
+it('buying the app’s currency (Sparks) succeeds even if the payment app never answers', async () => {
   const phone = await signedInPhone({ language: 'en' }, await newUser());
   const { page } = phone;
   await openLink(page, '/me_coin_center');
@@ -75,7 +75,7 @@ it('a purchase of Sparks is credited and confirmed even if the payment app never
   await page.getByText('Payment Completed').waitFor();
 });
 
-it('a paid profile promotion (Sparkle) lists the user, and shows its results at the end', async () => {
+it('a paid profile promotion lists the user as promoted, and reports its results at the end', async () => {
   // The list may also contain users from other tests.
   const nickname = `Xiaoman ${randomInt(1e6)}`;
   const user = await newUser({ nickname });

@@ -24,7 +24,7 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 describe('a device', () => {
-  test('is disconnected when the user logs in on another device of the same kind', async () => {
+  test('is disconnected by a login on another device of the same type, such as a second phone', async () => {
     const oldPhone = await server.join({ ...anna, deviceID: 'old', deviceFlag: PHONE });
     const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: COMPUTER });
     await server.join({ ...anna, deviceID: 'new', deviceFlag: PHONE });
@@ -33,14 +33,14 @@ describe('a device', () => {
     expect(await computer.settled()).toEqual([]);
   });
 
-  test('is disconnected when the user opens the app in a second window', async () => {
+  test('is disconnected in the old window when the user opens the app in a new window', async () => {
     const login = { ...anna, deviceID: 'desk', deviceFlag: COMPUTER };
     const firstWindow = await server.join(login);
     await server.join(login);
     expect((await firstWindow.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
   });
 
-  test('gets the messages that the user sends on other devices', async () => {
+  test('receives copies of the messages that the user sends on other devices', async () => {
     const phone = await server.join(anna);
     const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: COMPUTER });
     phone.send(ben.uid, textContent('from my phone'));
@@ -51,7 +51,7 @@ describe('a device', () => {
     expect(textsOf(await phone.settled())).toEqual([]);
   });
 
-  test('receives unacknowledged messages again after reconnecting, before any newer ones', async () => {
+  test('receives unacknowledged messages again after reconnecting, followed by newer messages', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     for (const word of ['one', 'two', 'three']) annasClient.send(ben.uid, textContent(word));
@@ -67,7 +67,7 @@ describe('a device', () => {
     expect(textsOf(await reconnected.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
-  test('still receives new messages after it has missed a huge number of long ones', async () => {
+  test('receives new messages even after missing a huge number of long messages', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     bensClient.socket.destroy();
@@ -89,7 +89,7 @@ describe('after a login on a new phone, the user’s old phone', () => {
     return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
   };
 
-  test('doesn’t disconnect the new phone by reconnecting automatically', async () => {
+  test('can’t disconnect the new phone by reconnecting automatically', async () => {
     const oldPhone = openApp('old');
     await server.join(oldPhone);
     const phoneInUse = await server.join(openApp('new'));
@@ -98,7 +98,7 @@ describe('after a login on a new phone, the user’s old phone', () => {
     expect(await phoneInUse.settled()).toEqual([]);
   });
 
-  test('takes over the connection when the user opens the app there', async () => {
+  test('takes over the connection when the user opens the app on the old phone', async () => {
     const phoneInUse = await server.join(openApp('new'));
     await server.join(openApp('old'));
     expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);

@@ -15,7 +15,7 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 describe('the info about a chat', () => {
-  test('contains the user’s settings for the chat and the relation to the other user', async () => {
+  test('contains the user’s settings for the chat, and whether the other user is blocked', async () => {
     await ben.user.setMute({ toUid: anna.uid, mute: true });
     await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
     await ben.user.addBlacklist({ toUid: anna.uid });
@@ -27,7 +27,7 @@ describe('the info about a chat', () => {
     });
   });
 
-  test('contains the name of a system account', async () => {
+  test('contains the account’s name if the chat is with a system account', async () => {
     expect(await ben.channel.getInfo({ channelId: systemAccounts.likes })).toMatchObject({
       name: '赞过我的',
     });

@@ -29,7 +29,7 @@ describe('an avatar', () => {
   const avatarFor = async (viewer: TestUser) =>
     (await server.client(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
 
-  test('can be opened only by its owner until it is approved', async () => {
+  test('is visible only to its owner until it is approved', async () => {
     // Only the host name tells the app that the picture is under review.
     expect(await avatarFor(anna)).toMatch(/^https:\/\/oss\./);
     expect(await avatarFor(ben)).toMatch(/^https:\/\/oss\./);
@@ -44,7 +44,7 @@ describe('an avatar', () => {
     expect(await server.statusOf(await avatarFor(ben))).toBe(200);
   });
 
-  test('can’t be opened by others after it was replaced', async () => {
+  test('can’t be opened by other users after the owner has replaced it', async () => {
     server.approve('picture', path);
     const oldUrl = await avatarFor(ben);
     const nextPath = `${uploadBucket}/ui/2026-05/next.jpg`;
@@ -53,7 +53,7 @@ describe('an avatar', () => {
     expect(await server.statusOf(oldUrl)).toBe(403);
   });
 
-  test('stays visible to others if the server rejects a change of the profile', async () => {
+  test('stays visible to other users if the server rejects the update that would replace it', async () => {
     server.approve('picture', path);
     const nextPath = `${uploadBucket}/ui/2026-05/next.jpg`;
     await server.upload(anna, nextPath);
@@ -91,7 +91,7 @@ describe('a picture', () => {
     expect(await server.statusOf(url)).toBe(403);
   });
 
-  test('can’t be opened after its owner has deleted the account', async () => {
+  test('can’t be opened after its owner has deleted their account', async () => {
     const { url } = await server.uploadApproved(anna, 'ui/2026-05/photo.jpg');
     expect(await server.statusOf(url)).toBe(200);
     await server.client(User, anna.token).deregister({});
@@ -120,7 +120,7 @@ describe('a signed URL', () => {
     expect(Buffer.from(await part.arrayBuffer())).toEqual(picture.subarray(10, 20));
   });
 
-  test('returns a resized picture only in the width that was signed', async () => {
+  test('can’t be changed to return the picture in another width', async () => {
     const url = await server.signedUrl(anna, key, chatBucket, 300);
     expect(await server.widthOf(url)).toBe(300);
     expect(await server.statusOf(url.replace('w_300', 'w_301'))).toBe(403);

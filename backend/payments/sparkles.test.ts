@@ -31,33 +31,33 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
   const visitProfile = (visitor: { token: string }) =>
     server.client(User, visitor.token).getHomepage({ sourceId: id });
 
-  test('can’t be started without enough Sparks', async () => {
+  test('can’t be started without enough Sparks (the app’s currency)', async () => {
     const poorUser = server.createUser();
     const start = server.client(Call, poorUser.token).startCall({ type: CallDuration.HalfHour, bizId: 'a' });
     // The app identifies this error by its message.
     await expect(start).rejects.toMatchObject({ rawMessage: '扣费失败' });
   });
 
-  test('is paid for only once if the app repeats the request', async () => {
+  test('is charged only once if the app repeats the request', async () => {
     await startSparkle();
     await startSparkle();
     expect(await server.sparksOf(token)).toBe(4);
   });
 
-  test('can’t be started while another one is running', async () => {
+  test('can’t be started while the user’s previous Sparkle is still running', async () => {
     await startSparkle();
     await expect(startSparkle('second')).rejects.toMatchObject({ code: Code.FailedPrecondition });
     expect(await server.sparksOf(token)).toBe(4);
   });
 
-  test('ends when its time is over', async () => {
+  test('ends after the paid time', async () => {
     await startSparkle();
     expect((await currentSparkle()).hasCalling).toBe(true);
     server.clockOffset += HOUR;
     expect((await currentSparkle()).hasCalling).toBe(false);
   });
 
-  test('counts each user who sees it or visits the profile only once', async () => {
+  test('counts each viewer and each profile visitor only once', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const result = () => server.client(Call, token).getCallResult({ callId });
@@ -74,7 +74,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
   });
 
-  test('reports how much it has increased the visits to its owner’s profile', async () => {
+  test('reports by how much it has increased the number of visits to the user’s profile', async () => {
     await startSparkle();
     const { callId } = await currentSparkle();
     const multiple = async () => (await server.client(Call, token).getCallResult({ callId })).multiple;
@@ -87,7 +87,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await multiple()).toBe(3);
   });
 
-  test('is highlighted among the others only if it lasts 24 hours', async () => {
+  test('is highlighted in the list of Sparkles only if it lasts 24 hours', async () => {
     const member = server.createUser();
     const other = server.createUser();
     server.backend.memberships.extend(member.id, 1, 1, '');

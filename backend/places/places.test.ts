@@ -47,19 +47,19 @@ describe('a place that a user has created', () => {
     return list.map(({ name }) => name);
   };
 
-  test('can be found by others after its approval', async () => {
+  test('can be found by other users only after its approval', async () => {
     expect(await placesFoundByGuest()).toEqual([]);
     server.approve('place', clubId);
     expect(await placesFoundByGuest()).toEqual(['Bar']);
   });
 
-  test('is shared without its name until it is approved', async () => {
+  test('isn’t named in shared links before its approval', async () => {
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Quon');
     server.approve('place', clubId);
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Bar');
   });
 
-  test('isn’t shown on a post until it is approved', async () => {
+  test('isn’t shown on posts before its approval', async () => {
     // A modified app could send the id of any place.
     const { postId } = await server.client(Post, guest.token).publish({ content: '?', clubId });
     const placeInPost = async () =>
@@ -69,12 +69,12 @@ describe('a place that a user has created', () => {
     expect(await placeInPost()).toBe('Bar');
   });
 
-  test('has no angle brackets in its name, because notices show the name as markup', async () => {
+  test('can’t have angle brackets in its name, because notifications treat them as markup', async () => {
     await ownersClient.updateClub({ ...form, clubId, name: '<b>Bar' });
     expect((await detailFor(ownersClient)).name).toBe('bBar');
   });
 
-  test('keeps its old name for others while the owner’s change is under review', async () => {
+  test('keeps its old name for other users until the new name is approved', async () => {
     server.approve('place', clubId);
     await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
     expect(await detailFor(ownersClient)).toMatchObject({
@@ -90,7 +90,7 @@ describe('a place that a user has created', () => {
   test.each<[string, () => Client<typeof Club>]>([
     ['its owner', () => ownersClient],
     ['another user', () => clientFor(guest)],
-  ])('isn’t reviewed again if %s submits the form without changes', async (_, getClient) => {
+  ])('isn’t reviewed again if %s saves it without changes', async (_, getClient) => {
     server.approve('place', clubId);
     const client = getClient();
     await client.updateClub({ ...form, clubId });
@@ -103,7 +103,7 @@ describe('a place that a user has created', () => {
     await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
   }
 
-  test('is shown as under review to a user whose correction waits for approval', async () => {
+  test('is shown as “under review” to a user who has suggested a correction', async () => {
     await suggestCorrection();
     expect(await detailFor(clientFor(guest))).toMatchObject({
       description: '',
@@ -111,7 +111,7 @@ describe('a place that a user has created', () => {
     });
   });
 
-  test('keeps its owner’s latest changes when another user’s correction is approved', async () => {
+  test('doesn’t lose its owner’s changes when another user’s correction is approved', async () => {
     await suggestCorrection();
     await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
     server.approve('place', clubId);

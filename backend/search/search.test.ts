@@ -53,7 +53,7 @@ describe('the list of nearby users', () => {
     expect((await findNearby()).map(({ nickname }) => nickname)).toEqual(['1 km', '2 km', '3 km']);
   });
 
-  test('is complete when it is loaded page by page', async () => {
+  test('has no gaps or duplicates when it is loaded page by page', async () => {
     for (const km of [1, 2, 3]) createUserAt(km);
     const namesOn = async (page: number) =>
       (await findNearby({ page, pageSize: 2 })).map(({ nickname }) => nickname);
@@ -62,7 +62,7 @@ describe('the list of nearby users', () => {
     expect(await namesOn(3)).toEqual([]);
   });
 
-  test('leaves out users who hide from it or have blocked the searching user', async () => {
+  test('leaves out users who have hidden themselves or blocked the searching user', async () => {
     const visible = createUserAt(1);
     const hidden = createUserAt(2);
     const blocker = createUserAt(3);
@@ -83,7 +83,7 @@ describe('the list of nearby users', () => {
 });
 
 describe('the position of a user', () => {
-  test('can’t be found out exactly by searching from many fake locations', async () => {
+  test('can’t be pinpointed by searching from many fake locations', async () => {
     const target = createUserAt(4);
     // The order of two users in a list would reveal which of them is nearer.
     const landmark = createUserAt(4.1);
@@ -149,12 +149,12 @@ describe('members who hide their VIP badge', () => {
     await changeSettings(hidden, { showVip: false });
   });
 
-  test('aren’t found by a search for members', async () => {
+  test('don’t appear when other users search for VIP members', async () => {
     expect(idsOf(await findOnMap({ isVip: false }))).toEqual([shown.id, hidden.id]);
     expect(idsOf(await findOnMap({ isVip: true }))).toEqual([shown.id]);
   });
 
-  test('appear without it in the list of users who may see a private album', async () => {
+  test('appear without the badge in a private album’s list of allowed viewers', async () => {
     const album = server.client(AlbumPermission, searcher.token);
     await album.addAllowedUser({ allowedUserId: shown.id });
     await album.addAllowedUser({ allowedUserId: hidden.id });
@@ -180,7 +180,7 @@ const nameSearches = [
 
 describe('a search for names', () => {
   test.each(nameSearches)(
-    'in the %s finds users by nickname or by the alias that the searching user gave them',
+    'in the %s finds users by nickname, or by the searching user’s alias for them',
     async (_, find) => {
       const friend = createUserAt(1, { nickname: '顾夏' });
       server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
@@ -195,11 +195,14 @@ describe('a search for names', () => {
     { nickname: 'Zoé7', keyword: 'ZOE7' },
     { nickname: 'ＬＥＯ２７', keyword: 'leo27' },
   ];
-  test.each(foldedNames)('for $keyword finds the nickname $nickname', async ({ nickname, keyword }) => {
-    const { id } = createUserAt(1, { nickname });
-    for (const [search, find] of nameSearches)
-      expect(idsOf(await find(searcher, keyword)), search).toEqual([id]);
-  });
+  test.each(foldedNames)(
+    'ignores case, accents and character width: $keyword finds $nickname',
+    async ({ nickname, keyword }) => {
+      const { id } = createUserAt(1, { nickname });
+      for (const [search, find] of nameSearches)
+        expect(idsOf(await find(searcher, keyword)), search).toEqual([id]);
+    },
+  );
 });
 
 test('the hashtag search finds users by the hashtags in their profiles, ignoring case', async () => {
@@ -228,7 +231,7 @@ describe('the list of a city’s users', () => {
     expect(await onlineUsersIn(berlin)).toEqual([]);
   });
 
-  test('shows verified users first among those who are online', async () => {
+  test('shows verified users before other users who are online', async () => {
     const other = createUserIn(paris);
     const verified = createUserIn(paris);
     const faceStatus = FaceAuthStatus.FaceAuthStatus_Success;
@@ -236,13 +239,13 @@ describe('the list of a city’s users', () => {
     expect(await onlineUsersIn(paris)).toEqual([verified.id, other.id]);
   });
 
-  test('leaves out users who hide from it', async () => {
+  test('leaves out users who have chosen not to appear in city lists', async () => {
     const hidden = createUserIn(berlin);
     await changeSettings(hidden, { hiddenIncity: true });
     expect(await usersIn(berlin)).toEqual([]);
   });
 
-  test('includes users with a map pin in the city, unless they hide their position', async () => {
+  test('includes users who have put a map pin in the city, unless they hide their position', async () => {
     const away = createUserIn(shanghai);
     const { pins } = server.backend;
     pins.change(away.id, pins.add(away.id).number, { lat: berlin.lat, lng: berlin.lng, valid: true });

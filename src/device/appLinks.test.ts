@@ -20,7 +20,7 @@ describe('AppLinkSource', () => {
     page.dispatchEvent(new Event('hashchange'));
   }
 
-  it('delivers a link that arrives while the app is running, and removes it from the URL', () => {
+  it('delivers a link that arrives while the app is running, and clears the URL’s hash', () => {
     const onLink = vi.fn();
     new AppLinkSource().listen(onLink);
     openLink();
@@ -36,7 +36,7 @@ describe('AppLinkSource', () => {
     expect(onLink.mock.calls).toEqual([[link]]);
   });
 
-  it('delivers the link that has started the app', () => {
+  it('delivers the link that opened the app', () => {
     location.hash = `#${link}`;
     const onLink = vi.fn();
     new AppLinkSource().listen(onLink);

@@ -152,7 +152,7 @@ it.each([
 });
 
 it.each(Object.keys(submitPicture))(
-  'a second %s isn’t treated as a duplicate if only its picture is different',
+  'a %s with a new picture isn’t mistaken for a duplicate, even if the text is the same',
   async (kind) => {
     const { postId } = scene.createCommentedPost();
     const first = await scene.world.openApp(scene.ben);

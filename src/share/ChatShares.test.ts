@@ -47,7 +47,7 @@ function createPlaceCard(): ShareClubContent {
 const partnerOf = ({ id, uid }: Person) =>
   create(UserMetaSchema, { userId: id, imUid: uid, nickname: `user ${id}` });
 
-it('a card that the user shares to a chat is delivered to the recipient', async () => {
+it('a place that the user shares in a chat is delivered to the recipient', async () => {
   const ben = world.person('本');
   const phone = await world.connectOtherDevice(ben);
   expect(await shares.send(partnerOf(ben), card)).toBe(true);
@@ -55,13 +55,13 @@ it('a card that the user shares to a chat is delivered to the recipient', async 
   await eventually(() => expect(phone.packets).toContainEqual(message));
 });
 
-it('the list of recent recipients contains each recipient only once, the latest first', async () => {
+it('the list of recent share recipients contains each recipient once, the latest first', async () => {
   const [ben, cem] = [world.person('本'), world.person('岑')];
   for (const recipient of [ben, cem, ben]) await shares.send(partnerOf(recipient), card);
   expect(shares.recent.users.map(({ userId }) => userId)).toEqual([ben.id, cem.id]);
 });
 
-it('sharing to a user who has blocked the sender shows an error', async () => {
+it('sharing with a user who has blocked the sender shows an error', async () => {
   const dan = world.person('丹');
   world.backend.relations.blocks.add(dan.id, sender.id);
   expect(await shares.send(partnerOf(dan), card)).toBe(false);

@@ -52,7 +52,7 @@ const conflicts: Record<string, Conflict> = {
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'still makes a post private if another device has shown it to followers': {
+  'that makes a post private overrides a less strict setting from another device': {
     act: setVisible(PostVisible.PRIVATE),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
     readState: readPost,
@@ -65,7 +65,7 @@ const conflicts: Record<string, Conflict> = {
     readState: actions['setting a user’s alias'].readState,
     expected: '小本',
   },
-  'doesn’t restore a pin that another device has removed': {
+  'doesn’t restore a map pin that another device has removed': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
@@ -80,7 +80,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: undefined,
   },
-  'of the introduction doesn’t undo a new nickname from another device': {
+  'to the user’s introduction doesn’t undo a new nickname from another device': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
         mutationQueueOf(services).mutate('profile', ann.id, { from: before, to: changes });
@@ -95,7 +95,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: ['安妮', '周末徒步'],
   },
-  'of the cover doesn’t undo a new avatar from another device': {
+  'to the cover picture doesn’t undo a new avatar from another device': {
     act: ({ services }, { world, ann }) => {
       const pictures = {
         avatar: 'seed/photos/autumn-hills.jpg',

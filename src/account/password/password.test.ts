@@ -40,8 +40,8 @@ it('encryptRsa rejects a text that is too long for the key', async () => {
 
 it.each([
   ['accepts quotes around a stored key', (key: string) => `"${key}"`, []],
-  ['fetches the key if none is stored', () => '', ['GetPublicKey']],
-  ['fetches the key if the stored one is invalid', () => 'MIIB', ['GetPublicKey']],
+  ['fetches the key if no key is stored', () => '', ['GetPublicKey']],
+  ['fetches the key if the stored key is invalid', () => 'MIIB', ['GetPublicKey']],
 ])('encryptPasswordRsa %s', async (_, stored, expectedCalls) => {
   const { key, decrypt } = makeServer();
   const { services, calls } = await startTestAccount({
@@ -92,7 +92,7 @@ describe('a new password', () => {
     expect(phone.calls).toEqual([]);
   });
 
-  it('can be submitted again after the server’s encryption key has changed', async () => {
+  it('is accepted at the second attempt if the server’s encryption key has changed', async () => {
     const { phone, server, submit } = await openPage();
     await submit('abcdef', 'abcdef');
     expect(phone.page[0]).toBe('/login_login_main');

@@ -37,7 +37,12 @@ describe('the API client caches', () => {
     ['any full page of the HOT feed', 16, () => FeedPost.getListByPublic(3.5), 'public_post_list'],
     ['the user’s own posts', 1, () => FeedPost.getListBySelf(10, 0), '7_my_post_list'],
     ['the posts of a place', 1, () => FeedPost.getListByClubId(4, 0), 'club_post_list_4'],
-    ['the posts of a user who has deleted all of them', 0, () => FeedPost.getListByUser(5, 0), 'post_list_5'],
+    [
+      'the empty list of posts of a user who has deleted all posts',
+      0,
+      () => FeedPost.getListByUser(5, 0),
+      'post_list_5',
+    ],
     ['followers', 1, () => SnsRelation.getFollower(0), '7_fans_list'],
     ['an empty list of likes', 0, () => SnsLike.getLikedList(0), '7_belike_list'],
     ['all users to mention', 0, () => SnsRelation.getMentionList('', 1), 'at_users_list'],
@@ -64,7 +69,7 @@ describe('the API client doesn’t cache', () => {
     ['the second page of followers', 1, () => SnsRelation.getFollower(12.5)],
     ['users to mention by name', 1, () => SnsRelation.getMentionList('a', 1)],
     ['the second page of users nearby', 1, () => Search.queryNearbyUser({ page: 2 })],
-    ['a position without a region', 0, () => TrackOnline.getAdminCodeByGeo()],
+    ['the missing region of a position at sea', 0, () => TrackOnline.getAdminCodeByGeo()],
   ])('%s', async (_, itemCount, call) => {
     const app = fakeApi(listsOf(itemCount));
     await call();
@@ -73,7 +78,7 @@ describe('the API client doesn’t cache', () => {
   });
 });
 
-it('cachedReply returns the cached reply of the same request without sending it', async () => {
+it('cachedReply returns the cached reply to a request without sending the request', async () => {
   const app = fakeApi(listsOf(2));
   expect(await cachedReply(() => FeedPost.getListByClubId(4, 0))).toBeUndefined();
   expect(app.calls).toHaveLength(0);
@@ -83,7 +88,7 @@ it('cachedReply returns the cached reply of the same request without sending it'
   expect(app.calls).toHaveLength(1);
 });
 
-it('a balance or a number of blocked users that drops to 0 replaces the cached number', async () => {
+it('a balance or block count of 0 from the server replaces the cached number', async () => {
   const app = fakeApi(({ service }) => {
     service(ProductService, { getCoin: () => ({ coin: 0 }) });
     service(Blacklist, { getCount: () => ({ count: 0 }) });

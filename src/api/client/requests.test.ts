@@ -27,14 +27,14 @@ beforeEach(() => {
 const requests = () => app.calls.map(({ request }) => request);
 
 it.each(['1844674407370955161', '-5'])(
-  'sends the 64-bit message id %s without changing it',
+  'marking a message as read sends its 64-bit id %s unchanged',
   async (messageId) => {
     expect(await ImMessage.read('quon-9', messageId)).toBe(true);
     expect(requests()).toMatchObject([{ messageId, channelType: 1 }]);
   },
 );
 
-it('leaves out invalid message ids when it deletes several messages', async () => {
+it('deleting several messages skips those with invalid ids', async () => {
   const aboveInt64 = '99999999999999999999';
   expect(await ImMessage.delete('quon-9', ['1', 'x', '', aboveInt64, '3'])).toBe(true);
   expect(requests()).toMatchObject([{ messageIds: ['1', '3'] }]);
@@ -44,12 +44,12 @@ it.each([
   ['recalling a message with an invalid id', () => ImMessage.revoke('quon-9', '12a')],
   ['deleting messages that all have invalid ids', () => ImMessage.delete('quon-9', [''])],
   ['deleting a conversation without an id', () => ImConversation.delete('')],
-])('sends no request for %s', async (_, call) => {
+])('%s sends no request', async (_, call) => {
   expect(await call()).toBe(false);
   expect(requests()).toEqual([]);
 });
 
-it('sends the 64-bit sequence numbers of messages as integers', async () => {
+it('message sequence numbers are sent as 64-bit integers', async () => {
   await ImChannel.syncMsg({ channelId: 'a', startMessageSeq: 2, endMessageSeq: 40, limit: 20, pullMode: 1 });
   expect(requests()).toMatchObject([{ startMessageSeq: 2n, endMessageSeq: 40n, limit: 20, pullMode: 1 }]);
 });
@@ -57,17 +57,17 @@ it('sends the 64-bit sequence numbers of messages as integers', async () => {
 it.each([
   ['beyond a pole', { latMin: 95, latMax: 100, lngMin: 0, lngMax: 10 }],
   ['beyond the date line', { latMin: 0, latMax: 100, lngMin: -200, lngMax: -180 }],
-])('finds nobody in a map region %s, without asking the server', async (_, region) => {
+])('a search in a map region %s finds nobody, without asking the server', async (_, region) => {
   expect(await Search.queryMapHome(region)).toMatchObject({ userList: [] });
   expect(requests()).toEqual([]);
 });
 
-it('rounds the bounds of a map region to a metre', async () => {
+it('a search on the map rounds the bounds of the map region to about a metre', async () => {
   await Search.queryMapHome({ latMin: 1.123456, latMax: 95, lngMin: 0, lngMax: 1, isVip: true });
   expect(requests()).toMatchObject([{ latMin: 1.12346, latMax: 95, isVip: true }]);
 });
 
-it('adds the user’s last known position to requests that need one', async () => {
+it('requests that need a position contain the user’s last known position', async () => {
   app.stored.set('location_latitude', 31.2).set('location_longtitude', 121.4);
   await TrackOnline.getAdminCodeByGeo(30);
   await ClubClub.getClubDetail(5);
@@ -81,7 +81,7 @@ it.each([
   ['right', { latitude: 31.2, longitude: 121.4 }],
   ['wrong', { latitude: 121.4, longitude: 31.2 }],
 ])(
-  'registers a user with the right position if the stored coordinates are in the %s order',
+  'a new user’s position is sent correctly even if its coordinates were stored in the %s order',
   async (_, stored) => {
     app.stored.set('location_latitude', stored.latitude).set('location_longtitude', stored.longitude);
     await User.initComplete();
@@ -89,7 +89,7 @@ it.each([
   },
 );
 
-it('saves the profile without the private album, which has its own request', async () => {
+it('saving the profile doesn’t send the private album, which has its own request', async () => {
   await User.updateInfo({ nickname: 'Lin', privateAlbum: ['a.jpg'] });
   expect(requests()).toMatchObject([{ nickname: 'Lin', privateAlbum: [] }]);
 });
@@ -97,7 +97,7 @@ it('saves the profile without the private album, which has its own request', asy
 it.each([
   ['https://im.example/chat/2024/a%20b.jpg?width=80', 'chat/2024/a%20b.jpg'],
   ['chat/a.jpg', 'chat/a.jpg'],
-])('sends only the path of the chat picture %s to the content check', async (imageUrl, objectKey) => {
+])('the content check receives only the path of the chat picture %s', async (imageUrl, objectKey) => {
   await ImriskText.checkChatImage({ channelId: 'c', channelType: 5, detectId: 'd', imageUrl });
   expect(requests()).toMatchObject([{ objectKey, channelType: 0 }]);
 });

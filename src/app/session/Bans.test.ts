@@ -25,7 +25,7 @@ async function openBans(cached: object[], getBanInfoList: () => object | Promise
   return services.bans;
 }
 
-it('a user can chat immediately if their cached list of bans is empty', async () => {
+it('a user without cached bans can chat without waiting for the server’s list of bans', async () => {
   const bans = await openBans([], () => new Promise(() => {}));
   expect((await bans.checkImBan()).isBan).toBe(false);
 });
@@ -41,7 +41,7 @@ it('a banned user can chat again as soon as the server has lifted the ban', asyn
 
 it.each([
   ['ignores a ban that has expired', '2026-01-01 12:00', false],
-  ['still applies a ban that lasts longer', '2099-01-01 12:00', true],
+  ['still applies a ban that hasn’t expired', '2099-01-01 12:00', true],
 ])('a phone without a network %s', async (_, endTime, isActive) => {
   vi.setSystemTime(new Date(2027, 0, 1));
   const bans = await openBans([{ ...ban, endTime }], () => {

@@ -39,7 +39,7 @@ describe('resending a message', () => {
     await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('sends the message after the user has confirmed it in a dialog', async () => {
+  it('asks for confirmation and then sends the message', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];
@@ -64,13 +64,13 @@ describe('recalling a message', () => {
     return chat;
   }
 
-  it('replaces the message with a notice', async () => {
+  it('marks the message as recalled', async () => {
     const chat = await openChatWithSentMessage();
     await chat.actions.recall(chat.messages.newest!);
     expect(chat.messages.newest?.extra.revoke).toBe(true);
   });
 
-  it('keeps the message and explains why if the server refuses', async () => {
+  it('keeps the message and shows the server’s reason if the server refuses', async () => {
     const chat = await openChatWithSentMessage();
     vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + MAX_RECALL_AGE_MS + 1000);
     await chat.actions.recall(chat.messages.newest!);
@@ -89,7 +89,7 @@ describe('deleting a message', () => {
     return { app, chat, second, deleteOnServer };
   }
 
-  it('deletes the message on the phone and the server', async () => {
+  it('deletes the message from the phone and the server', async () => {
     const { app, chat, second, deleteOnServer } = await openChatWithTwoMessages();
     // The menu may have been opened before the message had an id.
     await chat.actions.delete({ ...second, messageId: '' });
@@ -98,7 +98,7 @@ describe('deleting a message', () => {
     expect(await reopenAndReadTexts(app)).toEqual(['first']);
   });
 
-  it('restores the message and explains why if the server refuses', async () => {
+  it('restores the message and shows the server’s reason if the server refuses', async () => {
     const { chat, second, deleteOnServer } = await openChatWithTwoMessages();
     deleteOnServer.mockImplementationOnce(() => {
       throw failedPrecondition('稍后再试', 'Try again later');
@@ -110,7 +110,7 @@ describe('deleting a message', () => {
 });
 
 describe('clearing a chat', () => {
-  it('deletes its messages on the phone and the server', async () => {
+  it('deletes all messages from the phone and the server', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await receive(chat, 'hello');
@@ -128,7 +128,7 @@ describe('clearing a chat', () => {
     expect(textsOf(chat)).toEqual(['hello']);
   });
 
-  it('keeps messages that arrive during the request', async () => {
+  it('keeps messages that arrive while the chat is being cleared', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await receive(chat, 'hello');
@@ -143,7 +143,7 @@ describe('clearing a chat', () => {
     expect(await reopenAndReadTexts(app)).toEqual(['new']);
   });
 
-  it('deletes its messages on the phone even while the server is unreachable', async () => {
+  it('deletes all messages from the phone even if the server can’t be reached', async () => {
     for (let n = 1; n <= 250; n++) world.say(ben, ann, String(n));
     const app = await world.startApp(ann);
     await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));

@@ -73,7 +73,7 @@ afterEach(() => {
 describe('the City tab', () => {
   const cachedPlaces = { nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } };
 
-  it('shows the cached region before it sends any request', async () => {
+  it('shows cached places before it sends any request', async () => {
     const { city, calls } = await startCity({ replies: { my_area: zhejiang, ...cachedPlaces } });
     await city.restore();
     expect(city.content!.places.items).toMatchObject([{ name: '月下酒窖' }]);
@@ -92,7 +92,7 @@ describe('the City tab', () => {
     expect(cached?.list).toEqual([]);
   });
 
-  it('shows the region that the user selected last if they don’t share their position', async () => {
+  it('shows the last selected region if the user doesn’t share their position', async () => {
     const { city, services } = await startCity();
     city.selectRegion(beijing);
     services.currentUser.session = new SessionScope();
@@ -104,7 +104,7 @@ describe('the City tab', () => {
     expect(navigator.top).toBeUndefined();
   });
 
-  it('lets the user select a region if the server knows none for their position', async () => {
+  it('lets the user select a region if their position isn’t in a known region', async () => {
     const { city, calls } = await startCity({ preferences: located, region: {} });
     vi.useFakeTimers({ toFake: ['setTimeout'] });
     const refreshing = city.refresh();
@@ -135,7 +135,7 @@ describe('when the user selects a region on the City tab', () => {
     expect(city.userRegion.region?.name).toBe(zhejiang.name);
   });
 
-  it('the user’s new post appears after a refresh if they are in that region', async () => {
+  it('a post that the user publishes in the region appears after a refresh', async () => {
     const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
     await city.restore();
     city.selectRegion(zhejiang);
@@ -159,7 +159,7 @@ describe('when the user returns to the City tab from another app', () => {
     await expect.poll(() => calls).toContain('QueryClubByCodeAndGeo');
   });
 
-  it('the new region is shown if the user has travelled to another one', async () => {
+  it('the tab shows the region to which the user has travelled', async () => {
     const options: CityOptions = { preferences: located, region: zhejiang };
     const { city, moveUser, enterState } = await startCity(options);
     openController(() => city);
@@ -178,7 +178,7 @@ describe('when the user returns to the City tab from another app', () => {
       60,
       ['GetListByCodeNew', 'QueryActiveUserByCode', 'QueryClubByCodeAndGeo'],
     ],
-  ])('%s after %d min', async (_, minutes, expectedCalls) => {
+  ])('%s after an absence of %d min', async (_, minutes, expectedCalls) => {
     const { city, calls, enterState } = await startCity();
     city.selectRegion(beijing);
     openController(() => city);
@@ -194,7 +194,7 @@ describe('when the user returns to the City tab from another app', () => {
   });
 });
 
-it('the City tab requests the region only once while the user moves by a few metres', async () => {
+it('the City tab doesn’t look up the region again when the user moves only a few metres', async () => {
   const { city, calls, moveUser } = await startCity({ preferences: located });
   for (const latitude of [30.2001, 30.2002, 30.2003]) {
     await moveUser(latitude, 120.1);
@@ -223,7 +223,7 @@ describe('the City tab’s request for the location permission', () => {
     expect(navigator.top).toBeUndefined();
   });
 
-  it('isn’t shown again after the user has refused it', async () => {
+  it('isn’t shown again after the user has declined', async () => {
     const { city, enterState } = await startOnTab('near');
     void city.refresh();
     await expect.poll(() => navigator.top?.kind).toBe('dialog');

@@ -109,7 +109,7 @@ describe('a like on a post', () => {
   const liked = { like: true, likeCount: 5 };
   const notLiked = { like: false, likeCount: 4 };
 
-  it('is visible at once, also on forwards of the post', async () => {
+  it('appears immediately on the post and its forwarded copies', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     expect(posts.entry(POST)!.post).toMatchObject(liked);
@@ -134,14 +134,14 @@ describe('a like on a post', () => {
     expect(toasts).toEqual(['不行']);
   });
 
-  it('stays when posts are reloaded before the like has been sent', async () => {
+  it('stays visible if the posts reload before the like has been sent', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await list.refresh();
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('isn’t undone by an outdated list of posts', async () => {
+  it('isn’t undone by a list of posts that was requested before the like was saved', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     const response = createDeferred<{ list: PostPublicInfo[] }>();
@@ -152,7 +152,7 @@ describe('a like on a post', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('disappears when the server later reports the post as not liked', async () => {
+  it('disappears if the server’s next list of posts doesn’t contain the like', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
@@ -161,7 +161,7 @@ describe('a like on a post', () => {
   });
 });
 
-it('the posts of a suspended author are hidden until the server lists them again', async () => {
+it('the posts of a suspended author are hidden until the server returns them again', async () => {
   const { posts, list } = await createFilledStore();
   posts.people.merge({ userId: author.userId, isUnavailable: true });
   expect(list.items).toEqual([]);
@@ -170,7 +170,7 @@ it('the posts of a suspended author are hidden until the server lists them again
 });
 
 describe('a deleted post', () => {
-  it('disappears from all lists, together with its forwards', async () => {
+  it('disappears from all lists, and so do its forwarded copies', async () => {
     const { posts, list } = await createFilledStore();
     expect(list.items).toEqual([POST, FORWARD, OTHER_POST]);
     void posts.delete(POST);
@@ -179,7 +179,7 @@ describe('a deleted post', () => {
     expect(list.items).toEqual([OTHER_POST]);
   });
 
-  it('stays deleted even if the server still sends it', async () => {
+  it('isn’t restored if the server returns the post before the deletion is complete', async () => {
     const { posts } = await createFilledStore({
       deletePost: () => new Promise(() => {}),
       getDetail: () => ({ sourceId: POST, author, content: '早' }),
@@ -189,7 +189,7 @@ describe('a deleted post', () => {
     expect(posts.post(POST)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
-  it('keeps its author even if the server’s latest response no longer names one', async () => {
+  it('still shows its author even if the server no longer returns the author', async () => {
     const status = PostStatus.RECYCLED_BY_AUTHOR;
     const { posts } = await createFilledStore({ getDetail: () => ({ sourceId: POST, status }) });
     await posts.loadDetail(POST);
@@ -197,7 +197,7 @@ describe('a deleted post', () => {
   });
 });
 
-it('deleting a forward twice lowers the original post’s number of forwards only once', async () => {
+it('deleting a forwarded post twice lowers the original post’s forward count only once', async () => {
   const { posts, list } = await createFilledStore();
   void posts.delete(FORWARD);
   void posts.delete(FORWARD);
@@ -214,7 +214,7 @@ describe('a post that the server reports as missing', () => {
     removeCopies: vi.fn(),
   });
 
-  it('is hidden together with its forwards, without an error message', async () => {
+  it('disappears without an error message, and so do its forwarded copies', async () => {
     const storage = createStorage();
     const service = { getDetail: failWithNotFound };
     const { posts, toasts } = await createFilledStore(service, new WithheldPosts(storage));
@@ -226,7 +226,7 @@ describe('a post that the server reports as missing', () => {
     expect(toasts).toEqual([]);
   });
 
-  it('stays hidden after a restart until the server sends it again', async () => {
+  it('stays hidden after a restart until the server returns the post again', async () => {
     const storage = createStorage();
     const service = { getDetail: failWithNotFound };
     const { posts } = await createFilledStore(service, new WithheldPosts(storage));
@@ -239,7 +239,7 @@ describe('a post that the server reports as missing', () => {
     expect(restarted.isAvailable(POST)).toBe(true);
   });
 
-  it('stays visible if a newer response contains it', async () => {
+  it('stays visible if a newer request has returned the post', async () => {
     const response = createDeferred<object>();
     const getDetail = vi.fn(() => response.promise);
     const { posts } = await createFilledStore({ getDetail });
@@ -252,14 +252,14 @@ describe('a post that the server reports as missing', () => {
   });
 });
 
-it('publishing a post shows no error message if only the reload of the new post fails', async () => {
+it('a newly published post that can’t be reloaded causes no error message', async () => {
   const { posts, toasts } = await createFilledStore({ getDetail: failRequest });
   posts.addPublished(makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: OWN_ID } }));
   await vi.advanceTimersByTimeAsync(1000);
   expect(toasts).toEqual([]);
 });
 
-describe('the time of a post', () => {
+describe('the relative time of a post (“5 minutes ago”)', () => {
   const recent = { ...content, releaseTime: '5分钟前' };
   const list = [
     makePostPublicInfo({ ...recent, postId: POST }),
@@ -274,7 +274,7 @@ describe('the time of a post', () => {
 
   beforeEach(() => texts.use('zh'));
 
-  it('changes with the clock, also on a forward', async () => {
+  it('stays up to date on the post and its forwarded copies', async () => {
     const { posts } = await createRecentStore();
     const shownTimes = () => ({
       post: relativeTimeText(posts.post(POST)!.releasedAt),
@@ -285,7 +285,7 @@ describe('the time of a post', () => {
     expect(shownTimes()).toEqual({ post: '1天前', forward: '1天前' });
   });
 
-  it('doesn’t cause a re-render when the same list is loaded again', async () => {
+  it('doesn’t cause re-renders when the same posts load again', async () => {
     const { posts } = await createRecentStore();
     const { post, forward } = posts.entry(FORWARD)!;
     letTimePass(30_000);

@@ -30,8 +30,8 @@ afterEach(async () => {
   await world.end();
 });
 
-describe('ensureStarted', () => {
-  it('connects only once if it is called several times', async () => {
+describe('ensureStarted of the chat client', () => {
+  it('opens only one connection when it is called twice at the same time', async () => {
     const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew');
     const app = await world.openApp(ann);
     expect(await Promise.all([app.im.ensureStarted(), app.im.ensureStarted()])).toEqual([true, true]);
@@ -53,14 +53,14 @@ describe('ensureStarted', () => {
     expect(im.isStoreOpen()).toBe(false);
   });
 
-  it('fetches a new token when the server refuses the old one', async () => {
+  it('fetches a new token when the server refuses the current token', async () => {
     const app = await world.startApp(ann);
     world.backend.messenger.disconnect(ann.id);
     await eventually(() => expect(app.im.connection.isSessionReady()).toBe(false));
     await untilConnected(app);
   });
 
-  it('fetches the server’s new address when it has changed, and keeps the token', async () => {
+  it('reconnects with the same token when the server’s address has changed', async () => {
     const app = await world.openApp(ann);
     const unreachable = { ...(await ImUser.getConnInfoNew())!, tcpAddr: '127.0.0.1:1' };
     vi.spyOn(ImUser, 'getConnInfoNew').mockResolvedValueOnce(unreachable);
@@ -98,7 +98,7 @@ describe('a phone that starts offline', () => {
   });
 });
 
-it('after a timeout, the first sync is retried with fewer messages per chat', async () => {
+it('the first download of chats is retried with fewer messages per chat after a timeout', async () => {
   const slow: Interceptor = (next) => (call) => {
     const isLong = call.method.name === 'Sync' && (call.message as SyncConversationReq).msgCount > 20;
     if (isLong) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);

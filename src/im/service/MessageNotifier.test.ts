@@ -58,7 +58,7 @@ describe('the banner for a new message', () => {
     expect(banner()?.name).toBe('Landlord');
   });
 
-  it('isn’t replaced while it is visible, even if another message arrives', async () => {
+  it('keeps showing the first message when a second message arrives', async () => {
     world.say(ben, ann, 'first');
     await eventually(() => expect(bannerText()).toBe('first'));
     world.say(ben, ann, 'second');
@@ -75,14 +75,14 @@ describe('the banner for a new message', () => {
     expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
   });
 
-  it('shows the name of a group, even for its first message', async () => {
+  it('shows the group’s name, even for the first message in a group', async () => {
     const group = { id: 'group-1', name: 'Hiking', logo: '', members: [ann.uid, ben.uid] };
     world.backend.messenger.chats.groups.put(group);
     world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: 'When?' } });
     await eventually(() => expect(banner()?.name).toBe('Hiking'));
   });
 
-  it('appears after a restart without waiting for the conversation sync', async () => {
+  it('appears after a restart without waiting for the chats to sync', async () => {
     const phoneStorage = new PhoneStorage();
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
@@ -94,7 +94,7 @@ describe('the banner for a new message', () => {
     await eventually(() => expect(bannerText()).toBe('hi'));
   });
 
-  it('disappears when the message is recalled', async () => {
+  it('disappears when the sender recalls the message', async () => {
     const slip = world.say(ben, ann, 'a slip');
     await eventually(() => expect(banner()).toBeDefined());
     recall(ben, slip);
@@ -103,7 +103,7 @@ describe('the banner for a new message', () => {
   });
 });
 
-it('group messages from blocked users aren’t announced', async () => {
+it('group messages from blocked users cause no banner', async () => {
   const carl = world.person('Carl');
   const members = [ann.uid, ben.uid, carl.uid];
   world.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hiking', logo: '', members });
@@ -123,7 +123,7 @@ it('group messages from blocked users aren’t announced', async () => {
   await eventually(() => expect(blockListOf(app.services).includes(ben.uid)).toBe(true));
 });
 
-describe('the notification for a message in the background', () => {
+describe('the system notification for a new message', () => {
   beforeEach(() => {
     enterBackground();
   });
@@ -141,7 +141,7 @@ describe('the notification for a message in the background', () => {
     app.services.links.handleNotificationTap(app.notifications.at(-1)!.payload);
   }
 
-  it('appears instead of a banner', async () => {
+  it('appears instead of a banner while the app is in the background', async () => {
     await notify(ben, '晚上见[1003]');
     expect(app.notifications).toMatchObject([{ title: '本', body: '晚上见[微笑]' }]);
     expect(banner()).toBeUndefined();
@@ -153,7 +153,7 @@ describe('the notification for a message in the background', () => {
     expect(navigator.top?.props).toMatchObject({ channelID: ben.uid });
   });
 
-  it('opens the page of a system account when it is tapped', async () => {
+  it('opens the system account’s page if the message is from a system account', async () => {
     const welcome = { zh: '欢迎', en: 'Welcome' };
     world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, welcome);
     await eventually(() => expect(app.notifications).toMatchObject([{ body: welcome.zh }]));
@@ -162,13 +162,13 @@ describe('the notification for a message in the background', () => {
     expect(navigator.currentRouteName).toBe('/convo_message_admin');
   });
 
-  it('also appears if that chat was open when the app went to the background', async () => {
+  it('appears even if the chat was open when the user left the app', async () => {
     openChat();
     await notify(ben, 'are you there?');
     expect(app.notifications).toMatchObject([{ body: 'are you there?' }]);
   });
 
-  it('hides the text of a recalled message', async () => {
+  it('is replaced by “message recalled” when the sender recalls the message', async () => {
     const oops = await notify(ben, 'oops');
     recall(ben, oops);
     await eventually(() => expect(app.notifications).toHaveLength(2));
@@ -176,7 +176,7 @@ describe('the notification for a message in the background', () => {
     expect(second).toMatchObject({ id: first!.id, title: '本', body: `[${t('messageRecalled')}]` });
   });
 
-  it('isn’t shown for a recalled message in teen mode, which locks the chats', async () => {
+  it('isn’t triggered by a recalled message while teen mode locks the chats', async () => {
     await app.services.store.setBool('teenage_mode', true);
     const oops = world.say(ben, ann, 'oops');
     const newest = async () => (await app.im.conversations.getConversation(chatWith(ben)))?.lastMessage;
@@ -187,7 +187,7 @@ describe('the notification for a message in the background', () => {
     expect(app.notifications).toEqual([]);
   });
 
-  it('disappears when the chat is read', async () => {
+  it('disappears when the user reads the chat', async () => {
     const carl = world.person('Carl');
     await notify(ben);
     await notify(carl);
@@ -197,7 +197,7 @@ describe('the notification for a message in the background', () => {
     expect(app.notifications).toMatchObject([{ title: 'Carl' }]);
   });
 
-  it('disappears when the message is recalled in the foreground', async () => {
+  it('disappears if the message is recalled after the user has returned to the app', async () => {
     const oops = await notify(ben, 'oops');
     await notify(ben, 'sorry');
     returnToForeground();
@@ -213,7 +213,7 @@ describe('the notification for a message in the background', () => {
   });
 });
 
-it('a recall by a blocked user causes no notification', async () => {
+it('a message that a blocked user recalls causes no notification', async () => {
   const said = world.say(ben, ann, 'you will hear from me');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
   await app.im.users.load([ben.uid]);
@@ -250,7 +250,7 @@ it.each<[string, { prepare: () => unknown; unread: number }]>([
     'the splash ad is visible',
     { prepare: () => Object.assign(app.services, { root: { showsSplashAd: true } }), unread: 1 },
   ],
-])('a new message isn’t announced while %s', async (_, { prepare, unread }) => {
+])('a new message causes no banner or notification while %s', async (_, { prepare, unread }) => {
   await prepare();
   const onNewMessages = vi.fn();
   app.im.events.newMessages.add('test', onNewMessages);
@@ -261,7 +261,7 @@ it.each<[string, { prepare: () => unknown; unread: number }]>([
   expect(app.notifications).toEqual([]);
 });
 
-it('the user’s own messages from another device aren’t announced', async () => {
+it('messages that the user sends on another device cause no banner', async () => {
   const onNewMessages = vi.fn();
   app.im.events.newMessages.add('test', onNewMessages);
   world.say(ann, ben, 'from elsewhere');
@@ -270,14 +270,14 @@ it('the user’s own messages from another device aren’t announced', async () 
   expect(banner()).toBeUndefined();
 });
 
-it('messages of the customer service aren’t announced', async () => {
+it('messages from customer service cause no banner', async () => {
   const greeting = { zh: '您好', en: 'Hello' };
   world.backend.messenger.sendSystemMessage(systemAccounts.support, ann.id, greeting);
   await untilSettled(1);
   expect(banner()).toBeUndefined();
 });
 
-describe('when a phone in the background is online again', () => {
+describe('when a phone comes back online while the app is in the background', () => {
   const loseNetwork = async () => {
     enterBackground();
     app.im.onAppPaused({ keepConnection: true });
@@ -285,7 +285,7 @@ describe('when a phone in the background is online again', () => {
     await eventually(() => expect(app.im.networkOffline).toBe(true));
   };
 
-  it('only the newest message is announced', async () => {
+  it('only the newest missed message causes a notification', async () => {
     const carl = world.person('Carl');
     await mute();
     await loseNetwork();
@@ -295,7 +295,7 @@ describe('when a phone in the background is online again', () => {
     await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there? 20' }]));
   });
 
-  it('the texts of recalled messages and deleted comments disappear from notifications', async () => {
+  it('notifications no longer show recalled messages and deleted comments', async () => {
     const { notices } = world.backend;
     const comment = { kind: 'reply', from: ben.id, about: 7 } as const;
     enterBackground();

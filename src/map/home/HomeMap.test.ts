@@ -91,7 +91,7 @@ async function lookAt(map: HomeMap, latitude: number, longitude = here.longitude
 }
 
 describe('while people are loading, the map', () => {
-  it('searches a larger area if nobody is in view, and zooms out to show the result', async () => {
+  it('zooms out to the nearest people if nobody is in view', async () => {
     const { map, requests, shownIds } = await openMap([neighbourAt(5, 31.38)]);
     void map.start();
     await vi.advanceTimersByTimeAsync(3000);
@@ -104,7 +104,7 @@ describe('while people are loading, the map', () => {
     expect(map).toMatchObject({ isLoading: false, isLocating: false });
   });
 
-  it('doesn’t zoom out if the search in a larger area fails', async () => {
+  it('doesn’t zoom out if the search for people in a larger area fails', async () => {
     const testMap = await openMap([neighbourAt(5, 31.38)], async () => {
       if (testMap.requests.length > 1) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
     });
@@ -125,7 +125,7 @@ describe('while people are loading, the map', () => {
     expect(overlay.toast?.text).toBe(t('loadFailed'));
   });
 
-  it('stays where the user moves it, and then loads the people there', async () => {
+  it('stays where the user drags it, and loads the people there', async () => {
     let respond = () => {};
     const { map, requests } = await openMap([], () => new Promise<void>((resolve) => (respond = resolve)));
     void map.reload();
@@ -143,7 +143,7 @@ describe('while people are loading, the map', () => {
     expect(map.isLoading).toBe(false);
   });
 
-  it('loads the people of a new area even if the user leaves the app right after a drag', async () => {
+  it('loads the people in a new area even if the user leaves the app right after the drag', async () => {
     const { map, enterState, shownIds } = await openMap([neighbourAt(5, 31.5)]);
     drag(map, 31.5);
     enterState('hidden');
@@ -152,7 +152,7 @@ describe('while people are loading, the map', () => {
     expect(shownIds()).toEqual([5]);
   });
 
-  it('ignores people who were found with the previous filter', async () => {
+  it('ignores a late response to a search with the previous filter', async () => {
     let respond = () => {};
     const { map, shownIds } = await openMap(
       undefined,
@@ -167,11 +167,11 @@ describe('while people are loading, the map', () => {
   });
 });
 
-describe('if the user’s position arrives late, the map', () => {
+describe('when the phone finds the user’s position late, the map', () => {
   it.each([
     ['stays where the user has dragged it', { hasLastPosition: true, shownLatitude: 31.5 }],
     [
-      'moves to the user from the default city, even after a drag',
+      'moves from the default city to the user, even if the user has dragged it',
       { hasLastPosition: false, shownLatitude: beijing.latitude },
     ],
   ])('%s', async (_, { hasLastPosition, shownLatitude }) => {
@@ -192,7 +192,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(shownLatitude);
   });
 
-  it('stays at a pin that the user has opened', async () => {
+  it('keeps showing a pin that the user has opened', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, here, 3000);
@@ -203,7 +203,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('moves to the user from their last known position', async () => {
+  it('moves from the user’s last known position to the current position', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, beijing);
@@ -212,7 +212,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('stays where the user has dragged it right after the start', async () => {
+  it('stays where the user has dragged it right after opening the app', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, beijing);
@@ -223,7 +223,7 @@ describe('if the user’s position arrives late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 
-  it('moves to the user even after several failed attempts to locate them', async () => {
+  it('moves to the user even after several failed attempts to find their position', async () => {
     const { map, services } = await openMap();
     void services.store.remove('location_latitude');
     void map.locateMe();
@@ -252,7 +252,7 @@ describe('while the user travels, the map', () => {
     return { map, travelTo };
   }
 
-  it('follows them, but ignores movements of a few metres', async () => {
+  it('follows the user, but ignores movements of a few metres', async () => {
     const { map, travelTo } = await openStartedMap();
     await travelTo(31.2301);
     expect(map.camera.position.latitude).toBeCloseTo(31.23, 5);
@@ -271,8 +271,8 @@ describe('while the user travels, the map', () => {
   });
 });
 
-describe('an animated movement of the map', () => {
-  it('jumps to its destination if it is cut short', async () => {
+describe('the map’s animated move to the user’s position', () => {
+  it('jumps to its end if the user touches the map', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -294,7 +294,7 @@ describe('an animated movement of the map', () => {
 });
 
 describe('when the user drags the map, it', () => {
-  it('can cross the date line, and then loads the people there', async () => {
+  it('can cross the date line and load the people on the other side', async () => {
     const { map, requests } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
     await lookAt(map, -17, 180.01);
     expect(requests[0]!.lngMin).toBeCloseTo(-180.01, 1);
@@ -318,7 +318,7 @@ describe('the people on the map', () => {
       lng: longitude,
     }));
 
-  it('are limited to the latest 20 on a phone with little memory', async () => {
+  it('are limited to the 20 most recently loaded on a phone with little memory', async () => {
     const neighbours = street(15, 1);
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();
@@ -337,7 +337,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([1]);
   });
 
-  it('no longer include a user after they were blocked', async () => {
+  it('don’t include users whom the user has blocked', async () => {
     const { map, services, shownIds } = await openMap([neighbourAt(11, 31.23)]);
     await map.reload();
     expect(shownIds()).toEqual([11]);
@@ -345,7 +345,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([]);
   });
 
-  it('no longer include users who are missing in the next response', async () => {
+  it('don’t include users who are missing from the server’s latest response', async () => {
     const neighbours = [neighbourAt(1, 31.24), neighbourAt(2, 31.25)];
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();
@@ -355,7 +355,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('no longer include a cached user who is missing in the first response', async () => {
+  it('don’t include cached users who are missing from the server’s first response', async () => {
     const { map, services, shownIds } = await openMap([neighbourAt(1, 31.23)]);
     const cached = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
@@ -365,7 +365,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([1]);
   });
 
-  it('no longer include users who have left while the app was in the background for hours', async () => {
+  it('don’t include users who left while the app was in the background', async () => {
     const neighbours = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();
@@ -376,7 +376,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('move only after a long journey, so that their markers don’t keep jumping', async () => {
+  it('move only after long trips, so that their markers don’t keep jumping', async () => {
     const ben = neighbourAt(5, 31.5);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.5);
@@ -397,7 +397,7 @@ describe('the people on the map', () => {
     expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.24 }]);
   });
 
-  it('move to their self-chosen position on the map when they hide their real one', async () => {
+  it('move to the position that they have chosen to show instead of their real position', async () => {
     const ben = neighbourAt(5, 31.23);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.23);
@@ -425,7 +425,7 @@ describe('the places on the map', () => {
   });
 });
 
-it('the map shows everybody and all places in view, even after showing a crowded area', async () => {
+it('the map shows all people and places again when the user returns from a crowded area', async () => {
   const streetAt = (latitude: number, count: number, firstId: number) =>
     Array.from({ length: count }, (_, index) => {
       const id = firstId + index;

@@ -4,7 +4,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp } from '@/start/startTestApp';
 import { LikedPostsController } from './LikedPostsController';
 
-it('the list of liked posts removes posts that are deleted or no longer liked', async () => {
+it('a post disappears from the list of liked posts when the post is deleted or unliked', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },

@@ -4,7 +4,7 @@ import { addFootprint } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
 import { HISTORY_TAB, MeVisitorsController } from './MeVisitorsController';
 
-it('opening a person’s profile adds them to the list of visited people', async () => {
+it('opening a user’s profile adds the user to the list of viewed profiles', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },

@@ -33,7 +33,7 @@ function openCamera({ allowVideo = false } = {}) {
   return { page, finish, show, services, leaving };
 }
 
-it('the camera stops if its page is hidden while it opens', async () => {
+it('hiding the camera page while the camera is opening stops the camera', async () => {
   const { page, show } = openCamera();
   const hide = show();
   hide();
@@ -41,7 +41,7 @@ it('the camera stops if its page is hidden while it opens', async () => {
   expect(page.stream).toBeUndefined();
 });
 
-it('the camera reopens if its page becomes visible again before the old stream is stopped', async () => {
+it('hiding the camera page and immediately showing it again reopens the camera', async () => {
   const { page, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
@@ -51,7 +51,7 @@ it('the camera reopens if its page becomes visible again before the old stream i
   await vi.waitFor(() => expect([undefined, oldStream]).not.toContain(page.stream));
 });
 
-it('a late failure of an interrupted recording doesn’t stop the next recording', async () => {
+it('an error from an interrupted video recording doesn’t stop the next recording', async () => {
   let fail = () => {};
   vi.mocked(encodeStream).mockImplementationOnce(
     () =>
@@ -76,7 +76,7 @@ it('a late failure of an interrupted recording doesn’t stop the next recording
   expect(page.captured).toBeDefined();
 });
 
-it('a photo that the user hasn’t confirmed yet isn’t lost if the camera can’t reopen', async () => {
+it('an unconfirmed photo stays on the camera page even if the camera can’t reopen', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
@@ -91,7 +91,7 @@ it('a photo that the user hasn’t confirmed yet isn’t lost if the camera can�
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
 
-it('the camera page reopens a stopped camera, or closes if that fails', async () => {
+it('the camera page reopens a camera that has stopped, and closes if reopening fails', async () => {
   const { page, finish, show } = openCamera();
   const stopCamera: (() => void)[] = [];
   vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => stopCamera.push(resolve)));
@@ -118,7 +118,7 @@ it('leaving the camera page while a photo is being taken reports no error', asyn
   expect(services.reportError).not.toHaveBeenCalled();
 });
 
-it('a second tap on the lens button has no effect while the other camera is opening', async () => {
+it('a second tap on “switch camera” has no effect while the other camera is opening', async () => {
   const { page, finish, show } = openCamera();
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());

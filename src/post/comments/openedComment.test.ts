@@ -28,7 +28,7 @@ const THIRD_PAGE_COMMENT_ID = 101;
 const FIRST_REPLY_ID = 212;
 const LAST_REPLY_ID = 201;
 
-describe('a comment that the user opens from a notice', () => {
+describe('a comment that the user opens from a notification', () => {
   // A busy post has hundreds of pages of replies, so they are searched only if necessary.
   it.each([
     [
@@ -36,7 +36,11 @@ describe('a comment that the user opens from a notice', () => {
       SECOND_PAGE_COMMENT_ID,
       { threadId: SECOND_PAGE_COMMENT_ID, searchesReplies: false },
     ],
-    ['is a loaded reply', FIRST_REPLY_ID, { threadId: NEWEST_COMMENT_ID, searchesReplies: false }],
+    [
+      'is a reply that has already loaded',
+      FIRST_REPLY_ID,
+      { threadId: NEWEST_COMMENT_ID, searchesReplies: false },
+    ],
     ['is a reply on a later page', LAST_REPLY_ID, { threadId: NEWEST_COMMENT_ID, searchesReplies: true }],
   ])('is highlighted at the top of the list if it %s', async (_, commentId, expected) => {
     const { threadId, searchesReplies } = expected;
@@ -49,7 +53,7 @@ describe('a comment that the user opens from a notice', () => {
     expect(calls.includes('GetCommentSubList')).toBe(searchesReplies);
   });
 
-  it('is searched only on the first two pages of comments', async () => {
+  it('isn’t searched for beyond the first two pages of comments', async () => {
     const { comments, commentIds, calls } = await openLoadedPost({ commentId: THIRD_PAGE_COMMENT_ID });
     await vi.waitFor(() => expect(commentIds()).toHaveLength(40));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
@@ -58,7 +62,7 @@ describe('a comment that the user opens from a notice', () => {
     expect(calls).not.toContain('GetCommentSubList');
   });
 
-  it('is moved to the top of the list even if the comments load only after a retry', async () => {
+  it('moves to the top of the list even if the comments load only after a retry', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(failRequest);
     const { list, commentIds } = await openTestPost({
       commentId: FIRST_PAGE_COMMENT_ID,
@@ -69,7 +73,7 @@ describe('a comment that the user opens from a notice', () => {
     await vi.waitFor(() => expect(commentIds()[0]).toBe(FIRST_PAGE_COMMENT_ID));
   });
 
-  it('is highlighted only once the post has loaded as well', async () => {
+  it('isn’t highlighted before the post has loaded', async () => {
     const postResponse = createDeferred<object>();
     const { comments, list } = await openTestPost({
       commentId: FIRST_PAGE_COMMENT_ID,
@@ -86,11 +90,11 @@ describe('a comment that the user opens from a notice', () => {
   });
 });
 
-describe('a notice about a comment on an open post', () => {
+describe('tapping a comment notification while the post is already open', () => {
   const NEW_REPLY_ID = 400;
   const newReply = { subCommentId: NEW_REPLY_ID, user: author, content: '你也早' };
 
-  it('updates the page with a new reply to the user’s comment', async () => {
+  it('shows the new reply to the user’s comment', async () => {
     const replies: object[] = [];
     const ownComment = { commentId: NEW_COMMENT_ID, author: self, subList: replies };
     const { page, comments, list, sendComment } = await openLoadedPost({
@@ -108,7 +112,7 @@ describe('a notice about a comment on an open post', () => {
     ]);
   });
 
-  it('updates the page with new likes on the user’s reply', async () => {
+  it('shows new likes on the user’s reply', async () => {
     const replies: object[] = [];
     const comment = { ...commentInfos[0], subCount: 1, subList: replies };
     const opened = await openLoadedPost({ service: { getCommentList: () => ({ list: [comment] }) } });
@@ -120,7 +124,7 @@ describe('a notice about a comment on an open post', () => {
     expect(repliesToFirst()).toMatchObject([{ id: NEW_COMMENT_ID, likeCount: 1 }]);
   });
 
-  it('highlights the reply that it is about, even if another reply was deleted', async () => {
+  it('highlights the new reply even if another reply was deleted', async () => {
     const replies: object[] = replyInfos.slice(0, 2);
     const { page, comments, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
       service: {

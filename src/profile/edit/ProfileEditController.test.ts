@@ -59,7 +59,7 @@ describe('the profile editor', () => {
     });
   });
 
-  it('stays open with all edits if the server refuses them', async () => {
+  it('stays open and keeps all edits if the server refuses to save', async () => {
     const { editor, leave, server } = await startLoadedEditor();
     editor.change({ nickname: '小满' });
     server.refusesUpdates = true;
@@ -76,7 +76,7 @@ describe('the profile editor', () => {
     expect(overlay.toast?.text).toBe(t('nicknameTooShort'));
   });
 
-  it('doesn’t overwrite changes that another device has made to other fields', async () => {
+  it('keeps another device’s changes to fields that the user hasn’t edited', async () => {
     const { editor, saves, server } = await startLoadedEditor();
     editor.change({ height: 180 });
     server.profile = Promise.resolve({ ...serverProfile, nickname: '小满', height: 170 });
@@ -84,7 +84,7 @@ describe('the profile editor', () => {
     expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
   });
 
-  it('closes without an error if a lost connection only delays the save', async () => {
+  it('closes without an error if a lost connection postpones the save', async () => {
     // The app shows connection errors only after a tap, so this simulates one.
     vi.stubGlobal('navigator', { userActivation: { isActive: true } });
     onTestFinished(() => void vi.unstubAllGlobals());
@@ -109,7 +109,7 @@ describe('a new avatar', () => {
     return { ...app, path: photo.path };
   }
 
-  it('stays in the editor if it can’t be uploaded, and nothing is saved', async () => {
+  it('stays in the editor, unsaved, if its upload fails', async () => {
     const { editor, saves, path } = await chooseAvatar();
     vi.mocked(uploadImage).mockRejectedValueOnce(new Error('Connection lost'));
     await editor.save();
@@ -117,7 +117,7 @@ describe('a new avatar', () => {
     expect(editor.profile?.avatar).toBe(path);
   });
 
-  it('is uploaded only once if the save is retried', async () => {
+  it('isn’t uploaded again when the user retries a failed save', async () => {
     const { services, editor, saves, server } = await chooseAvatar();
     server.refusesUpdates = true;
     await editor.save();
@@ -128,13 +128,13 @@ describe('a new avatar', () => {
     expect(peopleOf(services).get(7).nickname).toBe(serverProfile.nickname);
   });
 
-  it('leaves no temporary file on the phone when the editor closes', async () => {
+  it('is removed from the phone’s temporary files when the editor closes', async () => {
     const { services, editor, path } = await chooseAvatar();
     editor.close();
     await expect.poll(() => services.device.files.find(path)).toBeUndefined();
   });
 
-  it('is marked as a face photo even if the face check ends after the save', async () => {
+  it('is marked as showing a face even if face detection finishes after the save', async () => {
     let finishFaceCheck = (_isFound: boolean) => {};
     const lateResult = new Promise<boolean>((resolve) => {
       finishFaceCheck = resolve;
@@ -149,7 +149,7 @@ describe('a new avatar', () => {
     await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
   });
 
-  it('isn’t marked as a face photo if the server refuses that change', async () => {
+  it('isn’t marked as showing a face if the server refuses to save the mark', async () => {
     const { services, server } = await startLoadedEditor();
     const onProfileChange = vi.fn();
     mutationQueueOf(services).subscribe('profile', onProfileChange);
@@ -197,7 +197,7 @@ describe('an unsaved profile draft', () => {
     expect(third.editor.hasChanges).toBe(false);
   });
 
-  it('doesn’t contain fields that were changed back', async () => {
+  it('omits fields that the user has reset to their saved values', async () => {
     const { services, server } = await startTestEditor();
     server.profile = Promise.resolve({ ...serverProfile, intro: '想去海边' });
     const first = await openEditor(services);
@@ -211,7 +211,7 @@ describe('an unsaved profile draft', () => {
     await vi.waitFor(() => expect(second.editor.profile!.intro).toBe('去过海边'));
   });
 
-  it('doesn’t replace fields that another device has changed since', async () => {
+  it('doesn’t overwrite newer changes from another device', async () => {
     const { services, server } = await startTestEditor();
     await leaveDraft(services, { intro: '写到一半', height: 180 });
     server.profile = Promise.resolve({ ...serverProfile, intro: '住在海边' });
@@ -224,7 +224,7 @@ describe('an unsaved profile draft', () => {
     expect(editor.profile!.intro).toBe('又搬走了');
   });
 
-  it('takes precedence over an older saved value of the same field', async () => {
+  it('replaces an older saved value of the same field in the editor', async () => {
     const olderSave = ['profile', 7, { intro: '住在山里' }, Date.now()];
     const { services, server } = await startTestEditor({
       preferences: { '7_answered_choices': JSON.stringify([olderSave]) },

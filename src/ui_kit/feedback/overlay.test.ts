@@ -20,7 +20,7 @@ describe('a toast', () => {
     expect(overlay.toast).toBeUndefined();
   });
 
-  it('stays for three seconds even if it replaces another toast', () => {
+  it('stays for three seconds after replacing another toast', () => {
     showToast('first');
     vi.advanceTimersByTime(TOAST_MS - 1);
     showToast('second');
@@ -28,7 +28,7 @@ describe('a toast', () => {
     expect(overlay.toast?.text).toBe('second');
   });
 
-  it('closes after three seconds even if the app is hidden in the meantime', () => {
+  it('closes after three seconds even if the user leaves the app and returns', () => {
     showToast('read');
     vi.advanceTimersByTime(TOAST_MS - 1);
     overlay.setAppVisible(false);
@@ -37,7 +37,7 @@ describe('a toast', () => {
     expect(overlay.toast).toBeUndefined();
   });
 
-  it('starts its three seconds only when the app is visible', () => {
+  it('stays until three seconds after the app becomes visible', () => {
     overlay.setAppVisible(false);
     showToast('unread');
     vi.advanceTimersByTime(60_000);
@@ -50,7 +50,7 @@ describe('a toast', () => {
 });
 
 describe('a running action', () => {
-  it('blocks the page for 800 ms longer, so that its result can appear first', () => {
+  it('keeps the page blocked for 800 ms after it ends, so that its result can appear', () => {
     showLoading();
     hideLoading();
     vi.advanceTimersByTime(LOADING_LINGER_MS - 1);
@@ -68,14 +68,14 @@ describe('a running action', () => {
     expect(overlay.toast?.text).toBe('The number is wrong');
   });
 
-  it('doesn’t block a dialog that it has opened', () => {
+  it('doesn’t block a dialog that the action opens', () => {
     showLoading();
     void navigator.openLayer({ kind: 'dialog' });
     hideLoading();
     expect(overlay.isBlocking).toBe(false);
   });
 
-  it('closes the toast of the previous action when it starts', () => {
+  it('closes the previous action’s toast when it starts', () => {
     showToast('The number is wrong');
     showLoading();
     expect(overlay.toast).toBeUndefined();
@@ -99,7 +99,7 @@ describe('the loading indicator', () => {
     hideLoading();
   });
 
-  it('appears in the middle of the page for an action that no button has started', () => {
+  it('appears in the middle of the page if the action wasn’t started by a button', () => {
     overlay.loading.handleClick('open', () => {});
     showLoading();
     expect(overlay.isButtonBusy('open')).toBe(false);

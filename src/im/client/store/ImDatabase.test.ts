@@ -34,7 +34,7 @@ const signIn = (uid: string) => {
 const countSteps = (kind: 'open' | 'close') => steps.filter((step) => step.startsWith(kind)).length;
 
 describe('ImDatabase', () => {
-  it('opens a database once, even if several callers need it', async () => {
+  it('opens an account’s database only once, even for several callers', async () => {
     const opened = Promise.all([database.openImDatabase(), database.openImDatabase()]);
     expect(database.isOpenForCurrentUser).toBe(false);
     expect(await opened).toEqual([true, true]);
@@ -47,7 +47,7 @@ describe('ImDatabase', () => {
     expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
   });
 
-  it('skips the previous account’s database if the user has already switched accounts', async () => {
+  it('doesn’t open an account’s database if the user has already switched accounts', async () => {
     const first = database.openImDatabase();
     signIn('b');
     const second = database.openImDatabase();
@@ -55,7 +55,7 @@ describe('ImDatabase', () => {
     expect(steps).toEqual(['open b']);
   });
 
-  it('closes the previous account’s database before it opens the next one', async () => {
+  it('closes the previous account’s database before opening the next account’s database', async () => {
     await database.openImDatabase();
     signIn('b');
     expect(database.isOpenForCurrentUser).toBe(false);
@@ -63,7 +63,7 @@ describe('ImDatabase', () => {
     expect(steps).toEqual(['open a', 'close a', 'open b']);
   });
 
-  it('doesn’t stay open if it is closed while it is still opening', async () => {
+  it('can be closed while it is still opening', async () => {
     const opening = database.openImDatabase();
     await Promise.resolve();
     await database.closeImDatabase();
@@ -72,14 +72,14 @@ describe('ImDatabase', () => {
     expect(await database.call('getSyncKey')).toBeUndefined();
   });
 
-  it('returns no result if the account changes during a call', async () => {
+  it('returns no result if the user switches accounts during a query', async () => {
     await database.openImDatabase();
     const request = database.call('getSyncKey');
     signIn('b');
     expect(await request).toBeUndefined();
   });
 
-  it('reopens a database that was closed because another window needed it', async () => {
+  it('reopens a database that it had to close for another window', async () => {
     await database.openImDatabase();
     await database.currentDb!.close();
     expect(database.isOpenForCurrentUser).toBe(false);

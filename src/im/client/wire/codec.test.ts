@@ -248,7 +248,7 @@ describe('packet codec', () => {
     expect(decode(frame, version)).toEqual(packet);
   });
 
-  it('ignores undefined bits in the header and the setting', () => {
+  it('ignores undefined bits in a packet’s header byte and setting byte', () => {
     const plain = {
       header: '52',
       length: '25',
@@ -267,7 +267,7 @@ describe('packet codec', () => {
     expect(decode({ ...plain, header: '5a', setting: '73' })).toEqual(decode(plain));
   });
 
-  it('decodes a PING of the server, which includes a length byte', () => {
+  it('decodes the server’s PING packet, which has an extra length byte', () => {
     expect(decodePacket(bytes('70 00'), 4, fromServer)).toEqual({ type: PacketType.ping });
   });
 
@@ -301,7 +301,7 @@ describe('packet codec', () => {
     expect(() => decodePacket(bytes(hexOfFields(frame)), 4, fromServer)).toThrow(message);
   });
 
-  it('encodes a body of up to 2 MB', () => {
+  it('limits the body of a packet to 2 MB', () => {
     const emptySend = { ...send, setting: 0, clientMsgNo: '', channelId: '', msgKey: '', payload: '' };
     const headerAndLengthBytes = 2;
     const otherFieldsBytes = encodeFrame(emptySend, 4).length - headerAndLengthBytes;
