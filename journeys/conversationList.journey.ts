@@ -9,7 +9,7 @@ import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation
 import { longTimeout } from './support/longTimeout';
 import { signedInPhone } from './support/signIn';
 
-it('a pinned conversation stays above newer ones', async () => {
+it('a pinned conversation stays above newer conversations', async () => {
   const [ann, bob, lin] = await Promise.all([newUser(), newUser(), newUser()]);
   const headers = { Authorization: `Bearer ${ann.token}` };
   await createClient(User, gateway()).setTop({ toUid: `quon-${bob.userId}`, top: true }, { headers });
@@ -65,7 +65,7 @@ it('a long list of conversations shows rows at every scroll position', async () 
   await untilFilled();
 });
 
-it('a long conversation list shows its rows again after the user switched tabs mid-scroll', async () => {
+it('a long conversation list isn’t blank after the user switches tabs while scrolling', async () => {
   const { phone, list, sendMessage, untilFilled } = await openLongList();
   await list.evaluate((element) => {
     const otherTab = document.querySelector<HTMLElement>('[data-testid="tab_me"]')!;
@@ -78,7 +78,7 @@ it('a long conversation list shows its rows again after the user switched tabs m
   await untilFilled();
 });
 
-it('the conversations are shown with their names when the servers are unreachable', async () => {
+it('the conversation list still shows names and messages when the servers are unreachable', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
   const phone = await signedInPhone({}, ann);
@@ -94,7 +94,7 @@ it('the conversations are shown with their names when the servers are unreachabl
   errors.length = 0;
 });
 
-it('a received message updates only its own conversation in the list', async () => {
+it('a received message re-renders only one row of the conversation list', async () => {
   const people = await Promise.all(['阿泽', '林屿', '木野'].map((nickname) => newUser({ nickname })));
   const ann = await newUser();
   for (const person of people) await say(person, ann, '你好');
@@ -121,7 +121,7 @@ it('a received message updates only its own conversation in the list', async () 
   expect(await changed.evaluate((seen) => [...seen])).toEqual([`convo_item_quon-${people[1]!.userId}`]);
 });
 
-it('a tap on a banner opens its chat, even if the banner disappears at that moment', async () => {
+it('tapping a message banner opens the chat, even if the banner is just disappearing', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
@@ -139,7 +139,7 @@ it('a tap on a banner opens its chat, even if the banner disappears at that mome
 });
 
 it.each(['before', 'after'] as const)(
-  'a tap just %s the conversations are reordered opens the one under the user’s finger',
+  'a tap just %s the conversations are reordered opens the chat under the user’s finger',
   async (when) => {
     const names = ['阿泽', '林屿', '南风', '木野'];
     const ann = await newUser();

@@ -39,7 +39,7 @@ it('liking or unliking a post updates both the Hot feed and the Follow feed', as
   await expectVisible(card.getByRole('button', { name: LIKE }));
 });
 
-it('a long press on a tile likes the post without opening it, but scrolling doesn’t', async () => {
+it('a long press on a post in the feed likes the post, but scrolling doesn’t', async () => {
   const { postId } = await newPost('按住就是喜欢');
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
@@ -53,7 +53,7 @@ it('a long press on a tile likes the post without opening it, but scrolling does
   await expectVisible(tile);
 });
 
-it('liking a post that has become private removes it from the feed and explains why', async () => {
+it('liking a post that was made private removes the post from the feed, with an explanation', async () => {
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
@@ -66,7 +66,7 @@ it('liking a post that has become private removes it from the feed and explains 
   await like.waitFor({ state: 'detached' });
 });
 
-it('deleting a post removes it and its reposts from both the Hot feed and the Follow feed', async () => {
+it('deleting a post removes the post and its reposts from the Hot and Follow feeds', async () => {
   const { author, postId } = await newPost('写错了两个字');
   const friend = await newUser({ nickname: '阿泽' });
   const as = ({ token }: { token: string }) => ({ headers: { Authorization: `Bearer ${token}` } });
@@ -94,7 +94,7 @@ it('deleting a post removes it and its reposts from both the Hot feed and the Fo
 });
 
 describe('without a network', () => {
-  it('a feed that was already loaded keeps its posts', async () => {
+  it('a feed that has already loaded still shows its posts', async () => {
     const { page, errors } = await signedInPhone();
     const { hot, showHot, showFollow } = await openFeeds(page);
     await page.context().setOffline(true);
@@ -105,7 +105,7 @@ describe('without a network', () => {
     errors.length = 0;
   });
 
-  it('a feed that hasn’t loaded offers a retry, and loads by itself when the network returns', async () => {
+  it('an empty feed offers a retry, and loads automatically when the network returns', async () => {
     const { page, errors } = await signedInPhone();
     const { follow, showFollow } = await openFeeds(page);
     await page.context().setOffline(true);
@@ -116,7 +116,7 @@ describe('without a network', () => {
     errors.length = 0;
   });
 
-  it('the next page of a feed shows an error, and loads by itself when the network returns', async () => {
+  it('scrolling to the end shows a loading error, and more posts load when the network returns', async () => {
     const { page, errors } = await signedInPhone();
     const { hot } = await openFeeds(page);
     await page.context().setOffline(true);
@@ -129,7 +129,7 @@ describe('without a network', () => {
   });
 });
 
-it('pictures that failed to load are requested again until they load', async () => {
+it('pictures that failed to load are retried until they appear', async () => {
   const { postId } = await findPostWithPhotos(3);
   const { page, errors } = await signedInPhone();
   await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
@@ -147,7 +147,7 @@ it('pictures that failed to load are requested again until they load', async () 
   errors.length = 0;
 });
 
-it('a feed that failed to load is loaded when the user returns to its tab', async () => {
+it('a feed that failed to load tries again when the user returns to the feed’s tab', async () => {
   const { page, errors, restart } = await signedInPhone();
   let isDown = true;
   await page.routeWebSocket(/\/rpc/, (socket) => {

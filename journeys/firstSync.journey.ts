@@ -21,7 +21,7 @@ const hideImServer = (page: Page) =>
     });
   });
 
-it('texts that are sent right after a login arrive once and in order, even if the app is killed', async () => {
+it('messages sent right after a login arrive once and in order, even if the app is killed', async () => {
   const texts = Array.from({ length: 10 }, (_, index) => `text ${index + 1}`);
   const lastText = texts.at(-1)!;
   const [ann, ben] = await Promise.all([newUser({ nickname: 'Ann' }), newUser({ nickname: 'Ben' })]);

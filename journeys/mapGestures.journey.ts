@@ -85,7 +85,7 @@ describe('a marker on the map', () => {
     return opened;
   }
 
-  it('doesn’t react to a drag of the map that starts on it', async () => {
+  it('isn’t activated by a drag that starts on the marker', async () => {
     const { page, markers, central } = await openMapWithTargets();
     const [x, y] = await centreOf(central);
     await drag(page, [x, y], [x, y + 40], { restMs: 150 });
@@ -93,7 +93,7 @@ describe('a marker on the map', () => {
     expect(await markers.count()).toBe(MARKERS);
   });
 
-  it('ignores a tap that stops the moving map, but reacts to the next one', async () => {
+  it('isn’t activated by a tap that only stops the moving map', async () => {
     const { page, markers, central } = await openMapWithTargets();
     const isGliding = async () => {
       const before = await centreOf(central);

@@ -28,7 +28,7 @@ async function openSearchInLongChat() {
   return { page, screenshot, ...(await openSearch(page)) };
 }
 
-it('a search result opens the chat at the found message, however old it is', async () => {
+it('tapping a search result opens the chat at the found message, even in a long chat', async () => {
   const { page, field, found, screenshot } = await openSearchInLongChat();
   await field.fill('湖的');
   await found.getByText('湖的').waitFor();
@@ -38,7 +38,7 @@ it('a search result opens the chat at the found message, however old it is', asy
   await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
-it('opening a search result leaves newer messages unread', async () => {
+it('opening an old message from the search doesn’t mark newer messages as read', async () => {
   const { page, field, found } = await openSearchInLongChat();
   await field.fill('第59句');
   await found.getByText('第59句').tap();
@@ -69,7 +69,7 @@ it('the message search finds groups by name', async () => {
   await page.getByRole('log').getByText('八点老地方').waitFor();
 });
 
-it('the message search explains an empty result', async () => {
+it('the message search explains why nothing was found', async () => {
   const { page, screenshot } = await signedInPhone({}, await newUser());
   await page.getByTestId('tab_chat').tap();
   const { search, field } = await openSearch(page);
@@ -78,7 +78,7 @@ it('the message search explains an empty result', async () => {
   await screenshot('search-nothing');
 });
 
-it('new fans can be followed back from their list, and are then no longer marked as unread', async () => {
+it('the list of new fans lets the user follow fans back, and clears its unread badge', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
@@ -96,7 +96,7 @@ it('new fans can be followed back from their list, and are then no longer marked
   await expect.poll(() => row.getByTestId('unread').count(), longTimeout).toBe(0);
 });
 
-it('a list of notices keeps its scroll position when new ones arrive', async () => {
+it('the list of new fans keeps its scroll position when another fan arrives', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   const ids = fans.map((fan) => Number.parseInt(fan, 10));
@@ -141,7 +141,7 @@ async function openReplies() {
   return { page, reply, comment, comments };
 }
 
-it('a reply can be answered in the list of notices', async () => {
+it('the user can answer a reply directly from the list of replies', async () => {
   const { page, reply, comments } = await openReplies();
   await reply.getByText('回复', { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
@@ -150,7 +150,7 @@ it('a reply can be answered in the list of notices', async () => {
   await expect.poll(async () => (await answers())?.map(({ content }) => content)).toEqual(['几点出发']);
 });
 
-it('a tap on a new-message banner asks for confirmation before discarding an unsent reply', async () => {
+it('tapping a message banner asks for confirmation before an unsent reply is discarded', async () => {
   const { page, reply, comment } = await openReplies();
   await reply.getByText('回复', { exact: true }).tap();
   const field = page.getByTestId('fast_reply').getByRole('textbox');
@@ -163,7 +163,7 @@ it('a tap on a new-message banner asks for confirmation before discarding an uns
   expect(await field.textContent()).toBe('几点出发');
 });
 
-it('a tap on a reply in the list of notices opens the post at the reply', async () => {
+it('tapping a reply in the list of replies opens the post at that reply', async () => {
   const { page, reply } = await openReplies();
   await reply.getByRole('button', { name: '阿泽' }).tap();
   const comment = page
@@ -186,7 +186,7 @@ async function openContactForm() {
   return { ann, page, wechat, form, field: form.getByRole('textbox') };
 }
 
-it('contact details that the server rejects stay in the form, so that the user can edit them', async () => {
+it('the contact form stays open with its text if the server rejects the contact details', async () => {
   const { ann, page, form, field } = await openContactForm();
   await field.fill('xiaoman_99');
   await injectFault(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
@@ -195,7 +195,7 @@ it('contact details that the server rejects stay in the form, so that the user c
   expect(await field.inputValue()).toBe('xiaoman_99');
 });
 
-it('contact details that are too long are cut to the maximum length before they are sent', async () => {
+it('the contact form enforces its length limit, even while the keyboard is composing a word', async () => {
   const { page, wechat, form, field } = await openContactForm();
   await field.fill('xiaoman_99');
   // The keyboard is still composing the last word when the user taps Enter.

@@ -5,7 +5,7 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { storePreferences } from './support/storePreferences';
 
-it('a screen whose code fails to load offers a retry, and other screens still work', async () => {
+it('a screen offers a retry if its code fails to load, and other screens keep working', async () => {
   const { page, errors, restart } = await signedInPhone();
   const startWithout = async (code: RegExp) => {
     await page.route(code, (request) => request.abort());
@@ -53,7 +53,7 @@ it('a screen whose code fails to load offers a retry, and other screens still wo
   errors.length = 0;
 });
 
-it('a tab that failed to load its code or styles loads them when the user returns to it', async () => {
+it('a tab whose code or styles failed to load recovers when the user reopens the tab', async () => {
   const { page, errors, restart } = await signedInPhone();
   await page.clock.install();
   const [code, styles] = [/tabs-.*\.js/, /meTab.*\.css/];
@@ -77,7 +77,7 @@ it('a tab that failed to load its code or styles loads them when the user return
   errors.length = 0;
 });
 
-it('chats appear after an automatic retry if the code of the message database didn’t load', async () => {
+it('the chat list appears after an automatic retry if the database code failed to load', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
@@ -95,7 +95,7 @@ it('chats appear after an automatic retry if the code of the message database di
   errors.length = 0;
 });
 
-it('a tab icon that failed to load is requested again automatically', async () => {
+it('a tab icon that failed to load appears after an automatic retry', async () => {
   const { page, errors, restart } = await signedInPhone();
   const screenshot = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');
   const icon = /nav_me_false/;
@@ -115,7 +115,7 @@ it('a tab icon that failed to load is requested again automatically', async () =
   errors.length = 0;
 });
 
-it('messages arrive and unsent comments are sent once the missing app code has loaded', async () => {
+it('receiving messages and sending comments resume when the app’s missing code has loaded', async () => {
   const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   const unsentComment = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };

@@ -1,7 +1,7 @@
 import { it } from 'vitest';
 import { newPhone } from './support/phone';
 
-it('a second window takes over the app when the user confirms it, and the first one stops', async () => {
+it('the app stops in the first window when the user continues in a second window', async () => {
   const { page } = await newPhone();
   await page.getByTestId('consent').waitFor();
   const secondWindow = await page.context().newPage();

@@ -62,12 +62,12 @@ describe('a file upload', () => {
     expect(await server.upload(anna, path, picture, letCredentialExpire)).toBe(403);
   });
 
-  test('succeeds again if the app sends the same file again', async () => {
+  test('succeeds even if the same file was already uploaded', async () => {
     expect(await server.upload(anna, path)).toBe(200);
     expect(await server.upload(anna, path)).toBe(200);
   });
 
-  test('can’t overwrite an existing file, whoever owns it', async () => {
+  test('can’t overwrite an existing file, not even the user’s own file', async () => {
     await server.upload(anna, path);
     const otherPicture = await sharp(picture).negate().jpeg().toBuffer();
     expect(await server.upload(anna, path, otherPicture)).toBe(409);

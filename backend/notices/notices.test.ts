@@ -61,7 +61,7 @@ describe('a notice', () => {
     expect(visibleNotices(author, replies)).toEqual(['Fan replied to you: [Image]']);
   });
 
-  test('names the other user by the alias that the receiver has chosen', async () => {
+  test('shows the alias that the receiver has chosen for the other user', async () => {
     server.backend.relations.setRemark(author.id, fan.id, 'Landlord');
     await server.follow(fan, author);
     expect(visibleNotices(author, followers)).toEqual(['Landlord followed you']);
@@ -82,15 +82,15 @@ describe('a notice', () => {
     expect(visibleNotices(fan, admin)).toEqual([]);
   });
 
-  test('is removed when the user who caused it deletes the account', async () => {
+  test('is removed when the user who caused it deletes their account', async () => {
     await comment(fan, await server.publish(author), 'Nice');
     await server.client(User, fan.token).deregister({});
     expect(visibleNotices(author, replies)).toEqual([]);
   });
 });
 
-describe('when a user blocks another one, the server', () => {
-  test('removes the notices about the blocked user’s actions, and no others', async () => {
+describe('when a user blocks someone, the server', () => {
+  test('removes notices about the blocked user, and keeps all other notices', async () => {
     const friend = createUser('Friend');
     const postId = await server.publish(author);
     for (const user of [friend, fan]) {
@@ -110,7 +110,7 @@ describe('when a user blocks another one, the server', () => {
     expect(visibleNotices(author, admin)).toEqual([]);
   });
 
-  test('tells the app only once to reload each list that has lost notices', async () => {
+  test('sends the app only one reload command for each changed list of notices', async () => {
     await likePost(fan, await server.publish(author));
     await likePost(fan, await server.publish(author, { content: 'Hi again' }));
     await server.follow(fan, author);
@@ -124,7 +124,7 @@ describe('when a user blocks another one, the server', () => {
     expect(channels.sort()).toEqual([followers, likes].sort());
   });
 
-  test('stops notifying the blocked user when others mention them on the blocker’s posts', async () => {
+  test('stops notifying the blocked user of mentions on the blocker’s posts', async () => {
     const postId = await server.publish(author);
     const friend = createUser('Friend');
     const mentions = { Fan: fan.id };
@@ -142,29 +142,29 @@ const lists = [
 ] as const;
 
 describe('the lists of received likes and replies', () => {
+  test.each(lists)('mark new %s as read once the app has loaded them', async (_, { act, load }) => {
+    const postId = await server.publish(author);
+    await act(fan, postId);
+    expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
+    expect((await load(author)).list).toMatchObject([{ isUnread: false }]);
+  });
+
   test.each(lists)(
-    'show new %s as unread only the first time the app loads them',
+    'mark new %s as unread on every page, not only on the first page',
     async (_, { act, load }) => {
       const postId = await server.publish(author);
       await act(fan, postId);
-      expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
-      expect((await load(author)).list).toMatchObject([{ isUnread: false }]);
+      await load(author);
+      for (let n = 0; n < 3; n++) {
+        server.clockOffset += MINUTE;
+        await act(server.createUser(), postId);
+      }
+      const first = await load(author, { size: 2 });
+      const second = await load(author, { size: 2, last: first.last });
+      expect(first.list.map(({ isUnread }) => isUnread)).toEqual([true, true]);
+      expect(second.list.map(({ isUnread }) => isUnread)).toEqual([true, false]);
     },
   );
-
-  test.each(lists)('show all new %s as unread, even on the second page', async (_, { act, load }) => {
-    const postId = await server.publish(author);
-    await act(fan, postId);
-    await load(author);
-    for (let n = 0; n < 3; n++) {
-      server.clockOffset += MINUTE;
-      await act(server.createUser(), postId);
-    }
-    const first = await load(author, { size: 2 });
-    const second = await load(author, { size: 2, last: first.last });
-    expect(first.list.map(({ isUnread }) => isUnread)).toEqual([true, true]);
-    expect(second.list.map(({ isUnread }) => isUnread)).toEqual([true, false]);
-  });
 });
 
 test('the number of likes on a profile matches the list of received likes', async () => {
@@ -187,7 +187,7 @@ test('the number of likes on a profile matches the list of received likes', asyn
 describe('a user who is mentioned in a post', () => {
   const post = () => ({ content: '@Fan Coming?', mentions: { Fan: fan.id } });
 
-  test('gets a notice, and the post appears in their list of replies', async () => {
+  test('gets a notice, and finds the post in the list of replies', async () => {
     const postId = await server.publish(author, post());
     expect(visibleNotices(fan, replies)).toEqual(['Author mentioned you in a post']);
     const entry = { userId: author.id, postId, commentId: 0, ...post() };
@@ -202,7 +202,7 @@ describe('a user who is mentioned in a post', () => {
     expect(visibleNotices(fan, replies)).toEqual([]);
   });
 
-  test('doesn’t see the post in the list of replies after it was deleted', async () => {
+  test('doesn’t see the post in the list of replies after the author has deleted the post', async () => {
     const postId = await server.publish(author, post());
     await server.client(Post, author.token).deletePost({ postId });
     expect((await repliesTo(fan)).list).toEqual([]);
@@ -216,7 +216,7 @@ describe('a name or comment that looks like markup', () => {
     parseRichText(text, { links: true }).flatMap((piece) => (piece.kind === 'text' ? [] : piece.text));
 
   const markups = ['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'];
-  test.each(markups)('adds no link or sticker to a notice: %s', async (markup) => {
+  test.each(markups)('is shown as plain text in a notice: %s', async (markup) => {
     const troublemaker = createUser(markup);
     await server.follow(fan, troublemaker);
     await server.publish(troublemaker);
@@ -225,7 +225,7 @@ describe('a name or comment that looks like markup', () => {
     expect(visibleNotices(fan, replies).map(linksIn)).toEqual([[]]);
   });
 
-  test('doesn’t break the other links in a notice', () => {
+  test('doesn’t break the notice’s own link', () => {
     const club = { id: 1, name: '[1003] Café' } as Club;
     expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
   });
@@ -248,7 +248,7 @@ describe('the loss of a follower', () => {
   });
 });
 
-describe('a member’s notice about a lost follower', () => {
+describe('a paying member’s notice about a lost follower', () => {
   beforeEach(async () => {
     server.backend.memberships.extend(author.id, 1, 1, '');
     // Notices about unfollowing don't depend on those about following.
@@ -268,7 +268,7 @@ describe('a member’s notice about a lost follower', () => {
     expect(notices()).toEqual([expect.stringContaining('Fan'), expect.stringContaining('Zoe')]);
   });
 
-  test('is sent only once a day for the same follower', async () => {
+  test('isn’t repeated if the same follower leaves again on the same day', async () => {
     await followAndUnfollow(fan);
     await followAndUnfollow(fan);
     expect(notices()).toHaveLength(1);

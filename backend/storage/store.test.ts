@@ -44,14 +44,14 @@ describe('Store', () => {
     expect([...openPosts().entries()]).toEqual([['1', { author: 1, text: 'first, edited' }]]);
   });
 
-  test('ignores an incomplete last line in its journal after a crash', () => {
+  test('still loads its journal if a crash has left an incomplete last line', () => {
     openPosts().put(1, { author: 1, text: 'before' });
     appendFileSync(journal, '{"in":"posts","key":"2","val');
     openPosts().put(3, { author: 1, text: 'after' });
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
   });
 
-  test('ignores a line in its journal that is incomplete because the disk was full', () => {
+  test('still loads its journal if a full disk has left an incomplete line', () => {
     const posts = openPosts();
     posts.put(1, { author: 1, text: 'before' });
     vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {
@@ -63,7 +63,7 @@ describe('Store', () => {
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
   });
 
-  test('rejects changes after it was closed', () => {
+  test('rejects changes after being closed', () => {
     const store = new Store(folder);
     const posts = store.collection<Post>('posts');
     store.close();
@@ -74,7 +74,7 @@ describe('Store', () => {
     expect(readFileSync(otherFile, 'utf8')).toBe('');
   });
 
-  test('never assigns the same number twice, even after deletions and restarts', () => {
+  test('never assigns the same id twice, even after deletions and restarts', () => {
     const store = new Store(folder);
     const posts = store.collection<Post>('posts');
     const first = store.nextNumber('post', 100);
@@ -98,7 +98,7 @@ describe('an index of a collection', () => {
     return (author: number) => byAuthor.of(author).map(({ text }) => text);
   };
 
-  test('contains existing and new records', () => {
+  test('contains records from before and after the index was created', () => {
     const posts = openPosts();
     posts.put('a', { author: 1, text: 'old' });
     const textsOf = textsBy(posts);
@@ -126,7 +126,7 @@ describe('the lock of the data folder', () => {
     await expect(lockFolder(folder)).rejects.toThrow('another back end');
   });
 
-  test('can be taken over if the back end that held it was killed', async () => {
+  test('doesn’t block a new back end after the previous back end was killed', async () => {
     writeFileSync(lockPath(folder), '');
     await expect(lockFolder(folder)).resolves.toBeUndefined();
   });

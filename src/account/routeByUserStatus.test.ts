@@ -100,7 +100,7 @@ it.each<[account: string, page: string, LoginCase]>([
   expect(app.toast).toBe(toast?.());
 });
 
-describe('the stored phone number and password', () => {
+describe('the previous user’s stored phone number and password', () => {
   const previous = { token: '', phone: '13900000002', password: 'other' };
 
   /** Logs in on a phone that still contains the phone number and password of another account. */
@@ -117,7 +117,7 @@ describe('the stored phone number and password', () => {
     };
   }
 
-  it('stay unchanged until a new WeChat user has added a phone number', async () => {
+  it('are kept while a WeChat login still needs a phone number', async () => {
     const stored = await logIn({ kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
     expect(stored).toEqual(previous);
   });
@@ -137,7 +137,7 @@ describe('the stored phone number and password', () => {
     expect(stored).toEqual({ token: 'sms-token', phone, password: '' });
   });
 
-  it('are those of the new account once its user has chosen a password', async () => {
+  it('are replaced when the new user chooses a password', async () => {
     const stored = await logIn(
       { kind: 'oneTap', reply: reply(UnsetPassword) },
       {

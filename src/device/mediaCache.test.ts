@@ -32,7 +32,7 @@ it('MediaCache stores a picture when it is loaded', async () => {
   expect(await isCached('photo.jpg_small')).toBe(true);
 });
 
-it('MediaCache doesn’t store a picture that is removed while it is loading', async () => {
+it('MediaCache doesn’t store a picture that was deleted before it finished loading', async () => {
   let finishLoading = (_picture: Blob) => {};
   const loading = new Promise<Blob>((resolve) => {
     finishLoading = resolve;

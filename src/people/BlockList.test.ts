@@ -33,7 +33,7 @@ const blockedPeople = (services: Services) =>
   [ben, carl].filter(({ uid }) => blockListOf(services).includes(uid));
 
 describe('the block list', () => {
-  it('is restored from the phone’s storage until the server answers', async () => {
+  it('is read from the phone’s storage until the server’s list has loaded', async () => {
     const { blocks } = world.backend.relations;
     for (const { id } of [ben, carl]) blocks.add(ann.id, id);
     await blockListOf((await openApp()).services).refresh();
@@ -47,7 +47,7 @@ describe('the block list', () => {
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
   });
 
-  it('still contains the latest blocks and unblocks after an offline restart', async () => {
+  it('includes the latest blocks and unblocks after the app restarts offline', async () => {
     world.backend.relations.blocks.add(ann.id, ben.id);
     const { services } = await openApp();
     await blockListOf(services).refresh();
@@ -68,7 +68,7 @@ describe('the block list', () => {
     await eventually(() => expect(blockedPeople(services)).toEqual([ben]));
   });
 
-  it('is fetched completely, in pages of 100 people', async () => {
+  it('is loaded completely, even with more than 100 blocked people', async () => {
     const { blocks } = world.backend.relations;
     const oldestBlock = Date.now() - 1000;
     blocks.add(ann.id, ben.id, oldestBlock);
@@ -84,7 +84,7 @@ describe('the block list', () => {
     expect(blockedPeople(services)).toEqual([ben]);
   });
 
-  it('isn’t stored if it arrives after a logout', async () => {
+  it('isn’t stored for the next user if it arrives after a logout', async () => {
     navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
     world.backend.relations.blocks.add(ann.id, ben.id);
     const answered = createDeferred();
@@ -107,7 +107,7 @@ describe('the block list', () => {
     expect(services.store.getStringList(`${carl.id}_blocked_im_uids`)).toEqual([]);
   });
 
-  it('is loaded before the first messages, to hide those of blocked people', async () => {
+  it('is loaded before the first messages, so that blocked people’s messages stay hidden', async () => {
     const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
     world.backend.messenger.chats.groups.put(group);
     world.backend.messenger.sendAs(ben.uid, group.id, { type: TextContent.type, text: { content: 'hi' } });

@@ -26,7 +26,7 @@ const outcomes = [
 const fieldNames = ['comment', 'quick reply'] as const;
 const fieldOutcomes = fieldNames.flatMap((kind) => outcomes.map((outcome) => [kind, ...outcome] as const));
 
-it.each(fieldOutcomes)('after a restart, a resent %s that %s %s', async (kind, outcome, effect) => {
+it.each(fieldOutcomes)('a %s that is resent after a restart and %s %s', async (kind, outcome, effect) => {
   const post = scene.createCommentedPost();
   const phoneStorage = new PhoneStorage();
   const first = await scene.world.openApp(scene.ben, { phoneStorage });

@@ -20,7 +20,7 @@ describe('the login with a phone number', () => {
     return { phone, login };
   }
 
-  it('marks a password as invalid if it is too short', async () => {
+  it('rejects a password that is too short', async () => {
     const { phone, login } = await openPhoneLogin({ usesPassword: true });
     login.password.setText('short');
     expect(login.submitEnabled).toBe(false);
@@ -29,7 +29,7 @@ describe('the login with a phone number', () => {
     expect(login.password.isInvalid).toBe(true);
   });
 
-  it('shows the server’s message for a wrong code, and stays on the page', async () => {
+  it('shows the server’s error message if the SMS code is wrong', async () => {
     const { phone, login } = await openPhoneLogin({ usesPassword: false });
     login.form.setCode('1234');
     expect(login.submitEnabled).toBe(true);
@@ -38,7 +38,7 @@ describe('the login with a phone number', () => {
     expect(phone.page[0]).toBe('/login_login_main');
   });
 
-  it('keeps the typed text when the user switches between password and code', async () => {
+  it('keeps the typed password and SMS code when the user switches between them', async () => {
     const { login } = await openPhoneLogin({ usesPassword: true });
     login.password.setText('short');
     login.switchMode();

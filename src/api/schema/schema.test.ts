@@ -48,11 +48,11 @@ it.each([
   ['an explicit false', bytes(UpdateUserSettingReqSchema, { pushLike: false }), '5000'],
   ['an explicit 0', bytes(GetHomepageReqSchema, { sourceId: 1, shadowNumber: 0 }), '08011000'],
   ['a missing optional number', bytes(GetHomepageReqSchema, { sourceId: 1 }), '0801'],
-])('encodes %s as the server expects', (_, actual, expected) => {
+])('the app encodes %s as the server expects', (_, actual, expected) => {
   expect(actual).toBe(expected);
 });
 
-it('keeps 64-bit integers above 2^53 exact, both in binary form and in JSON', () => {
+it('64-bit integers above 2^53 stay exact, both in binary form and in JSON', () => {
   const message = create(MessageInfoSchema, {
     messageId: '9007199254740993',
     messageSeq: 9007199254740995n,
@@ -68,7 +68,7 @@ it('keeps 64-bit integers above 2^53 exact, both in binary form and in JSON', ()
   expect(mergeProto3Json(MessageInfoSchema, create(MessageInfoSchema), json)).toEqual(message);
 });
 
-it('writes JSON with the same field names as older versions of the app', () => {
+it('JSON uses the same field names as in older versions of the app', () => {
   const privacy = create(GetUserPrivacySettingResponseSchema, { StealthMode: true });
   expect(messageToJsonMap(GetUserPrivacySettingResponseSchema, privacy)).toEqual({ StealthMode: true });
 
@@ -91,11 +91,11 @@ describe('JSON with unknown fields', () => {
     expect(parse({ ignoreUnknownFields: true })).toMatchObject({ name: 'Bar', status: 0 });
   });
 
-  it('can’t be parsed by default', () => {
+  it('is rejected by default', () => {
     expect(() => parse()).toThrow('stars');
   });
 });
 
-it('spells the server’s method `shareClub` with a lower-case s, unlike all other methods', () => {
+it('the method `shareClub` keeps its lower-case s, because the server expects this spelling', () => {
   expect(Club.method.shareClub.name).toBe('shareClub');
 });

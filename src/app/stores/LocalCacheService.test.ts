@@ -19,13 +19,13 @@ describe('the cache of server replies', () => {
     ['removes the browsing history', '7_history_user', false],
     ['removes public posts', 'public_post_list', false],
     ['removes the information of another account', '8_user_info', false],
-  ])('%s when the user clears it', async (_, key, isKept) => {
+  ])('%s when the user clears the cache', async (_, key, isKept) => {
     const { services, tables } = await startTestApp({ replies: { [key]: {} } });
     await services.cache.clearExceptPersistent(7);
     expect(await tables.api_cache.keys()).toEqual(isKept ? [key] : []);
   });
 
-  it('treats a damaged entry as missing', async () => {
+  it('ignores a damaged entry', async () => {
     const { services, tables } = await startTestApp();
     await tables.api_cache.write(new Map([['broken', '{"a":']]));
     await tables.im_user.write(new Map([['quon-1', '{"userId":"x"}']]));
@@ -33,7 +33,7 @@ describe('the cache of server replies', () => {
     expect(await services.cache.readImUser('quon-1')).toBeUndefined();
   });
 
-  it('treats an entry of the wrong type as missing', async () => {
+  it('ignores an entry of the wrong type', async () => {
     const { cache } = (await startTestApp({ replies: { list: [1], map: { a: 1 } } })).services;
     expect(await cache.readCachedList('list')).toEqual([1]);
     expect(await cache.readMap('list')).toBeUndefined();
@@ -41,7 +41,7 @@ describe('the cache of server replies', () => {
     expect(await cache.readCachedList('map')).toBeUndefined();
   });
 
-  it('returns the chat partners’ profiles that were stored in it', async () => {
+  it('stores and returns the profiles of chat partners', async () => {
     const { cache } = (await startTestApp()).services;
     const user = create(UserMetaExtendedSchema, { userId: 2, nickname: '林屿' });
     await cache.writeImUsers(new Map([['quon-2', user]]));
@@ -49,7 +49,7 @@ describe('the cache of server replies', () => {
   });
 });
 
-describe('the cache of old server replies', () => {
+describe('the cache of server replies over time', () => {
   beforeEach(() => {
     vi.useFakeTimers();
   });
@@ -57,7 +57,7 @@ describe('the cache of old server replies', () => {
     vi.useRealTimers();
   });
 
-  it('removes other users’ pages after a month without an update, but keeps drafts', async () => {
+  it('deletes profiles that weren’t updated for a month, but keeps the user’s drafts', async () => {
     const { services, tables } = await startTestApp({ replies: { '7_place_draft': {} } });
     const { cache } = services;
     await cache.cacheReplyJson('userhome_1', {});
@@ -71,7 +71,7 @@ describe('the cache of old server replies', () => {
     expect(remaining).toEqual(expect.arrayContaining(['userhome_2', '7_place_draft']));
   });
 
-  it('saves the update times of its entries at most once a minute', async () => {
+  it('saves the timestamps of its entries at most once a minute, to limit disk writes', async () => {
     const { services, tables } = await startTestApp();
     const write = vi.spyOn(tables.api_cache, 'write');
     const savedDays = () => write.mock.calls.flatMap(([entries]) => entries.get('written') ?? []);
@@ -104,7 +104,7 @@ describe('the cache of old server replies', () => {
 });
 
 describe('referencedFiles', () => {
-  it('finds the files that drafts use, but not those in cached pages of other users', async () => {
+  it('finds the files that drafts use, but not the files in cached profiles', async () => {
     const { services } = await startTestApp({
       replies: {
         '7_place_draft': { logo: 'local:logo' },

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { startTestApp } from '@/start/startTestApp';
 import { addFootprint, readFootprints } from './footprints';
 
-it('keeps the latest 100 entries of the browsing history, without duplicates', async () => {
+it('the browsing history keeps the latest 100 entries, without duplicates', async () => {
   const { services } = await startTestApp({
     replies: { profile: { userId: 7 }, '7_history_user': ['damaged'] },
   });

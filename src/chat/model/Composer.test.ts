@@ -40,7 +40,7 @@ function delayBanCheck({ services }: TestApp) {
 }
 
 describe('Composer', () => {
-  it('sends a text even if the list of the user’s bans doesn’t load', async () => {
+  it('sends a text even if the app can’t load the user’s bans', async () => {
     const app = await world.startApp(ann);
     vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);
@@ -50,7 +50,7 @@ describe('Composer', () => {
     await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('marks a text as refused if the server rejects it because of a ban', async () => {
+  it('marks a text as refused if the server has banned the user', async () => {
     const app = await world.startApp(ann);
     vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);
@@ -59,7 +59,7 @@ describe('Composer', () => {
     await untilNewestHasStatus(chat, MessageStatus.againstRules);
   });
 
-  it('sends a text once, even if the user taps twice', async () => {
+  it('sends a text only once, even if the user taps the button twice', async () => {
     const app = await world.startApp(ann);
     const banCheck = delayBanCheck(app);
     const first = openChat(app);
@@ -75,7 +75,7 @@ describe('Composer', () => {
     expect(reopened.composer.input.text).toBe('');
   });
 
-  it('sends texts after a restart if the app was killed before it could send them', async () => {
+  it('still sends waiting texts after the app was killed and restarted', async () => {
     const phoneStorage = new PhoneStorage();
     vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
     const app = await world.openApp(ann, { phoneStorage });
@@ -95,7 +95,7 @@ describe('Composer', () => {
     );
   });
 
-  it('reopens the database to send a text if another window has closed it', async () => {
+  it('sends a text even if another window has closed the database', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
@@ -105,7 +105,7 @@ describe('Composer', () => {
     await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('sends a text that was written offline when the network returns', async () => {
+  it('sends texts that were written offline as soon as the network returns', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
@@ -122,7 +122,7 @@ describe('Composer', () => {
     await untilNewestHasStatus(chat, MessageStatus.sent);
   });
 
-  it('returns the text and its quote to the input if the user is banned', async () => {
+  it('puts the text and its quote back into the input field if the user is banned', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     chat.composer.quoteMessage(await receive(chat, 'question'));
@@ -134,7 +134,7 @@ describe('Composer', () => {
     await eventually(() => expect(chat.composer.quote).toEqual({ title: '本', line: 'question' }));
   });
 
-  it('sends the quote with the text, and deletes the stored draft', async () => {
+  it('sends the quoted message with the text, and deletes the stored draft', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const storedDraft = async () => {
@@ -198,14 +198,14 @@ describe('Composer, when the user sends two texts in a row,', () => {
     await Promise.all(sending);
   }
 
-  it('sends both texts and keeps what the user is already typing', async () => {
+  it('sends both texts without clearing what the user types next', async () => {
     const { chat } = await openLoadedChat();
     await sendTwoAndGoOn(chat);
     expect(textsOf(chat)).toEqual(['hello', 'are you there']);
     expect(chat.composer.input.text).toBe('half a sent');
   });
 
-  it('returns both texts to the input if they can’t be stored', async () => {
+  it('puts both texts back into the input field if storing them fails', async () => {
     const { app, chat } = await openLoadedChat();
     vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
     await sendTwoAndGoOn(chat);
@@ -213,7 +213,7 @@ describe('Composer, when the user sends two texts in a row,', () => {
     expect(chat.composer.input.text).toBe('hello\nare you there\nhalf a sent');
   });
 
-  it('sends the second text even if the first one fails', async () => {
+  it('sends the second text even if the first text fails', async () => {
     const { app, chat } = await openLoadedChat();
     const storing = createDeferred<never>();
     const sendMessage = vi.spyOn(app.im.messages, 'sendMessage').mockReturnValueOnce(storing.promise);

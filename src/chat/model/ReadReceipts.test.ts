@@ -41,7 +41,7 @@ describe('ReadReceipts', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('leaves a message unread if the user closes the chat without having seen it', async () => {
+  it('leaves a message unread if the user closes the chat without having seen the message', async () => {
     const { app, chat } = await openLoadedChat();
     chat.visibility.onPageShown(false);
     world.say(ben, ann, 'hi');
@@ -51,7 +51,7 @@ describe('ReadReceipts', () => {
     expect(app.im.totalUnread).toBe(1);
   });
 
-  it('leaves a message unread if the user must be verified to see it', async () => {
+  it('leaves a message unread while it is hidden because the user isn’t verified', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true } });
     const { id } = world.say(ben, ann, 'hi').message!;
@@ -65,7 +65,7 @@ describe('ReadReceipts', () => {
     await eventually(() => expect(isReadOnServer(id)).toBe(true));
   });
 
-  it('sends no read receipt if the user hides read receipts', async () => {
+  it('sends no read receipt if the user has turned off read receipts', async () => {
     makeMemberWhoFollowsBen();
     const app = await world.startApp(ann);
     const mutationQueue = mutationQueueOf(app.services);
@@ -93,7 +93,7 @@ describe('ReadReceipts', () => {
     expect(isReadOnServer(id)).toBe(false);
   });
 
-  it('counts new messages from others while the user is scrolled up', async () => {
+  it('counts other people’s messages that arrive while the user is scrolled up', async () => {
     const chat = openChat(await world.startApp(ann));
     await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
     chat.readReceipts.onScrolled(false);

@@ -30,7 +30,7 @@ it('the city’s feed shows the user’s new post at the top', async () => {
   await expectPosts(2, 1);
 });
 
-it('the city’s feed shows new posts of others when the user returns to the app after an hour', async () => {
+it('the city’s feed loads new posts when the user returns to the app after an hour', async () => {
   const { enterState, expectPosts, publish } = await openFeed();
   publish(3);
   enterState('hidden');

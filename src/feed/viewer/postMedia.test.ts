@@ -3,7 +3,7 @@ import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { postFromListed } from '../store/Post';
 import { mediaOf } from './postMedia';
 
-it('a photo opens in high resolution if the post has such a version', () => {
+it('a post’s photo opens in high resolution if the server provides an HD version', () => {
   const images = [{ url: '1.jpg' }, { url: '2.jpg' }];
   const post = postFromListed(makePostPublicInfo({ images, hdImages: ['1-hd.jpg'] }));
   expect(mediaOf(post)).toMatchObject([

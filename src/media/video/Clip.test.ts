@@ -6,19 +6,19 @@ describe('a clip of a long video', () => {
     expect(new Clip(45)).toMatchObject({ start: 0, end: 30 });
   });
 
-  it('moves its start when the user drags its end beyond 30 seconds', () => {
+  it('stays at most 30 seconds long when the user drags its end', () => {
     const clip = new Clip(45);
     clip.setEnd(40);
     expect(clip).toMatchObject({ start: 10, end: 40 });
   });
 
-  it('moves its end when the user drags its start beyond 30 seconds', () => {
+  it('stays at most 30 seconds long when the user drags its start', () => {
     const clip = new Clip(45, { start: 10, end: 40 });
     clip.setStart(4);
     expect(clip).toMatchObject({ start: 4, end: 34 });
   });
 
-  it('is at least one second long', () => {
+  it('stays at least one second long', () => {
     const clip = new Clip(45, { start: 4, end: 34 });
     clip.setStart(60);
     expect(clip).toMatchObject({ start: 33, end: 34 });

@@ -71,7 +71,7 @@ describe('the list of comments on a post', () => {
   });
 });
 
-describe('after a failure, the list of comments on a post', () => {
+describe('when a post and its comments failed to load, a retry', () => {
   async function openPostWithoutServer() {
     const server = { isDown: true };
     const opened = await openTestPost({
@@ -100,13 +100,13 @@ describe('after a failure, the list of comments on a post', () => {
     return { ...opened, server, waitForFailure, retryPost };
   }
 
-  it('is loaded together with the post when the user tries again', async () => {
+  it('loads the comments together with the post', async () => {
     const { list, retryPost } = await openPostWithoutServer();
     await retryPost();
     expect(list.items).toHaveLength(20);
   });
 
-  it('still contains all loaded comments after a successful retry', async () => {
+  it('keeps all comments that had loaded before the failure', async () => {
     const { server, page, list, waitForFailure, retryPost } = await openPostWithoutServer();
     await retryPost();
     await list.loadMore();
@@ -157,8 +157,8 @@ it.each([
   },
 );
 
-describe('a reply from the page for quick replies', () => {
-  it('also appears on the post’s page if that is still open', async () => {
+describe('a quick reply from the list of notices', () => {
+  it('appears on the post’s page if the page is still open', async () => {
     const replies: object[] = [];
     const { page, services, repliesToFirst } = await openLoadedPost({
       service: {
@@ -177,7 +177,7 @@ describe('a reply from the page for quick replies', () => {
     await vi.waitFor(() => expect(repliesToFirst()).toMatchObject([{ content: '七点出发' }]));
   });
 
-  it('increases the number of comments on the post in the feeds', async () => {
+  it('increases the post’s comment count in the feeds', async () => {
     const { services, commentCount } = await openLoadedPost();
     const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
     reply.write('七点出发');
@@ -186,7 +186,7 @@ describe('a reply from the page for quick replies', () => {
   });
 });
 
-it('the user’s new reply stays visible even if the refreshed comments don’t contain it', async () => {
+it('the user’s new reply stays visible even if a refresh doesn’t return the reply yet', async () => {
   const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost();
   await sendComment('是的', commentAt(0));
   const newReply = () => repliesToFirst()[0];
@@ -198,7 +198,7 @@ it('the user’s new reply stays visible even if the refreshed comments don’t 
 });
 
 describe('the button that loads more replies', () => {
-  it('stays when the user deletes a reply, if there are more to load', async () => {
+  it('stays visible while the server has more replies, even after a deletion', async () => {
     const { comments, list, repliesToFirst } = await openLoadedPost({
       service: serviceWithReplies(replyInfos.slice(0, 3)),
     });
@@ -219,22 +219,22 @@ describe('the button that loads more replies', () => {
   });
 });
 
-describe('a deletion', () => {
-  it('of a reply reduces the post’s number of comments by one', async () => {
+describe('when the user deletes a comment or reply', () => {
+  it('the post’s comment count drops by one for a deleted reply', async () => {
     const { comments, commentCount, repliesToFirst } = await openLoadedPost();
     await comments.remove(repliesToFirst()[0]!);
     expect(repliesToFirst()).toHaveLength(1);
     expect(commentCount()).toBe(COMMENT_COUNT - 1);
   });
 
-  it('of a comment also subtracts its replies from the post’s number of comments', async () => {
+  it('a comment and all its replies are subtracted from the post’s comment count', async () => {
     const { comments, commentIds, commentCount, commentAt } = await openLoadedPost();
     await comments.remove(commentAt(0));
     expect(commentIds()[0]).toBe(NEWEST_COMMENT_ID - 1);
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replyInfos.length);
   });
 
-  it('of a comment subtracts the user’s new reply only once from the number of comments', async () => {
+  it('the user’s new reply is subtracted only once from the post’s comment count', async () => {
     const replies: object[] = replyInfos.slice(0, 3);
     const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
       service: serviceWithReplies(replies),
@@ -250,7 +250,7 @@ describe('a deletion', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replies.length);
   });
 
-  it('of a comment removes it from the list, even if the list has just been refreshed', async () => {
+  it('the comment disappears, even if the list has just been refreshed', async () => {
     const { comments, list, commentIds, commentCount, commentAt } = await openLoadedPost();
     const comment = commentAt(1);
     await list.refresh();
@@ -271,14 +271,14 @@ describe('a like on a comment', () => {
     await vi.waitFor(() => expect(commentAt(0)).toMatchObject({ like: false, likeCount: 0 }));
   });
 
-  it('stays when the list is refreshed before the like has been sent', async () => {
+  it('stays visible if the comments are refreshed before the like has been sent', async () => {
     const { comments, list, commentAt } = await openLoadedPost();
     comments.like(commentAt(0));
     await list.refresh();
     expect(commentAt(0)).toMatchObject(liked);
   });
 
-  it('is still there if the user immediately closes the page and opens it again', async () => {
+  it('stays visible if the user immediately closes and reopens the post', async () => {
     const commentId = replyInfos.at(-1)!.subCommentId;
     const { comments, page, services, commentAt, repliesToFirst } = await openLoadedPost({ commentId });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));

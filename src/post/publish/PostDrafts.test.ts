@@ -55,7 +55,7 @@ describe('a saved draft of a post with a video', () => {
     return { ...app, trimmedVideo };
   }
 
-  it('isn’t lost if the user clears the page and leaves without saving', async () => {
+  it('keeps its text and video if the user empties the post and leaves without saving', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { page, draft, leave } = await openPage();
     page.media.remove(draft.media[0]!);
@@ -68,12 +68,12 @@ describe('a saved draft of a post with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('is no longer linked to a place if the user reopens it from another page', async () => {
+  it('has a check-in only if the user opens the draft from a place’s page', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });
 
-  it('is deleted together with the trimmed video and its cover when the user discards it', async () => {
+  it('removes its video and cover files when the user discards the draft', async () => {
     const { services, openPage, trimmedVideo } = await saveDraftWithVideo();
     const { files } = services.device;
     const findTrimmedFiles = () =>
@@ -83,7 +83,7 @@ describe('a saved draft of a post with a video', () => {
     await vi.waitFor(async () => expect(await findTrimmedFiles()).toEqual([undefined, undefined]));
   });
 
-  it('is still complete after the session has expired', async () => {
+  it('keeps its video when the login expires and the user logs in again', async () => {
     const { services, openPage } = await startPublishing();
     const { currentUser } = services;
     const { page, draft } = await openPage();

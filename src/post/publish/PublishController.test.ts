@@ -33,7 +33,7 @@ describe('the page for a new post', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('links the post to a place if the user reopens the page from there', async () => {
+  it('adds a check-in if the user opens the page from a place', async () => {
     const { server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     // Fills the cache, as the page of the place does.
@@ -45,7 +45,7 @@ describe('the page for a new post', () => {
     await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
   });
 
-  it('shows no linked place if the user reopens it from another page', async () => {
+  it('removes the check-in if the user reopens the page from another screen', async () => {
     const { openPage } = await startPublishing();
     const { page } = await openPage();
     const loadPlace = () => ClubClub.getClubDetail(201);
@@ -56,7 +56,7 @@ describe('the page for a new post', () => {
     expect(page.checkInPlace).toBeUndefined();
   });
 
-  it('can’t be used while a cropped photo is being saved', async () => {
+  it('blocks input while a cropped photo is being saved', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     const [original, cropped] = [await addPhoto('original'), await addPhoto('cropped')];
@@ -73,7 +73,7 @@ describe('the page for a new post', () => {
     expect(draft.media).toEqual([cropped]);
   });
 
-  it('doesn’t compress a damaged photo again each time the user types a letter', async () => {
+  it('tries to compress an unreadable photo only once, even if the user keeps typing', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { draft } = await openPage();
     const photo = await addPhoto('a');
@@ -90,7 +90,7 @@ describe('the page for a new post', () => {
 describe('a user who is banned from publishing posts', () => {
   const bans = [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }];
 
-  it('sees how long the ban lasts', async () => {
+  it('sees a ban notice when opening the page for a new post', async () => {
     const { openPage } = await startPublishing({ bans });
     const { close } = await openPage();
     await vi.waitFor(() => expect(isDialogOpen()).toBe(true));
@@ -99,7 +99,7 @@ describe('a user who is banned from publishing posts', () => {
     await vi.waitFor(() => expect(close).toHaveBeenCalled());
   });
 
-  it('sees no notice if they have already left the page for a new post', async () => {
+  it('sees no ban notice after leaving the page for a new post', async () => {
     const { services } = await startPublishing({ bans });
     const closing = new AbortController();
     const links = { close: vi.fn(), confirmLeave: async () => undefined };

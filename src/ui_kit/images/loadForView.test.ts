@@ -32,7 +32,7 @@ function startLoading() {
 }
 
 describe('loadForView', () => {
-  it('keeps a loaded file until the view is removed', async () => {
+  it('releases a loaded file only when the view is removed', async () => {
     const { dispose, succeed, release, onLoaded } = startLoading();
     await succeed();
     expect(onLoaded).toHaveBeenCalledExactlyOnceWith(SRC);

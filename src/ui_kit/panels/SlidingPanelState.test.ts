@@ -20,7 +20,7 @@ describe('SlidingPanelState.endDrag', () => {
 });
 
 describe('SlidingPanelState.toggle', () => {
-  it('opens a closed drawer and closes an open one', () => {
+  it('opens a closed drawer and closes an open drawer', () => {
     const drawer = new SlidingPanelState();
     drawer.toggle();
     expect(drawer.isOpen).toBe(true);

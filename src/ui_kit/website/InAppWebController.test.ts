@@ -17,7 +17,7 @@ async function openWeb({ load = async (url: string) => contentOf(url) } = {}) {
 }
 
 describe('InAppWebController', () => {
-  it('shows a linked page of a trusted site, and keeps the previous page in its history', async () => {
+  it('opens a link to a trusted site, and remembers the previous page', async () => {
     const { web } = await openWeb();
     await web.openLink(postRulesUrl);
     expect(web.visits).toMatchObject([
@@ -26,7 +26,7 @@ describe('InAppWebController', () => {
     ]);
   });
 
-  it('blocks links to other sites without loading them', async () => {
+  it('blocks a link to an untrusted site without loading the page', async () => {
     const load = vi.fn(async () => 'a page');
     const { web } = await openWeb({ load });
     load.mockClear();
@@ -40,7 +40,7 @@ describe('InAppWebController', () => {
     expect(web.visits).toMatchObject([{ status: 'blocked' }]);
   });
 
-  it('goes back page by page to the first one', async () => {
+  it('returns to the previous page each time the user goes back', async () => {
     const { web } = await openWeb();
     await web.openLink(postRulesUrl);
     await web.openLink('https://example.org/');
@@ -63,7 +63,7 @@ describe('InAppWebController', () => {
 describe('InAppWebController while the phone is offline', () => {
   const failToFetch = () => Promise.reject(new TypeError('Failed to fetch'));
 
-  it('lets the user retry a page', async () => {
+  it('offers to retry a page that failed to load', async () => {
     const load = vi.fn(async () => 'terms').mockImplementationOnce(failToFetch);
     const { web } = await openWeb({ load });
     expect(web.visits).toMatchObject([{ status: 'offline' }]);
@@ -73,7 +73,7 @@ describe('InAppWebController while the phone is offline', () => {
     expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
   });
 
-  it('keeps the earlier copy of a page in the history if the page can’t load again', async () => {
+  it('keeps loaded pages in the history when a link fails to load', async () => {
     const load = vi.fn(async () => 'a page');
     const { web } = await openWeb({ load });
     await web.openLink(postRulesUrl);

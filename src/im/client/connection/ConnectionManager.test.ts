@@ -80,7 +80,7 @@ const sentAcks = () =>
   phone.server.received.filter((packet): packet is RecvackPacket => packet.type === PacketType.recvack);
 
 describe('ConnectionManager', () => {
-  it('connects once, and reports each step', async () => {
+  it('opens only one connection if `connect` is called twice', async () => {
     await manager.connect();
     await manager.connect();
     await seconds(0);
@@ -90,7 +90,7 @@ describe('ConnectionManager', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('sends the credentials of the account', async () => {
+  it('sends the account’s credentials when it connects', async () => {
     await connect();
     expect(phone.server.received).toEqual([
       expect.objectContaining({
@@ -104,7 +104,7 @@ describe('ConnectionManager', () => {
     ]);
   });
 
-  it('reports the id of the server node that it is connected to', async () => {
+  it('reports the id of the server node after connecting', async () => {
     let info: unknown;
     manager.statusChanged.add('info', (status, _reasonCode, connection) => {
       if (status === ConnectionStatus.connected) info = connection;
@@ -125,7 +125,7 @@ describe('ConnectionManager', () => {
     );
   });
 
-  it('reconnects with the same device id and the negotiated protocol version', async () => {
+  it('reconnects with the same device id and protocol version', async () => {
     phone.serverVersion = 3;
     await connect();
     await manager.disconnect();
@@ -211,7 +211,7 @@ describe('ConnectionManager', () => {
     expect(statuses).toEqual([]);
   });
 
-  it('ignores a second CONNACK', async () => {
+  it('stays connected if the server sends a second CONNACK', async () => {
     await connect();
     const refusal: ConnackPacket = {
       type: PacketType.connack,
@@ -237,7 +237,7 @@ describe('ConnectionManager', () => {
   });
 });
 
-describe('a client that loses its connection', () => {
+describe('a client whose connection fails', () => {
   const wrongSignature = { msgKey: 'f'.repeat(32) };
 
   it.each<[event: string, reason: string, provoke: () => unknown]>([
@@ -306,7 +306,7 @@ describe('a client that loses its connection', () => {
     expect(statuses[2]).toBe('connecting');
   });
 
-  it('doesn’t reconnect automatically if the server has refused the account', async () => {
+  it('doesn’t reconnect by itself if the server has rejected the login', async () => {
     phone.reasonCode = 2;
     await manager.connect();
     await seconds(300);
@@ -317,7 +317,7 @@ describe('a client that loses its connection', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('reconnects with delays that increase up to 15 s', async () => {
+  it('waits longer before each new attempt, up to 15 s', async () => {
     await connect();
     phone.reasonCode = undefined;
     phone.server.end();
@@ -326,7 +326,7 @@ describe('a client that loses its connection', () => {
     expect(delays.map((delay) => Math.round(delay * 10) / 10)).toEqual([1.5, 3, 6, 12, 15, 15, 15]);
   });
 
-  it('resets the reconnect delay to 1.5 s after a successful reconnect', async () => {
+  it('starts again with the shortest delay after a successful reconnection', async () => {
     await connect();
     phone.isServerReachable = false;
     phone.server.end();
@@ -338,7 +338,7 @@ describe('a client that loses its connection', () => {
     expect(await nextConnectionTimes(1)).toEqual([1.5]);
   });
 
-  it('ignores packets that still arrive on the lost connection', async () => {
+  it('ignores further packets from the failed connection', async () => {
     await connect();
     phone.server.send(message(1, wrongSignature), {
       type: PacketType.disconnect,
@@ -351,7 +351,7 @@ describe('a client that loses its connection', () => {
 });
 
 describe('a client whose network changes', () => {
-  it('reconnects as soon as the new network has been stable for 3 s', async () => {
+  it('waits until the new network is stable, and then reconnects', async () => {
     const secondsUntilNoticed = 1;
     await connect();
     phone.network = ['mobile'];
@@ -379,7 +379,7 @@ describe('a client whose network changes', () => {
     expect(phone.connections).toMatchObject([{ isClosed: false }]);
   });
 
-  it('stays connected if only one network check fails', async () => {
+  it('stays connected if the network is gone for only a moment', async () => {
     await connect();
     phone.network = ['none'];
     await seconds(1);
@@ -389,7 +389,7 @@ describe('a client whose network changes', () => {
     expect(phone.connections).toHaveLength(1);
   });
 
-  it('disconnects after two checks without a network, and reconnects when the network returns', async () => {
+  it('disconnects without a network, and reconnects when the network returns', async () => {
     await connect();
     phone.network = [];
     await seconds(2);
@@ -412,11 +412,11 @@ describe('a client whose network changes', () => {
   });
 });
 
-describe('a client in the background', () => {
+describe('a client whose app goes to the background', () => {
   it.each([
     ['keeps its connection', 29, 1],
     ['replaces its connection', 30, 2],
-  ])('%s if the app returns after %i s', async (_, secondsAway, connectionCount) => {
+  ])('%s if the app returns after %i seconds', async (_, secondsAway, connectionCount) => {
     await connect();
     manager.setBackground(true);
     await seconds(secondsAway);
@@ -426,7 +426,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('reconnects only when the app returns to the foreground', async () => {
+  it('doesn’t reopen a lost connection until the app returns', async () => {
     await connect();
     manager.setBackground(true);
     phone.server.end();
@@ -439,7 +439,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('reconnects immediately if it is set to stay connected', async () => {
+  it('reopens a lost connection immediately if the `keepConnection` option is set', async () => {
     const keepConnection = true;
     await connect();
     manager.setBackground(true, { keepConnection });
@@ -454,7 +454,7 @@ describe('a client in the background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('reconnects when the app returns to the foreground on a different network', async () => {
+  it('reconnects if the network has changed when the app returns', async () => {
     await connect();
     manager.setBackground(true);
     phone.network = ['mobile'];
@@ -464,7 +464,7 @@ describe('a client in the background', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('reports that it is offline if there is no network when the app returns', async () => {
+  it('reports the status “offline” if the app returns without a network', async () => {
     await connect();
     manager.setBackground(true);
     phone.network = [];
@@ -490,14 +490,14 @@ describe('a received message', () => {
     ]);
   });
 
-  it('needs no acknowledgement if its no-persist flag is set', async () => {
+  it('isn’t acknowledged if it has the no-persist flag', async () => {
     await connect();
     phone.server.send(message(1, { flags: MessageFlag.noPersist }), message(2));
     await seconds(0);
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([2]);
   });
 
-  it('is stored together with others that arrived while the database was busy', async () => {
+  it('is batched with other new messages while the database is busy', async () => {
     const ackOfUnknownMessage = {
       type: PacketType.sendack,
       messageId: '1',
@@ -522,7 +522,7 @@ describe('a received message', () => {
     expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('doesn’t block other messages if it can’t be stored', async () => {
+  it('doesn’t block the next messages if storing it fails', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');
@@ -536,7 +536,7 @@ describe('a received message', () => {
     expect(phone.log).toContain('error:Received message save failed: TypeError');
   });
 
-  it('is dropped if its connection has closed, because the server will send it again', async () => {
+  it('isn’t stored if the connection has closed, because the server will resend the message', async () => {
     hooks.onRecv = () => new Promise((resolve) => setTimeout(resolve, 5000));
     const onRecv = vi.spyOn(hooks, 'onRecv');
     await connect();

@@ -5,14 +5,14 @@ import { chat, openStore, store } from './testStore';
 
 beforeEach(openStore);
 
-it('a conversation shows the previous message after its last one is deleted', () => {
+it('a conversation’s preview shows the previous message after the last message is deleted', () => {
   store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-2').conversation).toMatchObject({ lastClientMsgNo: 'no-1', unreadCount: 2 });
   store.deleteMessage('no-1');
   expect(store.getConversation(chat)?.lastMessage).toBeUndefined();
 });
 
-it('deleteMessage returns the conversation only if its last message has changed', () => {
+it('deleteMessage returns the conversation only if its last message was deleted', () => {
   store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: false });
@@ -33,7 +33,7 @@ it('clearUnread returns the conversation only if it had unread messages', () => 
   expect(store.clearUnread(chat)).toBeUndefined();
 });
 
-it('getConversations leaves out deleted conversations, and starts with the newest message', () => {
+it('getConversations sorts by newest message and leaves out deleted conversations', () => {
   store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
   store.deleteConversation({ channelId: 'c', channelType: 1 });
   expect(store.getConversations().map((item) => item.channelId)).toEqual(['b', ANN]);
@@ -47,7 +47,7 @@ describe('the quoted message of a reply', () => {
     return store.receive([packet(9, { payload: content })]).messages[0]!;
   };
 
-  it('shows the stored text, not the text that the reply contains', () => {
+  it('shows the text that the phone has stored, not the text that the sender quoted', () => {
     store.receive([packet(1)]);
     expect(receiveReplyTo('1001').quoted?.body).toMatchObject({ text: 'message 1' });
   });
@@ -55,7 +55,7 @@ describe('the quoted message of a reply', () => {
   it.each([
     ['is from another chat', '1002'],
     ['isn’t stored', '77'],
-  ])('is missing if it %s', (_, messageId) => {
+  ])('isn’t shown if the message %s', (_, messageId) => {
     store.receive([packet(2, { fromUID: 'b' })]);
     expect(receiveReplyTo(messageId).quoted).toBeUndefined();
   });

@@ -18,12 +18,12 @@ describe('received messages', () => {
     expect(store.getMessage('no-1')).toEqual(messages[0]);
   });
 
-  it('increase the unread count of their chat only if they have the unread flag', () => {
+  it('aren’t counted as unread without the unread flag', () => {
     store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
     expect(unread()).toBe(2);
   });
 
-  it('are stored and counted once if they arrive several times', () => {
+  it('aren’t duplicated if they arrive several times', () => {
     store.receive([packet(1), packet(2)]);
     const { messages } = store.receive([packet(2), packet(2), packet(3)]);
     expect(seqs(messages)).toEqual([3]);
@@ -31,7 +31,7 @@ describe('received messages', () => {
     expect(unread()).toBe(3);
   });
 
-  it('are stored and counted once if they also arrive in syncs', () => {
+  it('aren’t duplicated if a sync returns the same messages', () => {
     store.receive([packet(1), packet(2)]);
     const { messages } = store.saveConversationSync([conversation([1, 2, 3], { unread: 3 })]);
     store.saveHistory([info(1), info(2), info(3)]);
@@ -40,7 +40,7 @@ describe('received messages', () => {
     expect(unread()).toBe(3);
   });
 
-  it('are hidden if they are visible only to other users', () => {
+  it('are hidden if the user isn’t on their list of permitted readers', () => {
     const visibleTo = (uids: unknown) => JSON.stringify({ ...JSON.parse(text('psst')), visibles: uids });
     const { messages } = store.receive([
       packet(1, { payload: visibleTo(['other']) }),
@@ -74,7 +74,7 @@ describe('received messages', () => {
     expect(store.getMessage('no-1')!.content).not.toContain('passwd');
   });
 
-  it('reach the app but aren’t stored if they are commands or have the no-persist flag', () => {
+  it('aren’t stored if they are commands or have the no-persist flag', () => {
     const command = JSON.stringify({ type: CmdContent.type, cmd: 'Block', param: {} });
     const flags = MessageFlag.noPersist;
     const arrivals = store.receive([packet(0, { flags, payload: command }), packet(0, { flags })]);

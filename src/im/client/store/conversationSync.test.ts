@@ -22,7 +22,7 @@ describe('the conversation sync', () => {
       expect(store.getSyncKey()).toBe('');
     });
 
-    it('also requests changes to chats that have begun since the last sync', () => {
+    it('requests changes to a new chat that the last sync didn’t contain', () => {
       store.receive([packet(3, { fromUID: 'new' })]);
       expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:0', `${ANN}:1:57`]);
     });
@@ -51,7 +51,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(11);
     });
 
-    it('doesn’t count messages as unread that the user has read offline', () => {
+    it('doesn’t mark messages as unread again that the user has read offline', () => {
       store.receive(range(58, 70).map((seq) => packet(seq)));
       store.clearUnread(chat);
       store.saveConversationSync([conversation([69, 70], { unread: 13 })]);
@@ -72,7 +72,7 @@ describe('the conversation sync', () => {
     });
   });
 
-  it('returns a new message as recalled if it was recalled before the sync', () => {
+  it('marks a new message as recalled if the sender recalled it before the sync', () => {
     const extra = { messageId: '1002', revoke: true };
     store.saveConversationSync([]);
     const { messages } = store.saveConversationSync([
@@ -81,7 +81,7 @@ describe('the conversation sync', () => {
     expect(messages.map((message) => message.extra.revoke)).toEqual([false, true]);
   });
 
-  it('returns a message as recalled if its recall arrives before the message', () => {
+  it('marks a message as recalled if the recall arrives before the message', () => {
     store.saveConversationSync([]);
     store.receive([packet(1)]);
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1002', revoke: true, version: 1n })], chat);
@@ -93,7 +93,7 @@ describe('the conversation sync', () => {
   const synced = { unread: 9, version: 5n };
   it.each([
     [
-      'replaces the stored conversation by a newer one',
+      'replaces a stored conversation with the server’s newer version',
       [10],
       conversation([12], synced),
       { lastMsgSeq: 12, unreadCount: 9, version: 5 },
@@ -111,7 +111,7 @@ describe('the conversation sync', () => {
       { lastMsgSeq: 11, lastClientMsgNo: 'x', unreadCount: 9, lastMsgTimestamp: 1_800_000_010 },
     ],
     [
-      'keeps the last message if the server’s response doesn’t name one',
+      'keeps the last message if the server’s response doesn’t name the last message',
       [10],
       conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
       { lastClientMsgNo: 'no-10', unreadCount: 9 },
@@ -121,7 +121,7 @@ describe('the conversation sync', () => {
     expect(store.saveConversationSync([reply]).conversations).toMatchObject([expected]);
   });
 
-  it('keeps an unsent message as the last message of its conversation', () => {
+  it('keeps showing an unsent message as the last message of the conversation', () => {
     store.receive([packet(1)]);
     write('mine');
     const { conversations } = store.saveConversationSync([conversation([1, 2], { unread: 2 })]);
@@ -129,7 +129,7 @@ describe('the conversation sync', () => {
   });
 
   it.each([
-    ['a live message', () => store.receive([packet(4)]), 2],
+    ['a newly received message', () => store.receive([packet(4)]), 2],
     ['an unsent message', () => write('mine'), 1],
   ])('doesn’t count old messages as unread on a new phone that already has %s', (_, arrange, expected) => {
     arrange();
@@ -147,13 +147,13 @@ describe('the conversation sync', () => {
       expect(page().messages).toEqual([]);
     });
 
-    it('keeps newer messages', () => {
+    it('keeps messages that arrived after the chat was cleared', () => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([clearing(2)]);
       expect(seqs(page().messages)).toEqual([3]);
     });
 
-    it('keeps newer messages unread', () => {
+    it('keeps messages unread that arrived after the chat was cleared', () => {
       store.receive([packet(1), packet(2)]);
       store.saveConversationSync([clearing(2)]);
       store.receive([packet(3)]);
@@ -161,7 +161,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(1);
     });
 
-    it('keeps the empty chat in the list if the user had also cleared it on this phone', () => {
+    it('doesn’t remove the chat from the list if the chat was already empty on this phone', () => {
       store.receive([packet(1)]);
       store.clearChannelMessages(chat);
       store.saveConversationSync([clearing(1)]);
@@ -196,7 +196,7 @@ describe('the first sync', () => {
     expect(unread()).toBe(7);
   });
 
-  it('counts and announces a message once if it arrives again after the sync', () => {
+  it('doesn’t count synced messages again if they arrive a second time', () => {
     sync(6);
     const { messages } = store.receive([49, 50, 51].map((seq) => packet(seq)));
     expect([seqs(messages), unread()]).toEqual([[51], 7]);
@@ -208,7 +208,7 @@ describe('the first sync', () => {
     expect(unread()).toBe(5);
   });
 
-  it('doesn’t restore a chat that is cleared before its history is stored', () => {
+  it('doesn’t bring back the messages of a chat that the user clears during the sync', () => {
     sync(0);
     store.clearChannelMessages(chat, 50);
     while (store.unpackHistories());
@@ -220,14 +220,14 @@ describe('a recall', () => {
   const recall = (...seqs: number[]) =>
     store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `${1000 + seq}`, revoke: true })));
 
-  it('reduces the unread count only once if it is reported twice', () => {
+  it('reduces the unread count only once, even if the server reports the recall twice', () => {
     store.receive([packet(1), packet(2), packet(3)]);
     expect(recall(2).conversations).toMatchObject([{ unreadCount: 2 }]);
     recall(2);
     expect(unread()).toBe(2);
   });
 
-  it('doesn’t change the unread count if the message was read', () => {
+  it('doesn’t change the unread count if the message had already been read', () => {
     store.receive([packet(1)]);
     store.clearUnread(chat);
     store.receive([packet(2)]);
@@ -235,7 +235,7 @@ describe('a recall', () => {
     expect(unread()).toBe(1);
   });
 
-  it('reduces the unread count for each of several unread messages', () => {
+  it('reduces the unread count by one for each unread message', () => {
     store.receive([packet(1)]);
     store.clearUnread(chat);
     store.receive([packet(2), packet(3)]);
@@ -243,14 +243,14 @@ describe('a recall', () => {
     expect(unread()).toBe(0);
   });
 
-  it('doesn’t reduce the unread count if the server has already done so', () => {
+  it('isn’t subtracted again if the server’s unread count already excludes the message', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     recall(2);
     expect(unread()).toBe(1);
   });
 
-  it('reduces an unread count that comes from the server', () => {
+  it('reduces the unread count even if the count comes from the server', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([2, 3], { unread: 3 })]);
     store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 3 })]);
@@ -266,7 +266,7 @@ describe('a recall', () => {
     { offline: 2, later: 1 },
     { offline: 3, later: 1 },
   ])(
-    'reduces the unread count if message $offline is recalled offline and message $later online',
+    'isn’t subtracted twice if the phone was offline (messages $offline and $later)',
     ({ offline, later }) => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([withoutNews(2, 3)]);
@@ -280,7 +280,7 @@ describe('a recall', () => {
     },
   );
 
-  it('reduces the unread count even if an earlier recall happened while the phone was offline', () => {
+  it('reduces the unread count even after a recall that happened while the phone was offline', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([withoutNews(1, 2)]);
     store.receive([packet(3)]);

@@ -15,7 +15,7 @@ function readFrames(splitter: Pick<FrameSplitter<never>, 'next'>): string[] {
 }
 
 describe('FrameSplitter', () => {
-  it('returns the same frames for every chunk size', () => {
+  it('returns the same frames, however the data is split into chunks', () => {
     const expected = [pong, serverPing, disconnect, sendack, pong];
     const stream = bytes(expected.join(''));
     for (let size = 1; size <= stream.length; size++) {
