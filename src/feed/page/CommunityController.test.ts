@@ -93,7 +93,7 @@ describe('the follow feed', () => {
     expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]);
   });
 
-  it('shows no posts by an unblocked user, because the block has also ended the follow', async () => {
+  it('still hides an author’s posts after an unblock, because blocking also ended the follow', async () => {
     const { people, shownIds } = await openFollowFeed();
     void people.block(ANN);
     void people.unblock(ANN);

@@ -110,7 +110,7 @@ describe('the public feed', () => {
 });
 
 describe('a refresh of the public feed', () => {
-  it('adds the newest posts on top, even if all older posts are already loaded', async () => {
+  it('adds newly published posts on top', async () => {
     const pages = { 0: pageOf([1, 2], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -145,10 +145,10 @@ describe('a refresh of the public feed', () => {
   });
 });
 
-describe('a reload of the public feed', () => {
+describe('a full reload of the public feed', () => {
   const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21], END) };
 
-  it('replaces all posts with the newest page, even if a refresh is running', async () => {
+  it('replaces all posts with the newest page, even while other posts are loading', async () => {
     const { feed } = createFeed({ pages });
     await feed.start();
     await Promise.all([feed.refresh(), feed.reload()]);
@@ -217,7 +217,7 @@ describe('after a restart, the public feed', () => {
     expect(restartedFeed.items).toEqual([21, 22, ...range(2, 20)]);
   });
 
-  it('adds the newest posts on top if no older posts are left', async () => {
+  it('adds the newest posts above the cached posts', async () => {
     const pages = { 20: pageOf([], END), 0: pageOf(range(30, 49), 49) };
     const { feed } = createFeed({ pages, cachedPage });
     await feed.start();
@@ -225,8 +225,8 @@ describe('after a restart, the public feed', () => {
   });
 });
 
-describe('a failed request of the public feed', () => {
-  it('sets the `failed` flag again after each unsuccessful retry', async () => {
+describe('the `failed` flag of the public feed', () => {
+  it('is cleared during each retry, and set again if the retry fails', async () => {
     const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
     const { feed } = createFeed({ pages });
     await feed.start();
@@ -242,7 +242,7 @@ describe('a failed request of the public feed', () => {
     expect(failedStates).toEqual([false, true, false, true, false, true]);
   });
 
-  it('leaves the `failed` flag set until a refresh succeeds', async () => {
+  it('stays set until a refresh succeeds', async () => {
     const pages: Record<number, PostPage> = {};
     const { feed } = createFeed({ pages });
     const started = feed.start();
@@ -254,7 +254,7 @@ describe('a failed request of the public feed', () => {
     expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
   });
 
-  it('doesn’t set the `failed` flag if the first page of posts has loaded', async () => {
+  it('isn’t set if the first page of posts loads but the second page fails', async () => {
     const { feed } = createFeed({ pages: { 0: pageOf([1], 1) } });
     const started = feed.start();
     await vi.advanceTimersByTimeAsync(RETRIES_MS);

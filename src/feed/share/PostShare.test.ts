@@ -8,7 +8,7 @@ import { peopleOf } from '@/people/People';
 import { postStoreOf } from '../store/postStoreOf';
 import { PostShare } from './PostShare';
 
-it('a shared post contains a picture that was approved after the post was loaded', async () => {
+it('sharing a post reloads the post first, to include a picture that has since been approved', async () => {
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
   const [author, recipient] = [world.person('安'), world.person('本')];

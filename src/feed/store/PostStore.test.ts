@@ -141,7 +141,7 @@ describe('a like on a post', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('isn’t undone by a list of posts that was requested before the like was saved', async () => {
+  it('stays visible if an outdated server response arrives after the like was saved', async () => {
     const { posts } = await createFilledStore();
     posts.like(POST, true);
     const response = createDeferred<{ list: PostPublicInfo[] }>();
@@ -152,7 +152,7 @@ describe('a like on a post', () => {
     expect(posts.post(POST)).toMatchObject(liked);
   });
 
-  it('disappears if the server’s next list of posts doesn’t contain the like', async () => {
+  it('disappears after a refresh if the like was removed on the server', async () => {
     const { posts, list } = await createFilledStore();
     posts.like(POST, true);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
@@ -161,7 +161,7 @@ describe('a like on a post', () => {
   });
 });
 
-it('the posts of a suspended author are hidden until the server returns them again', async () => {
+it('the posts of a suspended author are hidden until the suspension ends', async () => {
   const { posts, list } = await createFilledStore();
   posts.people.merge({ userId: author.userId, isUnavailable: true });
   expect(list.items).toEqual([]);
@@ -189,7 +189,7 @@ describe('a deleted post', () => {
     expect(posts.post(POST)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
-  it('still shows its author even if the server no longer returns the author', async () => {
+  it('keeps its stored author if the server’s response no longer names the author', async () => {
     const status = PostStatus.RECYCLED_BY_AUTHOR;
     const { posts } = await createFilledStore({ getDetail: () => ({ sourceId: POST, status }) });
     await posts.loadDetail(POST);

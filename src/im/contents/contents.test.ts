@@ -85,14 +85,14 @@ describe('the content of a message', () => {
       expect(decode(JSON.parse(encodeMessagePayload(reply)))).toEqual(reply);
     });
 
-    it('is sent with the quoted message only, without older nested quotes', () => {
+    it('is sent without the older message that the quoted message itself quotes', () => {
       const third = { ...TextContent.create({ text: 'third' }), ...replyTo(second) };
       const sent = JSON.parse(encodeMessagePayload(third));
       expect(sent.reply.payload).toEqual({ type: 11, text: { content: 'second' } });
     });
   });
 
-  it('can be cloned even if its payload contains 3000 nested quotes', () => {
+  it('can be cloned even if it contains 3000 quoted messages nested inside each other', () => {
     let payload: JsonMap = { type: 11, content: 'last' };
     for (let level = 0; level < 3000; level++) {
       payload = { type: 11, content: `${level}`, reply: { payload } };
@@ -101,7 +101,7 @@ describe('the content of a message', () => {
     expect(structuredClone(content)).toMatchObject({ text: '2999', reply: { payload: { text: '2998' } } });
   });
 
-  it('is encoded with a decimal point even in whole-number coordinates, such as 116.0', () => {
+  it('contains whole-number coordinates with a decimal point, such as 116.0, after encoding', () => {
     const text = encodeMessagePayload(LocationContent.create({ lng: 116, lat: -39.5, name: '{"lng":116}' }));
     expect(text).toContain('"lng":116.0,"lat":-39.5,');
     expect(JSON.parse(text).location.name).toBe('{"lng":116}');

@@ -199,7 +199,7 @@ describe('ConnectionManager', () => {
     expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
   });
 
-  it('sends its own PING every minute, and ignores the server’s PINGs', async () => {
+  it('sends exactly one PING per minute, even if the server sends PINGs too', async () => {
     const PING_AND_PONG = '70 00 80';
     await connect();
     for (let minute = 0; minute < 3; minute++) {
@@ -326,7 +326,7 @@ describe('a client whose connection fails', () => {
     expect(delays.map((delay) => Math.round(delay * 10) / 10)).toEqual([1.5, 3, 6, 12, 15, 15, 15]);
   });
 
-  it('starts again with the shortest delay after a successful reconnection', async () => {
+  it('resets the retry delay after a successful reconnection', async () => {
     await connect();
     phone.isServerReachable = false;
     phone.server.end();

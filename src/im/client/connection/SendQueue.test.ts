@@ -89,7 +89,7 @@ describe('the queue of outgoing messages', () => {
     ]);
   });
 
-  it('ignores a second ack for a message that the server has already refused', async () => {
+  it('ignores the server’s second response to the same message', async () => {
     const REFUSED = 4;
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
@@ -101,7 +101,7 @@ describe('the queue of outgoing messages', () => {
     expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
   });
 
-  it('never gives an unsaved message the sequence number of a saved message', async () => {
+  it('assigns the highest sequence numbers to messages that aren’t stored, to avoid duplicates', async () => {
     const flags = MessageFlag.noPersist;
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'a', flags }));
     manager.enqueueSend(outgoing(0, { clientMsgNo: 'b', flags }));
@@ -231,7 +231,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1']]);
   });
 
-  it('loses none of its three attempts if the connection breaks while the message is queued', async () => {
+  it('doesn’t use up an attempt if the connection breaks before the message is sent', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     for (let losses = 0; losses < 3; losses++) {
       await seconds(5);
@@ -251,7 +251,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()[0]!.at(-1)).toBe('m51');
   });
 
-  it('fails after the app has spent a minute in the foreground', async () => {
+  it('times out after one minute, not counting time in the background', async () => {
     phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     await seconds(40);

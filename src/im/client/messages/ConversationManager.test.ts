@@ -131,12 +131,12 @@ describe('the first sync', () => {
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
-  it('lets a search find all messages while chat histories are still being stored', async () => {
+  it('makes all messages searchable, even if the app restarts immediately afterwards', async () => {
     await restartAfterSync();
     expect(await im.messages.search('message 1')).toHaveLength(CHAT_COUNT);
   });
 
-  it('lets a search show its first results while chat histories are still being stored', async () => {
+  it('doesn’t delay the first search results until all chat histories are stored', async () => {
     await restartAfterSync();
     // Each reading of the clock adds one second. The database then stores only one history per call.
     let now = 0;
@@ -181,14 +181,14 @@ describe('ChannelManager', () => {
     expect(channel).toMatchObject({ channelName: 'Ann', channelRemark: 'Annie', mute: true });
   });
 
-  it('removes only the local channel fields that are set to null', async () => {
+  it('removes only those `extra` fields of a channel that an update sets to null', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
     expect((await im.channels.updateChannelExtra(chat, { hide: null }))?.extra).toEqual({ draftText: 'hi' });
     expect((await im.channels.updateChannelExtra(chat, { draftText: null }))?.extra).toBeNull();
   });
 
-  it('stores no local data for an unknown channel', async () => {
+  it('stores no `extra` fields for an unknown channel', async () => {
     expect(await im.channels.updateChannelExtra(chat, { hide: 1 })).toBeUndefined();
     expect(await im.channels.getChannel(chat)).toBeUndefined();
   });

@@ -85,7 +85,7 @@ describe('syncChannelMessages', () => {
     );
   }
 
-  it('returns pages of 20 messages back to the start of the chat', async () => {
+  it('returns a chat in pages of 20 messages, starting with the newest page', async () => {
     serve(50);
     const newest = await im.messages.syncChannelMessages(chat);
     const middle = await im.messages.syncChannelMessages(chat, { orderSeq: orderSeqOf(31) });

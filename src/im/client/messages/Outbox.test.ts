@@ -111,7 +111,7 @@ describe('sendMessage', () => {
     ]);
   });
 
-  it('sends a text message after 5 seconds, even if an earlier photo is still uploading', async () => {
+  it('waits at most 5 seconds for an earlier photo’s upload before sending a text message', async () => {
     const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(4000);
@@ -188,7 +188,7 @@ describe('sendMessage', () => {
     expect(await stored()).toEqual([]);
   });
 
-  it('doesn’t send a message that is deleted while the database saves an earlier message', async () => {
+  it('doesn’t send a message that the user deletes before the message is saved', async () => {
     const messages: MessageRecord[] = [];
     im.events.messageStored.add('test', (message) => messages.push(message));
     await im.database.closeImDatabase();
@@ -200,7 +200,7 @@ describe('sendMessage', () => {
     expect(await stored()).toMatchObject([{ clientMsgNo: messages[0]!.clientMsgNo }]);
   });
 
-  it('doesn’t delete a saved draft that the chat hadn’t loaded yet', async () => {
+  it('keeps a saved draft that the user couldn’t see because the database was still closed', async () => {
     await im.channels.saveChannel(chat);
     await im.channels.updateChannelExtra(chat, { draftText: 'half a sent' });
     await im.database.closeImDatabase();

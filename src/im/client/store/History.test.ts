@@ -124,7 +124,7 @@ describe('getHistoryPage', () => {
     expect(reported && { start: reported.start, end: reported.end }).toEqual(missing);
   });
 
-  it('doesn’t mistake a message that failed to send for a gap', () => {
+  it('reports no missing messages next to a message that failed to send', () => {
     receive(...range(1, 30));
     const { message } = markFailed(write('failed'))!;
     receive(31);
@@ -156,7 +156,7 @@ describe('getHistoryPage', () => {
     expect(page().messages).toMatchObject([{ reactions: [reaction] }]);
   });
 
-  it('marks a recalled message as recalled wherever a reply quotes the message', () => {
+  it('marks the quote in a reply as recalled if the quoted message was recalled', () => {
     const reply = { rootMid: '', messageId: '1001', messageSeq: 1, fromUid: ANN, fromName: '' };
     const payload = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
     store.receive([packet(1), packet(2, { payload })]);

@@ -79,14 +79,15 @@ describe('ImDatabase', () => {
     expect(await request).toBeUndefined();
   });
 
-  it('reopens a database that it had to close for another window', async () => {
+  it('can reopen a database that another window has taken over', async () => {
     await database.openImDatabase();
     await database.currentDb!.close();
     expect(database.isOpenForCurrentUser).toBe(false);
     expect(await database.openImDatabase()).toBe(true);
   });
 
-  it.each(['', '../b', 'a/b', 'a.db', 'a b'])('rejects the unsafe account id "%s"', async (uid) => {
+  const unsafeAccountIds = ['', '../b', 'a/b', 'a.db', 'a b'];
+  it.each(unsafeAccountIds)('rejects the unsafe account id "%s"', async (uid) => {
     signIn(uid);
     await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');
     expect(steps).toEqual([]);

@@ -18,7 +18,7 @@ it('deleteMessage returns the conversation only if its last message was deleted'
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: false });
 });
 
-it('getUnreadCount leaves out muted, deleted and excluded conversations', () => {
+it('getUnreadCount omits muted and deleted conversations, and those that the caller excludes', () => {
   store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
   store.saveChannels([{ channelId: 'b', channelType: 1, mute: true }]);
   expect(store.getUnreadCount()).toBe(2);

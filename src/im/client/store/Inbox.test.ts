@@ -18,7 +18,7 @@ describe('received messages', () => {
     expect(store.getMessage('no-1')).toEqual(messages[0]);
   });
 
-  it('aren’t counted as unread without the unread flag', () => {
+  it('increase the unread count only if their packets contain the unread flag', () => {
     store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
     expect(unread()).toBe(2);
   });
@@ -83,7 +83,7 @@ describe('received messages', () => {
     expect(storedCount()).toBe(0);
   });
 
-  it('include the sender’s name and avatar in a group if the phone knows the sender', () => {
+  it('include the sender’s name and avatar in group chats if the sender’s profile is stored', () => {
     store.saveChannels([{ ...chat, channelName: 'Ann', avatar: 'a.png' }]);
     const inGroup = { channelId: 'g1', channelType: 2 };
     const { messages } = store.receive([packet(1, inGroup), packet(2, { ...inGroup, fromUID: 'quon-9' })]);

@@ -37,7 +37,7 @@ describe('outgoing messages', () => {
     expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
-  it('are returned for another attempt after a restart if they weren’t sent', () => {
+  it('are listed for resending after a restart, unless they were sent or deleted', () => {
     acknowledge(write('sent'), 1);
     write('deleted');
     const { timestamp } = write('first');

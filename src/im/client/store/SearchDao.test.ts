@@ -61,7 +61,7 @@ describe('search', () => {
     expect(find(keyword)).toEqual([words]);
   });
 
-  it('finds words with the Turkish letter İ, although it becomes longer in lower case', () => {
+  it('finds words with the Turkish letter İ, which turns into two characters in lower case', () => {
     store.receive([packet(1, { payload: text('İyi') })]);
     expect(find('İyi')).toEqual(['İyi']);
   });

@@ -7,28 +7,28 @@ import { chat, openStore, page, reopenStore, seqs, store, unread, write } from '
 beforeEach(openStore);
 
 describe('the conversation sync', () => {
-  describe('with a stored conversation', () => {
+  describe('after an earlier sync', () => {
     beforeEach(() => {
       store.saveConversationSync([conversation([57])]);
     });
 
-    it('requests changes since the last sync, even if newer messages have arrived', () => {
+    it('requests all changes since that sync, because some live messages may be missing', () => {
       store.receive([packet(58), packet(60)]);
       expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
     });
 
-    it('doesn’t ask the server for changes to deleted conversations', () => {
+    it('doesn’t request changes to a conversation that the user has deleted', () => {
       store.deleteConversation(chat);
       expect(store.getSyncKey()).toBe('');
     });
 
-    it('requests changes to a new chat that the last sync didn’t contain', () => {
+    it('also requests the messages of a chat that has started since then', () => {
       store.receive([packet(3, { fromUID: 'new' })]);
       expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:0', `${ANN}:1:57`]);
     });
   });
 
-  it('requests all conversations if the phone has only unsent messages', () => {
+  it('requests all conversations on a new phone, even if the user has already written a message', () => {
     write('waiting');
     expect(store.getSyncKey()).toBe('');
   });
@@ -45,13 +45,13 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(3);
     });
 
-    it('uses the server’s unread count even if the response contains fewer messages', () => {
+    it('uses the server’s unread count of 11, even if the response contains only 2 messages', () => {
       store.receive([packet(68)]);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
     });
 
-    it('doesn’t mark messages as unread again that the user has read offline', () => {
+    it('keeps a chat marked as read if the user read the chat while offline', () => {
       store.receive(range(58, 70).map((seq) => packet(seq)));
       store.clearUnread(chat);
       store.saveConversationSync([conversation([69, 70], { unread: 13 })]);
@@ -161,7 +161,7 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(1);
     });
 
-    it('doesn’t remove the chat from the list if the chat was already empty on this phone', () => {
+    it('keeps an already empty chat in the chat list', () => {
       store.receive([packet(1)]);
       store.clearChannelMessages(chat);
       store.saveConversationSync([clearing(1)]);
@@ -176,7 +176,7 @@ describe('the conversation sync', () => {
     expect(store.getChannel(chat)).toMatchObject(expected);
   });
 
-  it('reports a chat’s settings only if they have changed', () => {
+  it('returns a chat’s settings to the app only if the settings have changed', () => {
     const muted = conversation([1], { mute: true });
     expect(store.saveConversationSync([muted]).channels).toMatchObject([chat]);
     expect(store.saveConversationSync([muted]).channels).toEqual([]);
@@ -216,18 +216,18 @@ describe('the first sync', () => {
   });
 });
 
-describe('a recall', () => {
+describe('when messages are recalled, the unread count', () => {
   const recall = (...seqs: number[]) =>
     store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `${1000 + seq}`, revoke: true })));
 
-  it('reduces the unread count only once, even if the server reports the recall twice', () => {
+  it('decreases only once, even if the server reports the recall twice', () => {
     store.receive([packet(1), packet(2), packet(3)]);
     expect(recall(2).conversations).toMatchObject([{ unreadCount: 2 }]);
     recall(2);
     expect(unread()).toBe(2);
   });
 
-  it('doesn’t change the unread count if the message had already been read', () => {
+  it('stays the same if the recalled message had already been read', () => {
     store.receive([packet(1)]);
     store.clearUnread(chat);
     store.receive([packet(2)]);
@@ -235,7 +235,7 @@ describe('a recall', () => {
     expect(unread()).toBe(1);
   });
 
-  it('reduces the unread count by one for each unread message', () => {
+  it('decreases by one for each recalled message that was unread', () => {
     store.receive([packet(1)]);
     store.clearUnread(chat);
     store.receive([packet(2), packet(3)]);
@@ -243,14 +243,14 @@ describe('a recall', () => {
     expect(unread()).toBe(0);
   });
 
-  it('isn’t subtracted again if the server’s unread count already excludes the message', () => {
+  it('stays the same if the server’s last count already excluded the recalled message', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     recall(2);
     expect(unread()).toBe(1);
   });
 
-  it('reduces the unread count even if the count comes from the server', () => {
+  it('decreases if the server’s last count still included the recalled messages', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([2, 3], { unread: 3 })]);
     store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 3 })]);
@@ -266,7 +266,7 @@ describe('a recall', () => {
     { offline: 2, later: 1 },
     { offline: 3, later: 1 },
   ])(
-    'isn’t subtracted twice if the phone was offline (messages $offline and $later)',
+    'decreases only once per recall if the phone was offline (messages $offline and $later)',
     ({ offline, later }) => {
       store.receive([packet(1), packet(2), packet(3)]);
       store.saveConversationSync([withoutNews(2, 3)]);
@@ -280,7 +280,7 @@ describe('a recall', () => {
     },
   );
 
-  it('reduces the unread count even after a recall that happened while the phone was offline', () => {
+  it('also decreases for a new message if the phone has missed an earlier recall', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([withoutNews(1, 2)]);
     store.receive([packet(3)]);
@@ -297,7 +297,7 @@ describe('a recall', () => {
         store.clearUnread(chat);
       },
     ],
-  ])('reduces the unread count only once if earlier messages were read %s', (_, read) => {
+  ])('decreases only once per recalled message if earlier messages were read %s', (_, read) => {
     store.receive([packet(1), packet(2), packet(3)]);
     read();
     store.receive([packet(4), packet(5), packet(6)]);

@@ -29,7 +29,7 @@ describe('migrate', () => {
     expect(schema()).toEqual(before);
   });
 
-  describe('if all scripts have run, but parts of the schema are missing', () => {
+  describe('when repairing an incomplete schema', () => {
     const earlier = scripts(
       'CREATE TABLE a (x); CREATE TABLE b (x); CREATE INDEX by_x ON a (x)',
       'ALTER TABLE a ADD COLUMN y; DROP INDEX by_x; ALTER TABLE b RENAME TO c',
@@ -45,7 +45,7 @@ describe('migrate', () => {
       expect(indexes()).toEqual([['by_x', 'CREATE INDEX by_x ON a (x)']]);
     });
 
-    it('doesn’t rename tables again', () => {
+    it('doesn’t repeat table renames from earlier scripts', () => {
       expect(columns('b')).toEqual(['x']);
       expect(columns('c')).toEqual([]);
     });
@@ -65,7 +65,7 @@ describe('migrate', () => {
     expect(indexes()).toEqual([['i', 'CREATE INDEX i ON a (y)']]);
   });
 
-  it('runs only the statements that change the schema', () => {
+  it('skips statements that don’t change the schema, such as INSERT', () => {
     migrate(db, scripts('CREATE TABLE a (x); -- INSERT; \n INSERT INTO a VALUES (1); ;'), 0);
     expect(db.all('SELECT * FROM a')).toEqual([]);
   });

@@ -138,10 +138,8 @@ describe('Base64', () => {
     }
   });
 
-  it.each(['QQ', 'QQ=', 'Q===', '=', 'QR==', 'QUF=', 'Q Q=', 'QQ-_', 'QQ==QQ==', 'QQĀA'])(
-    'rejects the invalid text "%s"',
-    (text) => {
-      expect(() => fromBase64(text)).toThrow('Invalid Base64');
-    },
-  );
+  const invalidTexts = ['QQ', 'QQ=', 'Q===', '=', 'QR==', 'QUF=', 'Q Q=', 'QQ-_', 'QQ==QQ==', 'QQĀA'];
+  it.each(invalidTexts)('rejects the invalid text "%s"', (text) => {
+    expect(() => fromBase64(text)).toThrow('Invalid Base64');
+  });
 });
