@@ -110,12 +110,10 @@ describe('the proxy for HTTP requests', () => {
     expect(await requestFor(use)).toBe(200);
   });
 
-  it.each(['script', 'style', 'worker', 'serviceworker', 'iframe', 'object'])(
-    'doesn’t let a page run a user’s uploaded file as "%s"',
-    async (use) => {
-      expect(await requestFor(use)).toBe(403);
-    },
-  );
+  const runnableUses = ['script', 'style', 'worker', 'serviceworker', 'iframe', 'object'];
+  it.each(runnableUses)('doesn’t let a page run a user’s uploaded file as "%s"', async (use) => {
+    expect(await requestFor(use)).toBe(403);
+  });
 
   it('stops downloading from the server when the page cancels the request', async () => {
     const server = createServer((_, response) => response.write('beginning'));

@@ -255,8 +255,9 @@ it('the password and the session token never appear in plain text in requests, l
     expect(readableTexts.filter((text) => text.includes(secret))).toEqual([]);
 });
 
-it.each(['while the app is running', 'when the app starts'])(
-  'if the session expires %s, the account data is deleted from the phone',
+const expiryTimes = ['while the app is running', 'when the app starts'];
+it.each(expiryTimes)(
+  'the account data is deleted from the phone if the session has expired %s',
   async (when) => {
     const [ann, ben] = await Promise.all([newUser({ nickname: 'Ann' }), newUser({ nickname: 'Zq7-ben' })]);
     await control('say', { from: ben.userId, to: ann.userId, text: 'Zq7-secret' });

@@ -74,7 +74,7 @@ const returnAfterHours = (page: Page) =>
     document.dispatchEvent(new Event('resume'));
   });
 
-it('new posts that load when the user returns after hours don’t move the visible post', async () => {
+it('the visible post stays in place when the feed reloads after hours in the background', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);

@@ -148,7 +148,7 @@ it('the filter for people applies to the map and the nearby list, even after a r
   expect(await markerOf(page, short).count()).toBe(0);
 });
 
-it('a user can show an extra marker to others on the map, and remove the marker again', async () => {
+it('a user can buy a pin that shows them at a second place on the map, and remove the pin', async () => {
   const here = nextPosition();
   const owner = await createNeighbour('阿远', here);
   const { page } = await phoneAt(here, owner);

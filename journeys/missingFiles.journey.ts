@@ -115,7 +115,7 @@ it('a tab icon that failed to load appears after an automatic retry', async () =
   errors.length = 0;
 });
 
-it('receiving messages and sending comments resume when the app’s missing code has loaded', async () => {
+it('messages arrive and unsent comments are sent once a failed script download succeeds', async () => {
   const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   const unsentComment = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };

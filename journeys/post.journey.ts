@@ -104,7 +104,7 @@ it('a post that is liked in the feed can be unliked on its own page', async () =
   await expect.poll(() => likeOnTile.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a tap at the bottom of a short comment starts a reply instead of liking the comment', async () => {
+it('a tap at the bottom of a short comment opens the reply field and adds no like', async () => {
   const { author, postId } = await newPost('今天的晚霞');
   await publishComment(author, postId, '好看');
   const { page } = await signedInPhone();

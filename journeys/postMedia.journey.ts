@@ -198,7 +198,7 @@ describe('the form to report a post', () => {
     expect(await form.getByRole('textbox').inputValue()).toBe(description);
   });
 
-  it('keeps its text when a link is opened while the user chooses a screenshot', async () => {
+  it('keeps its text when the user declines to discard the report for an incoming deep link', async () => {
     const { page, postId, form, pickScreenshot, declineToDiscard } = await writeReport();
     const album = await pickScreenshot();
     await openLink(page, `quonapp://post?id=${postId}&from=banner`);

@@ -147,7 +147,7 @@ it('long texts are collapsed, and can be expanded and collapsed again', async ()
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
 
-it('a text that becomes too long when its font loads can be expanded', async () => {
+it('a text that no longer fits after its font has loaded gets an “expand” button', async () => {
   const { page } = await openTexts();
   let sendFont = () => {};
   const isFontSent = new Promise<void>((resolve) => {

@@ -63,7 +63,7 @@ describe('while the browser translates the page', () => {
     return page.getByTestId('publish');
   }
 
-  it('the app’s labels still change when the user picks another option', async () => {
+  it('the user can still switch tabs and change who can see a new post', async () => {
     const page = await openTranslated();
     for (const view of ['near', 'map']) {
       const label = page.getByTestId(`home_${view}`);
@@ -184,7 +184,7 @@ it('opening a link to deleted content shows “unavailable” without a retry bu
   }
 });
 
-it('the app asks before a website opens a profile, because the profile’s owner will be told', async () => {
+it('the app asks before a website opens a profile, because the owner will see the visit', async () => {
   const { userId, token } = await newUser();
   const { page } = await signedInPhone();
   for (const address of [`/#quonapp://user?id=${userId}`, `/?extMsg=user?id=${userId}`]) {

@@ -126,7 +126,7 @@ describe('a one-time code', () => {
     },
   );
 
-  test('isn’t checked if the account already has the new phone number', async () => {
+  test('for linking a phone number isn’t checked if the account already has this number', async () => {
     const { token } = server.createUser();
     const request = { newPhone: phone, code: await server.requestSmsCode(phone) };
     await server.client(User, token).updatePhone(request);

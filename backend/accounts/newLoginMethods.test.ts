@@ -62,7 +62,7 @@ describe('the security notice about a new login method', () => {
     expect(notices()).toHaveLength(2);
   });
 
-  test('isn’t sent again if the user has removed the login method', async () => {
+  test('isn’t sent again after its deletion if the user has also removed the login method', async () => {
     await server.client(UserConnect, owner.token).unbind({ channel: ConnectChannel.WECHAT });
     await server.client(Conversation, owner.token).delete({ channelId });
     server.backend.newLoginMethods.resendNotices();

@@ -42,7 +42,7 @@ describe('a password change', () => {
     expect(isLoggedIn(otherDevice)).toBe(true);
   });
 
-  test('logs out only devices that logged in before the change, even if the request is repeated', async () => {
+  test('that the app repeats doesn’t log out a device that logged in after the first request', async () => {
     const { updatePassword } = server.client(User, token);
     await updatePassword({ oldPwd, newPwd });
     const laterDevice = server.backend.sessions.start(userId);
@@ -97,7 +97,7 @@ describe('after too many login attempts', () => {
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).resolves.toBeDefined();
   });
 
-  test('the owner is blocked as well if the attempts came from their own phone', async () => {
+  test('logging in is blocked on the account owner’s phone if the attempts came from that phone', async () => {
     await guessPasswords(ownersPhone);
     await expect(loginOn(ownersPhone).loginByPwd({ phone, password })).rejects.toEqual(
       errorWith(Code.ResourceExhausted),

@@ -27,9 +27,9 @@ async function publishPost(author: { token: string }): Promise<number> {
   return postId;
 }
 
-describe('the developer control', () => {
+describe('the developer command', () => {
   test.each([
-    ['an unknown control', 'dance', {}, 'There is no control "dance"'],
+    ['an unknown name', 'dance', {}, 'There is no control "dance"'],
     ['an unknown user', 'visit', { from: 999_999 }, 'There is no user 999999'],
     ['a missing number', 'sparks', {}, '"userId" must be a number'],
     ['an invalid choice', 'review', { kind: 'song' }, '"kind" must be one of: picture, face'],
@@ -102,7 +102,7 @@ describe('the developer control', () => {
     await expect(readAsBen()).rejects.toMatchObject({ code: Code.NotFound });
   });
 
-  test('"offline" removes a place from the map and notifies its owner', async () => {
+  test('"offline" unpublishes a place and notifies the place’s owner', async () => {
     const form = { name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 };
     await server.client(Club, anna.token).applyClub(form);
     const clubId = [...server.backend.clubs.all.values()][0]!.id;

@@ -58,7 +58,7 @@ describe('a snap (a photo that can be viewed once)', () => {
     await cannotOpen(outsider);
   });
 
-  test('can’t be opened if the sender has only copied the URL of another user’s photo', async () => {
+  test('can’t be opened if somebody other than the sender uploaded the photo', async () => {
     const outsider = server.createUser();
     send(outsider, ben);
     await cannotOpen(ben);

@@ -33,7 +33,7 @@ describe('a device', () => {
     expect(await computer.settled()).toEqual([]);
   });
 
-  test('is disconnected in the old window when the user opens the app in a new window', async () => {
+  test('keeps only the newest window connected when the user opens the app in two windows', async () => {
     const login = { ...anna, deviceID: 'desk', deviceFlag: COMPUTER };
     const firstWindow = await server.join(login);
     await server.join(login);
@@ -98,7 +98,7 @@ describe('after a login on a new phone, the user’s old phone', () => {
     expect(await phoneInUse.settled()).toEqual([]);
   });
 
-  test('takes over the connection when the user opens the app on the old phone', async () => {
+  test('disconnects the new phone if the user opens the app on the old one', async () => {
     const phoneInUse = await server.join(openApp('new'));
     await server.join(openApp('old'));
     expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);

@@ -88,7 +88,7 @@ describe('a photo swap', () => {
     expect(await canAnswer(ben)).toBe(false);
   });
 
-  test('recalls the receiver’s photo if the sender had already recalled theirs', async () => {
+  test('automatically recalls an answer that was sent after the first photo was recalled', async () => {
     await sendAndRecallOffer();
     const answer = await send(ben, anna, photo(url));
     expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);

@@ -61,8 +61,8 @@ test('the server removes image-processing parameters from the URL of a sent pict
   expect(await latestContentFor(ben, anna)).toMatchObject({ image: { url, width: 9 } });
 });
 
-describe('a card in a chat message', () => {
-  test('shows a user’s real name and badges, even if the sender has forged them', async () => {
+describe('a shared profile, contact or post in a chat', () => {
+  test('shows the profile’s real name and badges, even if the sender has sent false ones', async () => {
     server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await send(anna, ben, { type: ShareUserContent.type, shareUser });
@@ -71,7 +71,7 @@ describe('a card in a chat message', () => {
     });
   });
 
-  test('labels a WeChat contact "WeChat", even if the sender has chosen another name', async () => {
+  test('shows the label "WeChat" for a WeChat contact, even if the sender has sent another one', async () => {
     const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
     await send(anna, ben, { type: ContactContent.type, contact });
     expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });
@@ -79,14 +79,14 @@ describe('a card in a chat message', () => {
 
   test.each<[string, JsonObject]>([
     [
-      'is rejected if it shows a contact with a custom icon',
+      'is rejected if the contact has a custom icon',
       {
         type: ContactContent.type,
         contact: { name: 'Quon', icon: 'https://media.quon.test/seal.jpg', content: '' },
       },
     ],
     [
-      'is rejected if it links to a post that doesn’t exist',
+      'is rejected if the post doesn’t exist',
       { type: SharePostContent.type, sharePost: { id: 999_999, content: 'Nobody wrote this' } },
     ],
   ])('%s', async (_, content) => {

@@ -63,7 +63,7 @@ describe('a private album', () => {
     expect(await server.statusOf(url)).toBe(403);
   });
 
-  test('stays blurred for an unblocked user, because the block has withdrawn the permission', async () => {
+  test('doesn’t become visible again to a viewer whom the owner blocks and then unblocks', async () => {
     const blurredUrl = await albumUrlFor(ben);
     await unlockForBen();
     const url = await albumUrlFor(ben);
@@ -74,7 +74,7 @@ describe('a private album', () => {
     expect(await albumUrlFor(ben)).toBe(blurredUrl);
   });
 
-  test('can be saved with the picture URLs that the owner has received from the server', async () => {
+  test('stores a picture’s permanent path, even if the app saves the picture’s temporary URL', async () => {
     const displayedUrl = await albumUrlFor(anna);
     await server.client(User, anna.token).updateAlbum({ privateAlbum: [displayedUrl] });
     expect(server.backend.users.getExisting(anna.id).profile.privateAlbum).toEqual([path]);

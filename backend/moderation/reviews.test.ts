@@ -48,7 +48,7 @@ describe('an avatar', () => {
 
   const ownProfile = () => server.client(User, token).getProfile({});
 
-  test('is marked as verified only after its own face check', async () => {
+  test('isn’t marked as verified if only the user’s previous avatar has passed a face check', async () => {
     expect((await ownProfile()).isVerified).toBe(true);
     await setAvatar(token, uploadPicture(id, 'next'));
     expect((await ownProfile()).isVerified).toBe(false);
@@ -113,7 +113,7 @@ describe('users near a new user', () => {
 
   const hidingSettings = ['hiddenMap', 'hiddenNearby'];
   test.each(hidingSettings)(
-    'aren’t notified about a user who has turned on the privacy setting "%s"',
+    'aren’t notified if the new user has turned on the privacy setting "%s"',
     async (setting) => {
       await server.client(UserSetting, newcomer.token).updateUserSetting({ [setting]: true });
       await getAvatarApproved('first');

@@ -187,7 +187,7 @@ test('the number of likes on a profile matches the list of received likes', asyn
 describe('a user who is mentioned in a post', () => {
   const post = () => ({ content: '@Fan Coming?', mentions: { Fan: fan.id } });
 
-  test('gets a notice, and finds the post in the list of replies', async () => {
+  test('gets a notice, and finds the post in the list of replies and mentions', async () => {
     const postId = await server.publish(author, post());
     expect(visibleNotices(fan, replies)).toEqual(['Author mentioned you in a post']);
     const entry = { userId: author.id, postId, commentId: 0, ...post() };
@@ -202,7 +202,7 @@ describe('a user who is mentioned in a post', () => {
     expect(visibleNotices(fan, replies)).toEqual([]);
   });
 
-  test('doesn’t see the post in the list of replies after the author has deleted the post', async () => {
+  test('no longer finds the post in the list of replies and mentions after its deletion', async () => {
     const postId = await server.publish(author, post());
     await server.client(Post, author.token).deletePost({ postId });
     expect((await repliesTo(fan)).list).toEqual([]);
@@ -225,7 +225,7 @@ describe('a name or comment that looks like markup', () => {
     expect(visibleNotices(fan, replies).map(linksIn)).toEqual([[]]);
   });
 
-  test('doesn’t break the notice’s own link', () => {
+  test('doesn’t break the “Edit it” link in the notice about a rejected place', () => {
     const club = { id: 1, name: '[1003] Café' } as Club;
     expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
   });

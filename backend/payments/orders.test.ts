@@ -96,7 +96,7 @@ describe('the special membership offer for new users', () => {
     await expectNoOffer(server.createUser({ phone }).token);
   });
 
-  test('rejects a second payment if the user has ordered it twice', async () => {
+  test('can be paid for only once, even if the user has placed two orders', async () => {
     const { token } = server.createUser();
     const orders = [await server.order(token, NEW_USER_OFFER), await server.order(token, NEW_USER_OFFER)];
     expect(await orders[0]!.pay()).toBe(200);

@@ -47,7 +47,7 @@ describe('a pin (a marker that shows a user at another place on the map)', () =>
     expect(await usersOnMap(sameArea)).toHaveLength(1);
   });
 
-  test('adds its owner to the list of users near the pin, with the distance to the pin', async () => {
+  test('adds its owner to the “nearby” list of users who are close to the pin', async () => {
     const owner = server.createUser();
     const shadowNumber = await placePin(owner.token);
     server.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });
@@ -71,7 +71,7 @@ describe('a pin (a marker that shows a user at another place on the map)', () =>
     await expect(server.order(token, PIN)).rejects.toMatchObject({ code: Code.FailedPrecondition });
   });
 
-  test('isn’t delivered if the buyer reached the limit of five pins before paying', async () => {
+  test('that is already ordered can’t be paid for once the buyer has the maximum of five pins', async () => {
     const { token } = server.createUser();
     const orders = [];
     for (let n = 0; n < 6; n++) orders.push(await server.order(token, PIN));

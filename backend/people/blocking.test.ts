@@ -55,7 +55,7 @@ describe('blocking a user', () => {
     expect(await seenByFriend()).toEqual({ comments: 2, replies: 1, count: 3 });
   });
 
-  test('hides the blocked user’s forwards of the blocker’s posts from everybody', async () => {
+  test('removes the blocker’s forwarded posts from the blocked user’s profile', async () => {
     await server.postsAs(blockedUser).forward({ originalPostId: await server.publish(blocker) });
     const forwards = async () =>
       (await server.postsAs(friend).getListByUser({ sourceId: blockedUser.id, size: 20 })).list;
@@ -79,7 +79,7 @@ describe('blocking a user', () => {
     ).rejects.toMatchObject(isGone);
   });
 
-  test('still lets the blocker reply to friends below the blocked user’s comments', async () => {
+  test('still lets the blocker answer friends in a comment thread that the blocked user started', async () => {
     const postId = await server.publish(anna);
     const blockedComment = await server.comment(blockedUser, postId, 'Who comes?');
     const friendsReply = await server.comment(friend, postId, 'All of us', blockedComment);

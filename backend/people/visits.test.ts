@@ -56,7 +56,7 @@ describe('the notification about a profile visitor', () => {
     expect(sendCommand).toHaveBeenCalledTimes(2);
   });
 
-  test('isn’t delivered later if the profile’s owner has already seen the list of visitors', async () => {
+  test('that an offline phone has missed is dropped once the owner opens the list of visitors', async () => {
     const missedCommands = async () => (await server.client(Message, host.token).syncCmd({ limit: 20 })).list;
     await visit(server.createUser());
     expect(await missedCommands()).toHaveLength(1);
@@ -96,7 +96,7 @@ describe('an incognito visit to a profile', () => {
     expect(visitorIds.sort()).toEqual([0, guest.id]);
   });
 
-  test('doesn’t reveal the visitor, even if the owner blocks suspects or fakes a position', async () => {
+  test('can’t be traced by comparing statistics after blocking a user or faking a position', async () => {
     const guests = [2, 3, 4].map((km) => {
       const guest = server.createUser();
       const lat = shanghai.lat + km / KM_PER_DEGREE;

@@ -53,7 +53,7 @@ describe('a place that a user has created', () => {
     expect(await placesFoundByGuest()).toEqual(['Bar']);
   });
 
-  test('isn’t named in shared links before its approval', async () => {
+  test('has a shareable link that doesn’t show the place’s name until the place is approved', async () => {
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Quon');
     server.approve('place', clubId);
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Bar');
@@ -103,7 +103,7 @@ describe('a place that a user has created', () => {
     await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
   }
 
-  test('is shown as “under review” to a user who has suggested a correction', async () => {
+  test('tells another user that the correction they suggested is still under review', async () => {
     await suggestCorrection();
     expect(await detailFor(clientFor(guest))).toMatchObject({
       description: '',

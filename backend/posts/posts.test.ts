@@ -211,7 +211,7 @@ describe('if the app repeats a request', () => {
     expect(await server.postsAs(anna).publish(request)).toEqual(first);
   });
 
-  test('a post is published again only if it was deleted in between', async () => {
+  test('a post that has been deleted since the first request is published again', async () => {
     const request = { content: 'Did this arrive?' };
     const { postId } = await server.postsAs(anna).publish(request);
     await server.postsAs(anna).deletePost({ postId });
@@ -231,7 +231,7 @@ describe('if the app repeats a request', () => {
     expect((await server.postsAs(ben).getDetail({ postId })).likeCount).toBe(1);
   });
 
-  test('a user’s report about a post is stored only once a day', async () => {
+  test('a second report about the same post is ignored if it arrives within a day', async () => {
     const report = { postId: await server.publish(anna), category: 'Spam' };
     await server.postsAs(ben).reportPost(report);
     await server.postsAs(ben).reportPost(report);

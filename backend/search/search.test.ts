@@ -180,7 +180,7 @@ const nameSearches = [
 
 describe('a search for names', () => {
   test.each(nameSearches)(
-    'in the %s finds users by nickname, or by the searching user’s alias for them',
+    'in the %s finds users by nickname, or by an alias that the searcher has given them',
     async (_, find) => {
       const friend = createUserAt(1, { nickname: '顾夏' });
       server.backend.relations.setRemark(searcher.id, friend.id, '看展 Buddy');
@@ -231,7 +231,7 @@ describe('the list of a city’s users', () => {
     expect(await onlineUsersIn(berlin)).toEqual([]);
   });
 
-  test('shows verified users before other users who are online', async () => {
+  test('shows verified online users before other online users', async () => {
     const other = createUserIn(paris);
     const verified = createUserIn(paris);
     const faceStatus = FaceAuthStatus.FaceAuthStatus_Success;

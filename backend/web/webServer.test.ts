@@ -60,7 +60,7 @@ describe('a map tile', () => {
   });
 });
 
-describe('the place search for China', () => {
+describe('the place search in China', () => {
   async function search(keyWord: string): Promise<{ name: string; lonlat: string }[]> {
     const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));
     const response = await get(`search/v2/search?postStr=${postStr}&type=query&tk=x`);
@@ -72,12 +72,13 @@ describe('the place search for China', () => {
     expect(first).toMatchObject({ name: '深圳', lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/) });
   });
 
-  test('returns nearby places if the search field is empty (the app then sends "门")', async () => {
+  test('returns nearby places if the search field is empty', async () => {
+    // The place search requires a keyword, so the app sends this word if the field is empty.
     expect(await search('门')).toHaveLength(10);
   });
 });
 
-describe('the place search for other countries', () => {
+describe('the place search outside China', () => {
   interface FoundPlace {
     displayName: { text: string };
     location: { latitude: number };
@@ -94,7 +95,8 @@ describe('the place search for other countries', () => {
     expect((await search('são pau'))[0]).toMatchObject({ displayName: { text: 'São Paulo' } });
   });
 
-  test('returns nearby places if the search field is empty (the app then sends "door")', async () => {
+  test('returns nearby places if the search field is empty', async () => {
+    // The place search requires a keyword, so the app sends this word if the field is empty.
     const places = await search('door');
     expect(places).toHaveLength(10);
     for (const { location } of places) expect(location.latitude).toBeCloseTo(51.5, 1);
@@ -124,7 +126,7 @@ describe('the website', () => {
 
 const readSharedPage = async (url: string) => (await get(url.replace('https://www.quon.test', 'www'))).text();
 
-describe('the web page of a shared user', () => {
+describe('the web page of a shared profile', () => {
   function createUser(nickname: string, intro = ''): TestUser {
     const user = server.createUser();
     server.backend.users.patchProfile(user.id, { nickname, intro });
@@ -144,7 +146,7 @@ describe('the web page of a shared user', () => {
     expect(html).not.toContain('<img src=x>');
   });
 
-  test('looks the same for hidden users, unknown users and links without a key', async () => {
+  test('looks the same for hidden users, unknown users and links without their secret key', async () => {
     const visible = createUser('Ann');
     const hidden = createUser('Ben');
     await server.client(UserSetting, hidden.token).updateUserSetting({ hiddenNearby: true });
@@ -191,7 +193,7 @@ describe('the web page of a shared post', () => {
   });
 });
 
-describe('the developer controls of the web server', () => {
+describe('the developer commands of the web server', () => {
   /** Sends a request with headers that `fetch` doesn't allow. */
   const statusWith = (headers: Record<string, string>) =>
     new Promise<number | undefined>((resolve, reject) => {
@@ -202,13 +204,13 @@ describe('the developer controls of the web server', () => {
         .end();
     });
 
-  test('can be used from this machine', async () => {
+  test('can be used from localhost', async () => {
     expect(await statusWith({})).toBe(200);
   });
 
   test.each([
     ['a website in the same browser', { origin: 'https://evil.example' }],
-    ['a website whose domain resolves to this machine', { host: 'rebound.example' }],
+    ['a website whose domain resolves to localhost', { host: 'rebound.example' }],
     ['the app, for example through the URL of a picture', { via: '1.1 quon-host' }],
   ])('can’t be used by %s', async (_, headers) => {
     expect(await statusWith(headers)).toBe(403);

@@ -130,7 +130,7 @@ describe('a media file', () => {
     errors.length = 0;
   });
 
-  it('is downloaded before files of pages that the user has closed', async () => {
+  it('on the open page is downloaded before files of pages that the user has closed', async () => {
     const requests: { url?: string; response: ServerResponse }[] = [];
     const store = await listen(createServer(({ url }, response) => void requests.push({ url, response })));
     const { page } = await openDevice({ store });
@@ -194,7 +194,7 @@ describe('a media file', () => {
     expect(responses).toHaveLength(3);
   });
 
-  it('that downloads slowly doesn’t make an app update time out', async () => {
+  it('that downloads slowly doesn’t cause a timeout for app code that is waiting to download', async () => {
     const responses = new Map<string | undefined, ServerResponse>();
     const store = await listen(createServer(({ url }, response) => void responses.set(url, response)));
     const { page } = await openDevice({ store });

@@ -119,7 +119,7 @@ describe('storage', () => {
     expect(await writeAndRead(page)).toEqual({ key: 'value' });
   });
 
-  it('lets a new app version open the database while the browser has frozen an old window', async () => {
+  it('lets a newer app version upgrade the database, even if a frozen window still uses it', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();
     await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
