@@ -82,7 +82,7 @@ describe('teen mode', () => {
     await page.getByTestId('setting_index').getByText('退出登录').waitFor();
   });
 
-  it('ends when the user corrects a wrong PIN', async () => {
+  it('ends when the user enters the right PIN after a wrong one', async () => {
     const { page, pin, lockedApp } = await startInTeenMode();
     await lockedApp.getByText('关闭青少年模式').click();
     await pin.pressSequentially('0000');

@@ -63,10 +63,10 @@ describe('on a slow network, the font for Chinese texts', () => {
   });
 });
 
-describe('refusing consent with a double tap', () => {
+describe('the button "Disagree & Quit"', () => {
   const refuse = (page: Page) => page.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
 
-  it('goes back only one page in the browser’s history, not two', async () => {
+  it('goes back only one page in the browser’s history, even after a double tap', async () => {
     const { page, restart } = await newPhone();
     const previousPage = new URL('/app_icon.png', page.url()).href;
     // If each of the two taps went back, the browser would end up at this URL.
@@ -84,7 +84,7 @@ describe('refusing consent with a double tap', () => {
     await expect.poll(() => page.url()).toBe(previousPage);
   });
 
-  it('opens a blank page if the browser tab has no previous page', async () => {
+  it('replaces the app with a blank page if the browser tab has no previous page', async () => {
     const { page } = await newPhone();
     const app = page.url();
     // Close the app here, because it can run in only one tab.

@@ -21,7 +21,7 @@ async function openTerms({ html, ...options }: Parameters<typeof newPhone>[0] & 
   return { ...opened, website: page.getByTestId('website'), content: page.frameLocator('iframe >> nth=-1') };
 }
 
-it('the terms open in the app’s language and theme, and the back button closes them', async () => {
+it('before consenting, the user can read the terms in the app’s language and theme', async () => {
   const { page, website, content } = await openTerms({ language: 'en', theme: 'dark' });
   await content.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
   await expectVisible(page.locator('iframe'));
@@ -75,7 +75,7 @@ it('a link in a web page opens inside the app only if it leads to a trusted site
   await content.getByText('elsewhere').waitFor();
 });
 
-it('a script in a web page can open a page of the app, but no untrusted site', async () => {
+it('a script in a web page can navigate to pages of the app, but not to untrusted sites', async () => {
   const { page, website, content, errors } = await openTerms({
     html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
         <button onclick="leave()">elsewhere</button>

@@ -1,7 +1,7 @@
 import { it } from 'vitest';
 import { newPhone } from './support/phone';
 
-it('the app stops in the first window when the user continues in a second window', async () => {
+it('tapping "Use Here" in a second window moves the app there from the first window', async () => {
   const { page } = await newPhone();
   await page.getByTestId('consent').waitFor();
   const secondWindow = await page.context().newPage();

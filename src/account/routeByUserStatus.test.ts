@@ -117,7 +117,7 @@ describe('the previous user’s stored phone number and password', () => {
     };
   }
 
-  it('are kept while a WeChat login still needs a phone number', async () => {
+  it('are kept until the next user completes their login with WeChat', async () => {
     const stored = await logIn({ kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
     expect(stored).toEqual(previous);
   });
@@ -127,12 +127,12 @@ describe('the previous user’s stored phone number and password', () => {
     expect(stored).toEqual({ token: 'wechat-token', phone: '', password: '' });
   });
 
-  it('are replaced by the carrier’s phone number after a one-tap login', async () => {
+  it('are deleted after a one-tap login, which stores only the new user’s phone number', async () => {
     const stored = await logIn({ kind: 'oneTap', reply: reply(UnsetPassword) });
     expect(stored).toEqual({ token: 'token-9', phone: '13900000009', password: '' });
   });
 
-  it('are replaced by the typed phone number after a login with an SMS code', async () => {
+  it('are deleted after a login by SMS, which stores only the new user’s phone number', async () => {
     const stored = await logIn({ kind: 'sms', phone, reply: reply(NormalUser, 'sms-token') });
     expect(stored).toEqual({ token: 'sms-token', phone, password: '' });
   });

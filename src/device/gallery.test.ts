@@ -57,7 +57,7 @@ describe('the gallery', () => {
     expect(await gallery.find(oldest!.path)).toBeUndefined();
   });
 
-  it('after 90 days, deletes files that are neither in the gallery nor in a draft', async () => {
+  it('also deletes files outside the gallery after 90 days, except files in drafts', async () => {
     const inGallery = await gallery.add(photo('holiday'));
     const draft = await localFiles.add(new Blob(['draft']));
     const forgotten = await localFiles.add(new Blob(['forgotten']));
@@ -78,7 +78,7 @@ describe('the gallery', () => {
     expect(await localFiles.find(path)).toBeDefined();
   });
 
-  it('when cleared, keeps new pictures, pictures in drafts and photos taken in the app', async () => {
+  it('when cleared, deletes only old copies of the phone’s pictures that no draft uses', async () => {
     const inDraft = await gallery.add(photo('draft'));
     await gallery.add(photo('old'));
     const taken = await gallery.add(new Blob(['by the camera'], { type: 'image/jpeg' }));

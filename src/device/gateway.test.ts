@@ -69,7 +69,7 @@ describe('the gateway transport', () => {
     });
   });
 
-  it('reports a timeout on the phone as "Deadline exceeded"', async () => {
+  it('rejects a call that gets no reply in time with the error "Deadline exceeded"', async () => {
     const client = connect(await startGateway({ getPublicKey: () => new Promise(() => {}) }));
     await expect(client.getPublicKey({}, { timeoutMs: 100 })).rejects.toMatchObject({
       code: Code.DeadlineExceeded,
@@ -155,7 +155,7 @@ describe('CallSocket', () => {
     expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
   });
 
-  it('reconnects before a call if the connection was idle for an hour after a timeout', async () => {
+  it('reconnects before a call if the last call timed out an hour ago', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();

@@ -9,7 +9,7 @@ vi.mock('@/device/workers', () => ({
   },
 }));
 
-it('a slow face detection counts only for the avatar that the user saved last', async () => {
+it('late face detection results are ignored, except for the avatar that was saved last', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async () => ({}));
   onTestFinished(() => {

@@ -40,7 +40,7 @@ describe('the terms on the login page', () => {
     expect(page()[0]).toBe('/login_login_main');
   });
 
-  it('can be accepted in a dialog that doesn’t start the login yet', async () => {
+  it('can be accepted in a dialog without logging the user in', async () => {
     const { controller, calls } = await openLoginPage();
     const login = controller.loginWithSimCard();
     navigator.close(undefined, true);

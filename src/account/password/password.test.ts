@@ -21,7 +21,7 @@ const makeServer = (modulusLength = 1024) => {
 };
 
 it.each([1024, 1032, 2048])(
-  'encryptRsa supports keys of %i bits, and never encrypts a text the same way twice',
+  'encryptRsa returns a new, decryptable ciphertext on every call with a %i-bit key',
   async (keyBits) => {
     const { key, decrypt } = makeServer(keyBits);
     const password = '密码'.repeat(10);
@@ -92,7 +92,7 @@ describe('a new password', () => {
     expect(phone.calls).toEqual([]);
   });
 
-  it('is accepted at the second attempt if the server’s encryption key has changed', async () => {
+  it('is accepted on the user’s second try if the server’s encryption key has changed', async () => {
     const { phone, server, submit } = await openPage();
     await submit('abcdef', 'abcdef');
     expect(phone.page[0]).toBe('/login_login_main');

@@ -40,8 +40,8 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
   };
 }
 
-describe('the first SMS code since the app started', () => {
-  it('is requested from the SMS SDK only once, even after a double tap', async () => {
+describe('the first SMS code after the app starts, usually sent by the SMS SDK', () => {
+  it('is requested only once, even after a double tap', async () => {
     const { openForm, calls } = await startApp();
     const { form } = openForm();
     await Promise.all([form.sendCode(), form.sendCode()]);
@@ -68,7 +68,7 @@ describe('the first SMS code since the app started', () => {
   });
 });
 
-describe('the second SMS code since the app started', () => {
+describe('the second SMS code, for which the app no longer uses the SMS SDK', () => {
   async function sendTwoCodes() {
     const app = await startApp();
     const page = app.openForm();
@@ -78,13 +78,13 @@ describe('the second SMS code since the app started', () => {
     return { ...app, ...page };
   }
 
-  it('is sent and checked by the server instead of the SMS SDK', async () => {
+  it('is sent and checked by the server', async () => {
     const { form, calls } = await sendTwoCodes();
     expect(calls.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
     expect(form.sms.isCheckedByTencent).toBe(true);
   });
 
-  it('is checked by the server even if the app restarts before the user enters the code', async () => {
+  it('is still checked by the server if the app restarts before the user enters the code', async () => {
     const { calls, closePage, simulateRestart, openForm } = await sendTwoCodes();
     closePage();
     simulateRestart();
@@ -135,7 +135,7 @@ describe('the wait for the next SMS code', () => {
     expect(services.store.getInt('sms_code_expire_time')).toBe(0);
   });
 
-  it('ends early, rather than lasting hours, if the user sets the phone’s clock back', async () => {
+  it('doesn’t get longer if the user sets the phone’s clock back', async () => {
     const { openForm } = await sendCodeAndLeave();
     vi.setSystemTime(Date.now() - HOUR_MS);
     expect(openForm().form.sms.countdown.secondsLeft).toBe(0);

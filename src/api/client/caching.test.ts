@@ -88,7 +88,7 @@ it('cachedReply returns the cached reply to a request without sending the reques
   expect(app.calls).toHaveLength(1);
 });
 
-it('a balance or block count of 0 from the server replaces the cached number', async () => {
+it('the cached balance and number of blocked users are updated even if they drop to 0', async () => {
   const app = fakeApi(({ service }) => {
     service(ProductService, { getCoin: () => ({ coin: 0 }) });
     service(Blacklist, { getCount: () => ({ count: 0 }) });

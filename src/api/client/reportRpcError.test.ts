@@ -62,7 +62,7 @@ it('shows only one message per outage, however many requests fail', () => {
   expect(app.toasts).toHaveLength(2);
 });
 
-it('doesn’t repeat an error message when a page retries automatically', () => {
+it('an error message appears only once when a page retries automatically', () => {
   const app = fakeApi(() => {});
   for (let retry = 0; retry < 3; retry++) {
     report('服务器开小差了', Code.Internal);
@@ -71,7 +71,7 @@ it('doesn’t repeat an error message when a page retries automatically', () => 
   expect(app.toasts).toEqual(['服务器开小差了']);
 });
 
-it('repeats an error message if the user is waiting for the failed request', () => {
+it('an already shown error message appears again if the user is waiting for the request', () => {
   const app = fakeApi(() => {});
   const error = new ConnectError('服务器太忙了', Code.Internal);
   reportRpcError(error);
@@ -79,7 +79,7 @@ it('repeats an error message if the user is waiting for the failed request', () 
   expect(app.toasts).toHaveLength(2);
 });
 
-it('repeats an error message if the user taps and the same error occurs again', () => {
+it('an already shown error message appears again if the user’s next tap fails, too', () => {
   const app = fakeApi(() => {});
   report('请稍后再试', Code.Internal);
   app.ui.hasJustTapped = true;
@@ -87,7 +87,7 @@ it('repeats an error message if the user taps and the same error occurs again', 
   expect(app.toasts).toHaveLength(2);
 });
 
-it('repeats an error message after a tap even if the server answers slowly', async () => {
+it('an already shown error message appears again if the user’s next tap fails after a delay', async () => {
   const app = fakeApi(({ service }) => {
     service(User, {
       checkPhone() {

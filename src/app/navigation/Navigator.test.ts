@@ -99,7 +99,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(chat);
   });
 
-  it('reuses an open map page only for the same place', () => {
+  it('returns to the open map of the same place, but opens a new map for another place', () => {
     const showPlace = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
     void showPlace(30.1);
     const firstMap = navigator.top;
@@ -109,7 +109,7 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(firstMap);
   });
 
-  it('reuses an open location picker only for the same chat', async () => {
+  it('opens a separate location picker for each chat in which the user sends a location', async () => {
     void openChat('ben');
     const placeForBen = navigator.openPage('/other_common_map_choose');
     void openChat('cem');
@@ -188,8 +188,8 @@ describe('the Escape key', () => {
   });
 });
 
-describe('pages and sheets whose code loads on demand', () => {
-  it('openLazy opens a page immediately, before its code has loaded', async () => {
+describe('a page or sheet whose code loads on demand', () => {
+  it('opens immediately with `openLazy`, before the code has loaded', async () => {
     const code = createDeferred<LoadedCode>();
     const photo = navigator.openLazy({ kind: 'page' }, () => code.promise);
     expect(navigator.openLayers).toHaveLength(2);
@@ -199,7 +199,7 @@ describe('pages and sheets whose code loads on demand', () => {
     expect(await photo).toBe('photo');
   });
 
-  it('loadThenOpen opens a sheet only once after a double tap', async () => {
+  it('opens only once with `loadThenOpen`, even after a double tap', async () => {
     const code = createDeferred();
     const tap = () =>
       navigator.loadThenOpen(
@@ -212,7 +212,7 @@ describe('pages and sheets whose code loads on demand', () => {
     expect(navigator.openLayers).toHaveLength(2);
   });
 
-  it('loadThenOpen opens nothing if the user opens another page while the code loads', async () => {
+  it('doesn’t open with `loadThenOpen` if the user opens another page while the code loads', async () => {
     const code = createDeferred();
     const open = vi.fn();
     const opening = navigator.loadThenOpen(() => code.promise, open);
@@ -304,7 +304,7 @@ describe('replacing all open pages', () => {
   });
 
   const outcomes = ['loads', 'fails to load'] as const;
-  it.each(outcomes)('keeps the newest page if a page requested earlier finally %s', async (outcome) => {
+  it.each(outcomes)('shows the page requested last, even if an earlier one %s later', async (outcome) => {
     const code = loadRootSlowly();
     const outdated = navigator.replaceAll('/').catch(() => {});
     await navigator.replaceAll('/other_splash');

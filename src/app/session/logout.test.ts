@@ -131,7 +131,7 @@ describe('a logout', () => {
     expect(await services.device.files.find(unused.path)).toBeUndefined();
   });
 
-  it('removes the browsing history and the search filters if the user has requested the logout', async () => {
+  it('removes the browsing history and the search filters unless the session has expired', async () => {
     const { services, tables } = await startWithDrafts();
     await services.currentUser.logout();
     const remaining = await tables.api_cache.keys();

@@ -10,7 +10,7 @@ import { referencedFiles } from './referencedFiles';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-describe('the cache of server replies', () => {
+describe('the local cache', () => {
   it.each([
     ['keeps the user’s own profile', 'profile', true],
     ['keeps the user’s own information', '7_user_info', true],
@@ -49,7 +49,7 @@ describe('the cache of server replies', () => {
   });
 });
 
-describe('the cache of server replies over time', () => {
+describe('as time passes, the local cache', () => {
   beforeEach(() => {
     vi.useFakeTimers();
   });

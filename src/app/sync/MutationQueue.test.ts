@@ -128,7 +128,7 @@ it('many simultaneous changes cause only a few writes to the phone’s storage',
   expect(savedCounts()).toEqual([1, 1000]);
 });
 
-it('taking back a like sends a request, even if the server hasn’t confirmed the like', async () => {
+it('taking back a like sends an unlike request even if the like request got no response', async () => {
   const { tapLike, calls, shownLikes, toasts } = start('lose reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -173,7 +173,7 @@ it('a failed request is retried at longer and longer intervals', async () => {
   expect(calls.length).toBeLessThan(20);
 });
 
-it('taking back a like sends no request until the server has answered the like', async () => {
+it('the request to remove a like waits until the server has responded to the like request', async () => {
   const { tapLike, calls, deliverReply } = start('delay reply');
   tapLike(true);
   await pass(DEBOUNCE_MS);
@@ -214,7 +214,7 @@ it('unconfirmed changes are sent again in the same order after the app was kille
   expect(calls).toEqual(['follow', 'block', 'block messages']);
 });
 
-it('blocking a user is undone if only one of its two requests succeeds', async () => {
+it('a user is unblocked again if the server refuses to block their messages', async () => {
   const { mutationQueue, calls, toasts } = start('accept', 'refuse');
   expect(await mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked })).toBe(false);
   expect(calls).toEqual(['block', 'block messages', 'unblock']);
@@ -240,13 +240,13 @@ describe('a change that the server has confirmed', () => {
     return restart;
   }
 
-  it('overrides older cached data after a restart, but not new data from the server', async () => {
+  it('stays visible after a restart until the server sends a newer value', async () => {
     const { mutationQueue } = (await restartAfterLike())();
     expect(mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(true);
     expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
   });
 
-  it('stops overriding cached data after a few days, as other devices may have changed the value', async () => {
+  it('is kept on the phone for only a few days, as another device may change the value later', async () => {
     const restart = await restartAfterLike();
     vi.setSystemTime(Date.now() + 4 * DAY_MS);
     expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
@@ -276,7 +276,7 @@ it('changing the cover picture doesn’t undo a recent change of the profile tex
   expect(restart().mutationQueue.reconcile('profile', USER, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
-it('a like that couldn’t be sent expires after a few days, but blocking a user doesn’t', async () => {
+it('an unsent like expires after a few days, but an unsent request to block a user doesn’t', async () => {
   const { mutationQueue, logOut, tapLike, restart, calls, toasts } = start(
     ...Array<Answer>(5).fill('lose reply'),
   );

@@ -24,7 +24,7 @@ describe('PhoneKeyboard', () => {
     expect(keyboard.currentHeight).toBe(0);
   });
 
-  it('doesn’t remember the low height of a suggestion bar as the keyboard’s height', () => {
+  it('doesn’t remember the height of a suggestion bar that appears instead of the keyboard', () => {
     const keyboard = new PhoneKeyboard();
     keyboard.onWindow(portrait);
     keyboard.onWindow({ ...portrait, isInputFocused: true, height: 767 });

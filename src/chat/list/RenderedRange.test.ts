@@ -69,7 +69,7 @@ describe('the message list of a chat', () => {
     expect(isRendered(MESSAGE_COUNT)).toBe(true);
   });
 
-  it('doesn’t render a new message while the user reads old messages', () => {
+  it('delays rendering a new message while the user is scrolled far up', () => {
     messages.add([message(MESSAGE_COUNT + 1)]);
     expect(isRendered(MESSAGE_COUNT + 1)).toBe(true);
     scrollTo(3000);
@@ -77,7 +77,7 @@ describe('the message list of a chat', () => {
     expect(isRendered(MESSAGE_COUNT + 2)).toBe(false);
   });
 
-  it('skips the messages in between when the user jumps to an old message', () => {
+  it('renders only the messages nearby when the user jumps to an old message', () => {
     range.show(messages.blocks[0]!);
     expect(isRendered(1)).toBe(true);
     expect(isRendered(MESSAGE_COUNT / 2)).toBe(false);

@@ -42,7 +42,7 @@ describe('ChatHistory', () => {
     expect(textsOf(chat)).toEqual(texts);
   });
 
-  it('loads one more page if the next page contains no new messages', async () => {
+  it('loads another page if all messages of the loaded page are already in the list', async () => {
     const { app, chat } = await openLongChat();
     const { messages } = app.im;
     const sync = messages.syncChannelMessages.bind(messages);

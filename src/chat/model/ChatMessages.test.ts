@@ -55,7 +55,7 @@ describe('ChatMessages', () => {
     expect(orderOf(messages)).toBe('6 first second 9 third');
   });
 
-  it('doesn’t re-render the list when a sent message keeps its position', () => {
+  it('doesn’t re-render the list when the server accepts a message that stays in place', () => {
     const messages = new ChatMessages();
     messages.add([sending('first', 1), sending('second', 2)]);
     const { blocks } = messages;

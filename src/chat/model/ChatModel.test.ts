@@ -123,7 +123,7 @@ describe('a message banner', () => {
   });
 });
 
-describe('a chat that is scrolled up when a new message arrives', () => {
+describe('a scrolled-up chat with a new message below', () => {
   async function openScrolledUp() {
     const chat = openChat(await world.startApp(ann));
     const showNewest = vi.fn();

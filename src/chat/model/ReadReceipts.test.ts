@@ -51,7 +51,7 @@ describe('ReadReceipts', () => {
     expect(app.im.totalUnread).toBe(1);
   });
 
-  it('leaves a message unread while it is hidden because the user isn’t verified', async () => {
+  it('leaves a message unread while the recipient must get verified to see the message', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true } });
     const { id } = world.say(ben, ann, 'hi').message!;
@@ -93,7 +93,7 @@ describe('ReadReceipts', () => {
     expect(isReadOnServer(id)).toBe(false);
   });
 
-  it('counts other people’s messages that arrive while the user is scrolled up', async () => {
+  it('counts new messages from others as unseen while the user is scrolled up', async () => {
     const chat = openChat(await world.startApp(ann));
     await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
     chat.readReceipts.onScrolled(false);

@@ -9,18 +9,18 @@ const sevenDaysLater = (sentAt + 7 * 24 * 60 * 60) * 1000;
 beforeEach(() => void vi.useFakeTimers({ now: sevenDaysLater }));
 afterEach(() => void vi.useRealTimers());
 
-describe('media in a chat', () => {
-  it('expires after 7 days', () => {
+describe('the expiry of media in a chat', () => {
+  it('takes effect after 7 days', () => {
     expect(isMediaExpired(sentAt)).toBe(false);
     vi.advanceTimersByTime(1);
     expect(isMediaExpired(sentAt)).toBe(true);
   });
 
-  it('doesn’t expire if its age is unknown', () => {
+  it('doesn’t take effect if the age of the media is unknown', () => {
     expect(isMediaExpired(0)).toBe(false);
   });
 
-  it('doesn’t expire if it is a photo from the official account', () => {
+  it('doesn’t apply to photos from the app’s own account for announcements', () => {
     vi.advanceTimersByTime(1);
     const photo = { ...emptyMessage, timestamp: sentAt };
     expect(isPhotoExpired({ ...photo, fromUid: 'quon-1002' })).toBe(true);

@@ -125,7 +125,7 @@ describe('VoiceInput', () => {
     expect(voice.isRecording).toBe(false);
   });
 
-  it('asks whether to retry each time sending the recording fails', async () => {
+  it('offers a retry after every failed attempt to send the recording', async () => {
     const { voice, sent, recording, pass, files } = await open();
     await voice.hold();
     await pass(3100);

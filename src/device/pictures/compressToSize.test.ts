@@ -22,7 +22,7 @@ describe('compressToSize', () => {
     expect(await compress(60, [100])).toEqual({ size: 100, passes: ['quality 90, 1920 x 1080'] });
   });
 
-  it('encodes a small picture again if the result exceeds the size limit', async () => {
+  it('encodes a small picture again if encoding has enlarged the file beyond the size limit', async () => {
     expect(await compress(60, [120, 99])).toEqual({
       size: 99,
       passes: ['quality 90, 1920 x 1080', 'quality 90, 1500 x 1000'],

@@ -308,7 +308,7 @@ describe('the form that edits a place', () => {
     expect(close).toHaveBeenCalledWith({ edit: true });
   });
 
-  it('keeps the changes that other users have made while the form was open', async () => {
+  it('doesn’t overwrite fields that only other users have changed in the meantime', async () => {
     const latest = createDeferred<Detail>();
     const { services, received } = await startPhone({ detail: latest.promise });
     const firstVisit = await openEditPage(services, place);

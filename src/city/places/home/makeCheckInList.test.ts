@@ -35,7 +35,7 @@ it('the page of a place hides cached posts that the user is no longer allowed to
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([11]);
 });
 
-it('the page of a place hides a post while it is private', async () => {
+it('the page of a place hides a private post until the post is public again', async () => {
   const post = { postId: 11, author: { userId: 1 }, content: '早' };
   let visible = PostVisible.PUBLIC;
   const { services } = await startTestApp({
