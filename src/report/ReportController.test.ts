@@ -81,7 +81,7 @@ describe('a report about a post or user', () => {
     expect(server.reports.filter(({ postId }) => postId === POST_ID)).toHaveLength(2);
   });
 
-  it('can’t be sent without the screenshot that its reason requires', async () => {
+  it('can’t be sent without a screenshot if the chosen reason requires one', async () => {
     const { server, submitReport } = await startReports();
     const report = await submitReport(POST_ID, reasonWithEvidence);
     expect(report.step).toBe('describe');

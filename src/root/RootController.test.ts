@@ -48,7 +48,7 @@ describe('a tab of the root screen', () => {
     expect(root.shownTab).toBe('chat');
   });
 
-  it('calls onDoubleTap only once for every two quick taps', async () => {
+  it('calls onDoubleTap exactly once per double tap', async () => {
     const { root, tabEvents } = await openRoot();
     root.showTab('chat');
     tabEvents.length = 0;
@@ -108,7 +108,7 @@ it('switching tabs reports the user as online, at most once every 2 minutes', as
   expect(countReports()).toBe(2);
 });
 
-it('the introduction to a tab is visible only on that tab until the user closes it', async () => {
+it('a tab’s introduction appears only on that tab, until the user closes the introduction', async () => {
   const { root, services } = await openRoot();
   const shown: string[] = [];
   const stop = autorun(() => shown.push(root.shownGuides.join()));

@@ -55,7 +55,7 @@ it('the profile editor keeps changes that the server has rejected, so the user c
   expect(editor.hasChanges).toBe(true);
 });
 
-it('a name that the user has changed offline is still shown after a restart', async () => {
+it('the user’s own nickname keeps an offline change after a restart', async () => {
   const world = await startWorld();
   const ann = world.person('安');
   const phoneStorage = new PhoneStorage();

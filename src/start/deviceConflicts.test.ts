@@ -46,26 +46,26 @@ const saveOnOtherDevice = (changes: ProfileChanges): Conflict['actOnOtherDevice'
 };
 
 const conflicts: Record<string, Conflict> = {
-  'doesn’t reveal a post that another device has made private': {
+  'a post that the other device made private stays private': {
     act: setVisible(PostVisible.ONLY_FOLLOWERS),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.PRIVATE),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'that makes a post private overrides a less strict setting from another device': {
+  'a post that was made private offline stays private': {
     act: setVisible(PostVisible.PRIVATE),
     actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
     readState: readPost,
     expected: PostVisible.PRIVATE,
   },
-  'doesn’t replace an alias that another device has set': {
+  'an alias that the other device set is kept': {
     act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
     actOnOtherDevice: ({ world, ann, ben }) =>
       world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
     readState: actions['setting a user’s alias'].readState,
     expected: '小本',
   },
-  'doesn’t restore a map pin that another device has removed': {
+  'a map pin that the other device removed stays removed': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
@@ -80,7 +80,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: undefined,
   },
-  'to the user’s introduction doesn’t undo a new nickname from another device': {
+  'a new introduction doesn’t undo the other device’s new nickname': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
         mutationQueueOf(services).mutate('profile', ann.id, { from: before, to: changes });
@@ -95,7 +95,7 @@ const conflicts: Record<string, Conflict> = {
     },
     expected: ['安妮', '周末徒步'],
   },
-  'to the cover picture doesn’t undo a new avatar from another device': {
+  'a new cover picture doesn’t undo the other device’s new avatar': {
     act: ({ services }, { world, ann }) => {
       const pictures = {
         avatar: 'seed/photos/autumn-hills.jpg',
@@ -121,19 +121,22 @@ const conflicts: Record<string, Conflict> = {
   },
 };
 
-it.each(Object.entries(conflicts))('an offline change %s', async (_, conflict) => {
-  const { world, ann } = scene;
-  const phoneStorage = new PhoneStorage();
-  const app = await world.startApp(ann, { phoneStorage });
-  await conflict.readState(app, scene);
-  const kill = trackTimers();
-  app.network.fault = 'offline';
-  void conflict.act(app, scene);
-  await mutationQueueOf(app.services).flush();
-  kill();
-  await app.im.connection.disconnect();
-  await conflict.actOnOtherDevice(scene);
-  const next = await world.startApp(ann, { phoneStorage });
-  await mutationQueueOf(next.services).flush();
-  expect(await conflict.readState(next, scene)).toEqual(conflict.expected);
-});
+it.each(Object.entries(conflicts))(
+  'an offline change is merged with a later change on another device: %s',
+  async (_, conflict) => {
+    const { world, ann } = scene;
+    const phoneStorage = new PhoneStorage();
+    const app = await world.startApp(ann, { phoneStorage });
+    await conflict.readState(app, scene);
+    const kill = trackTimers();
+    app.network.fault = 'offline';
+    void conflict.act(app, scene);
+    await mutationQueueOf(app.services).flush();
+    kill();
+    await app.im.connection.disconnect();
+    await conflict.actOnOtherDevice(scene);
+    const next = await world.startApp(ann, { phoneStorage });
+    await mutationQueueOf(next.services).flush();
+    expect(await conflict.readState(next, scene)).toEqual(conflict.expected);
+  },
+);

@@ -63,8 +63,8 @@ const faults: [description: string, NetworkFault][] = [
   ['the server’s replies are delayed', 'replies delayed'],
 ];
 
-describe.each(Object.entries<Action>(actions))('%s', (_, action) => {
-  it.each(faults)('takes effect on all of the user’s devices even if %s', async (_, fault) => {
+describe.each(Object.entries<Action>(actions))('a user action (%s)', (_, action) => {
+  it.each(faults)('takes effect on all of the user’s devices despite a failure: %s', async (_, fault) => {
     const { world, ann, ben } = scene;
     const { readState, expected, partner } = action;
     // Another phone of the user, which has cached the state from before the action.

@@ -67,7 +67,7 @@ describe('an app link', () => {
     expect(openInApp('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
   });
 
-  it('to a profile replaces the page of the profile that is already open', () => {
+  it('to a profile replaces the open page of another profile', () => {
     openInApp('quonapp://user?id=5');
     openInApp('quonapp://user?id=6');
     expect(navigator.openLayers.map(({ props }) => props.userId)).toEqual([undefined, 6]);
@@ -155,7 +155,7 @@ describe('the app', () => {
   });
 });
 
-describe('a link to a place that was rejected in the review', () => {
+describe('a link to the edit form of a place that was rejected in the review', () => {
   const openForm = () => openAppLink(parseAppLink('quonapp://club/create?id=3')!, false);
 
   it('opens the form with the place’s data from the server', async () => {

@@ -15,7 +15,7 @@ describe('at its start, the app', () => {
     expect(await tables.preferences.keys()).toEqual([]);
   });
 
-  it('starts third-party SDKs when the user agrees', async () => {
+  it('starts third-party SDKs when the user accepts the privacy policy', async () => {
     const { services, calls } = await startTestApp({ preferences: { token: 'token-7' } });
     await recordConsentAccepted(services.store);
     await startAfterConsent(services);
@@ -23,7 +23,7 @@ describe('at its start, the app', () => {
     expect(services.store.getInt('download_time')).toBeGreaterThan(0);
   });
 
-  it('starts third-party SDKs at once if the user has already agreed', async () => {
+  it('starts third-party SDKs at once if the user has already accepted the privacy policy', async () => {
     const { services, calls } = await startTestApp({
       preferences: { ...consented, location_latitude: 31.2, location_longtitude: 121.4 },
     });
@@ -38,7 +38,7 @@ describe('at its start, the app', () => {
     await expect.poll(() => services.ads.adReady).toBe(true);
   });
 
-  it('updates the stored phone model, but measures the phone’s memory only once', async () => {
+  it('updates the stored information about the phone, except for the memory size', async () => {
     const { services } = await startTestApp({ preferences: { ...consented, device_memory_level: 2 } });
     expect(services.store.getString('device_model')).toBe('One');
     expect(services.store.getDouble('device_memory_level')).toBe(2);

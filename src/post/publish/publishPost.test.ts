@@ -125,7 +125,7 @@ describe('a post whose upload fails', () => {
     expect(uploads).toEqual([]);
   });
 
-  it('causes a "storage full" error if the draft can’t be saved', async () => {
+  it('causes a "storage full" error if the phone has no space to save the post as a draft', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
@@ -177,7 +177,7 @@ describe('a new post that gets no answer from the server', () => {
     expect((await openPage()).draft.input.text).toBe('hello');
   });
 
-  it('causes a "storage full" error if the draft can’t be saved', async () => {
+  it('causes a "storage full" error if the phone has no space to save the post as a draft', async () => {
     await publishWithoutAnswer({ isStorageFull: true });
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
   });
@@ -228,7 +228,7 @@ describe('a new post that is still being sent when the user logs out', () => {
   });
 });
 
-describe('a video post that can’t be compressed', () => {
+describe('when the video compressor can’t be downloaded, a video post', () => {
   /** A worker whose script fails to load. */
   class FailingWorker {
     onerror = (_: Partial<ErrorEvent>) => {};

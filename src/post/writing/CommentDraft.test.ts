@@ -52,7 +52,7 @@ describe('the draft of a reply', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '是', replyId: COMMENT_ID });
   });
 
-  it('becomes a comment on the post if the user deletes its whole text', async () => {
+  it('is discarded when its text is deleted, so that new text becomes a comment on the post', async () => {
     const { panel, publish } = await startReply('不');
     await panel.open();
     panel.draft.input.deleteBackward();
@@ -74,7 +74,7 @@ describe('the draft of a comment on the post', () => {
     return opened;
   }
 
-  it('doesn’t become a reply when the user taps a comment by mistake', async () => {
+  it('stays a comment on the post if the user starts a reply but closes it without typing', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await tapCommentByMistake({ service: { publish } });
     panel.hide();
@@ -83,7 +83,7 @@ describe('the draft of a comment on the post', () => {
     expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
   });
 
-  it('isn’t saved as a reply if the user taps a comment and then closes the page', async () => {
+  it('stays a comment on the post if the user starts a reply but then leaves the page', async () => {
     const { services, lifecycle } = await tapCommentByMistake();
     lifecycle.end();
     const stored = services.store.readJson(DRAFT_KEY, {});
@@ -91,7 +91,7 @@ describe('the draft of a comment on the post', () => {
     expect(stored).not.toHaveProperty('answered');
   });
 
-  it('becomes a reply when the user sends it as a reply, even if the request fails', async () => {
+  it('becomes the draft of a reply after a failed attempt to send the text as a reply', async () => {
     const publish = vi.fn((_: { content: string }) => failRequest());
     const { panel } = await tapCommentByMistake({ service: { publish } });
     await panel.send();
@@ -108,7 +108,7 @@ describe('a reply to a deleted comment', () => {
     return { commentId: NEW_COMMENT_ID };
   };
 
-  it('is put back into the text field as a comment on the post', async () => {
+  it('returns to the text field as a comment on the post when the server rejects the reply', async () => {
     const { panel, commentIds, commentAt, sendComment } = await openLoadedPost({ service: { publish } });
     await sendComment('是的', commentAt(1));
     expect(overlay.toast?.text).toBe('该评论已删除');
@@ -144,7 +144,7 @@ describe('a reply to a deleted comment', () => {
     expect(onSent).toHaveBeenCalledOnce();
   });
 
-  it('is saved as the draft of a comment on the post, even if the user has closed the post', async () => {
+  it('is saved as an unsent comment on the post, even if the user has closed the page', async () => {
     const { services, lifecycle } = await openLoadedPost({ service: { publish } });
     // Close the page. Otherwise, it would correct the restored draft itself.
     lifecycle.end();

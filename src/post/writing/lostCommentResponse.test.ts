@@ -110,7 +110,7 @@ describe('after a lost response from the server, a comment', () => {
     expect(commentCount()).toBe(countBefore + 1);
   });
 
-  it('doesn’t overwrite the next comment, which the user is already typing', async () => {
+  it('leaves the text field unchanged if the user is already typing the next comment', async () => {
     const { server, panel, sendComment } = await openUnreliablePost();
     server.loseResponses('publish');
     const sent = sendComment('早');
@@ -122,7 +122,7 @@ describe('after a lost response from the server, a comment', () => {
     expect(panel.isOpen).toBe(true);
   });
 
-  it('stays in the list if the user sends a corrected version, because both were published', async () => {
+  it('stays in the list, below the corrected version that the user sends afterwards', async () => {
     const { server, panel, list, comments, sendComment } = await openUnreliablePost();
     server.loseResponses('publish', 'getCommentList');
     const sent = sendComment('早按');

@@ -94,7 +94,7 @@ describe('sending a comment', () => {
   });
 });
 
-describe('a comment that can’t be sent stays in its text field', () => {
+describe('a comment that can’t be sent stays in its text field, and the app shows', () => {
   const expectUnsent = (
     { panel, commentCount }: Awaited<ReturnType<typeof openLoadedPost>>,
     text: string,
@@ -104,14 +104,14 @@ describe('a comment that can’t be sent stays in its text field', () => {
     expect(commentCount()).toBe(COMMENT_COUNT);
   };
 
-  it('with the server’s error message if the server refuses the comment', async () => {
+  it('the server’s error message if the server refuses the comment', async () => {
     const opened = await openLoadedPost({ service: { publish: failRequest } });
     await opened.sendComment('早上好');
     expect(overlay.toast?.text).toBe('现在不行');
     expectUnsent(opened, '早上好');
   });
 
-  it('with an explanation if the comment contains a blocked word', async () => {
+  it('an explanation if the comment contains a blocked word', async () => {
     const opened = await openLoadedPost();
     void opened.sendComment('加我 QQ');
     await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
@@ -119,7 +119,7 @@ describe('a comment that can’t be sent stays in its text field', () => {
     expect(opened.calls).not.toContain('Publish');
   });
 
-  it('with an explanation if the user was banned while writing', async () => {
+  it('an explanation if the user was banned while writing', async () => {
     const bans: object[] = [];
     const opened = await openLoadedPost({ bans });
     const { panel, services } = opened;
@@ -136,7 +136,7 @@ describe('a comment that can’t be sent stays in its text field', () => {
     expect(opened.calls).not.toContain('Publish');
   });
 
-  it('with an error message if the comment’s image can’t be uploaded', async () => {
+  it('an error message if the comment’s image can’t be uploaded', async () => {
     const { panel, services, calls } = await openLoadedPost();
     await panel.open();
     panel.draft.input.append('看');

@@ -169,7 +169,7 @@ describe('a photo that is already in the private album', () => {
     expect(shownPictures(album)).toEqual([first, second, path]);
   });
 
-  it('can’t be added a second time after a restart', async () => {
+  it('can’t be added a second time, even after a restart', async () => {
     const { services, albums, path } = await addTwoTimes();
     const album = restart(services);
     album.merge(albums.at(-1)!.privateAlbum, nextTimestamp());

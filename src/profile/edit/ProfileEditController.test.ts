@@ -84,7 +84,7 @@ describe('the profile editor', () => {
     expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
   });
 
-  it('closes without an error if a lost connection postpones the save', async () => {
+  it('closes without an error if the phone is offline, because the edits are saved later', async () => {
     // The app shows connection errors only after a tap, so this simulates one.
     vi.stubGlobal('navigator', { userActivation: { isActive: true } });
     onTestFinished(() => void vi.unstubAllGlobals());
@@ -134,7 +134,7 @@ describe('a new avatar', () => {
     await expect.poll(() => services.device.files.find(path)).toBeUndefined();
   });
 
-  it('is marked as showing a face even if face detection finishes after the save', async () => {
+  it('is flagged as showing a face even if face detection finishes after the save', async () => {
     let finishFaceCheck = (_isFound: boolean) => {};
     const lateResult = new Promise<boolean>((resolve) => {
       finishFaceCheck = resolve;
@@ -149,7 +149,7 @@ describe('a new avatar', () => {
     await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
   });
 
-  it('isn’t marked as showing a face if the server refuses to save the mark', async () => {
+  it('isn’t flagged as showing a face if the server rejects the flag', async () => {
     const { services, server } = await startLoadedEditor();
     const onProfileChange = vi.fn();
     mutationQueueOf(services).subscribe('profile', onProfileChange);
@@ -224,7 +224,7 @@ describe('an unsaved profile draft', () => {
     expect(editor.profile!.intro).toBe('又搬走了');
   });
 
-  it('replaces an older saved value of the same field in the editor', async () => {
+  it('is shown in the editor instead of an older saved value', async () => {
     const olderSave = ['profile', 7, { intro: '住在山里' }, Date.now()];
     const { services, server } = await startTestEditor({
       preferences: { '7_answered_choices': JSON.stringify([olderSave]) },

@@ -82,7 +82,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.canView).toBe(true);
   });
 
-  it('is unlocked even while the visitor is viewing a photo in full screen', async () => {
+  it('is unlocked even if its owner gives access while the visitor is viewing a photo', async () => {
     const { home, server, receive, cover } = await openTestHome({ profile: lockedAlbum });
     void navigator.openLayer({ kind: 'viewer' });
     cover();
@@ -112,7 +112,7 @@ describe('another user’s album', () => {
     await expect.poll(() => home.album.canView).toBe(false);
   });
 
-  it('isn’t reloaded when its owner sends an ordinary text message', async () => {
+  it('isn’t reloaded when its owner sends a message that doesn’t unlock the album', async () => {
     const { countVisits, receive } = await openTestHome({ profile: lockedAlbum });
     expect(await countVisits(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   });

@@ -72,7 +72,7 @@ describe('a visit to another user’s page', () => {
     expect(await countVisits(viewPhoto)).toBe(0);
   });
 
-  it('waits until the server has saved the visitor’s new incognito setting', async () => {
+  it('is reported to the server only after the visitor’s new incognito setting is saved', async () => {
     const { home, services, server } = await openTestHome();
     server.ignoresIncognito = true;
     void mutationQueueOf(services).mutate('privacy', 'StealthMode', { from: false, to: true });
@@ -229,7 +229,7 @@ describe('the posts on a user’s page', () => {
     await expect.poll(() => server.calls).toEqual(['follow', 'posts']);
   });
 
-  it('are left out of the photo overview if the visitor may no longer see them', async () => {
+  it('disappear from the page’s photo grid when the visitor loses access to the posts', async () => {
     const post = { author: owner, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
     const [publicPost, followersPost] = [1, 2];
     const { home, people } = await openTestHome({

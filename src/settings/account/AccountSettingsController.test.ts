@@ -125,7 +125,7 @@ describe('a tap on an account while the server can’t be reached', () => {
     expect(phone.calls).not.toContain('WeChat');
   });
 
-  it('doesn’t prevent another tap from working once the server is back', async () => {
+  it('can be repeated once the server is back, and then offers to unlink the account', async () => {
     const { server, account } = await tapOffline();
     server.isReachable = true;
     const unlinking = account.toggle('bindWechat', '微信');

@@ -106,7 +106,7 @@ describe('deleting an account', () => {
     await untilLogoutExplained(t('accountDeleted'));
   });
 
-  it('sends the user’s own words only if "Other reason" is chosen', async () => {
+  it('sends the custom reason text only if "Other reason" is selected', async () => {
     const deregister = vi.fn(refuse);
     const { deletion } = await openDeletion({ deregister });
     deletion.choose('leaveReasonOther');

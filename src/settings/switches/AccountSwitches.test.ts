@@ -161,12 +161,12 @@ describe('the membership badge on the user’s own page', () => {
     expect(badge()).toBe(0);
   });
 
-  it('stays hidden even if a late response still contains the old setting', () => {
+  it('stays hidden if a late response contains the setting from before the user hid the badge', () => {
     peopleOf(app.services).merge({ userId: ann.id, showVip: true });
     expect(badge()).toBe(0);
   });
 
-  it('reappears if the server refuses the change', async () => {
+  it('reappears if the server refuses the user’s request to hide the badge', async () => {
     world.backend.faults.add({
       path: '/user.v1.UserSetting/UpdateUserSetting',
       code: Code.FailedPrecondition,

@@ -37,7 +37,7 @@ describe('a toast', () => {
     expect(overlay.toast).toBeUndefined();
   });
 
-  it('stays until three seconds after the app becomes visible', () => {
+  it('that appears while the app is hidden stays for three seconds after the user returns', () => {
     overlay.setAppVisible(false);
     showToast('unread');
     vi.advanceTimersByTime(60_000);
@@ -49,8 +49,8 @@ describe('a toast', () => {
   });
 });
 
-describe('a running action', () => {
-  it('keeps the page blocked for 800 ms after it ends, so that its result can appear', () => {
+describe('an action with a loading indicator', () => {
+  it('blocks the page until 800 ms after the action ends, so that the result can appear', () => {
     showLoading();
     hideLoading();
     vi.advanceTimersByTime(LOADING_LINGER_MS - 1);
@@ -59,7 +59,7 @@ describe('a running action', () => {
     expect(overlay.isBlocking).toBe(false);
   });
 
-  it('unblocks the page immediately when it ends with a toast', () => {
+  it('unblocks the page as soon as the action ends if a toast already shows the result', () => {
     showLoading();
     showToast('The number is wrong');
     expect(overlay.isBlocking).toBe(true);
@@ -68,14 +68,14 @@ describe('a running action', () => {
     expect(overlay.toast?.text).toBe('The number is wrong');
   });
 
-  it('doesn’t block a dialog that the action opens', () => {
+  it('blocks the page, but not a dialog that the action opens', () => {
     showLoading();
     void navigator.openLayer({ kind: 'dialog' });
     hideLoading();
     expect(overlay.isBlocking).toBe(false);
   });
 
-  it('closes the previous action’s toast when it starts', () => {
+  it('closes the previous action’s toast as soon as the new action starts', () => {
     showToast('The number is wrong');
     showLoading();
     expect(overlay.toast).toBeUndefined();

@@ -17,7 +17,7 @@ function createScroller({ scrollTop = 0, canPull = (): boolean => true } = {}) {
 }
 
 describe('addWheelPullListener', () => {
-  it('reports the total distance of a wheel gesture, and its end after a pause', () => {
+  it('calls `onPull` with the total distance, then `onRelease` when the wheel stops', () => {
     const { handlers, scrollUp } = createScroller();
     scrollUp(30);
     scrollUp(20);

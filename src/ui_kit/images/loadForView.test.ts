@@ -57,14 +57,12 @@ describe('loadForView', () => {
     expect(cancelRetry).toHaveBeenCalledOnce();
   });
 
-  it.each(['succeed', 'fail'] as const)(
-    'calls no handler if the download %ss after the view was removed',
-    async (end) => {
-      const loading = startLoading();
-      loading.dispose();
-      await loading[end]();
-      expect(loading.onLoaded).not.toHaveBeenCalled();
-      expect(loading.onError).not.toHaveBeenCalled();
-    },
-  );
+  const endings = ['succeed', 'fail'] as const;
+  it.each(endings)('calls no handler for downloads that %s after the view is removed', async (end) => {
+    const loading = startLoading();
+    loading.dispose();
+    await loading[end]();
+    expect(loading.onLoaded).not.toHaveBeenCalled();
+    expect(loading.onError).not.toHaveBeenCalled();
+  });
 });

@@ -252,7 +252,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['c', 'b', 'a'], more: 'ended' });
   });
 
-  it('lets `loadMore` continue if the list on the server has become longer', async () => {
+  it('re-enables `loadMore` at the end of the list if the server now reports another page', async () => {
     const { list, answer } = await createLoadedList({ items: ['b', 'a'] });
     expect(list.more).toBe('ended');
     void list.prependNew();
@@ -270,7 +270,7 @@ describe('PagedList.prependNew', () => {
     expect(requests).toEqual([]);
   });
 
-  it('can insert a new item in the middle without making `loadMore` skip an item', async () => {
+  it('also inserts new items between the loaded ones, and `loadMore` still skips no item', async () => {
     const written = ['9', '7', '5', '3', '1'];
     const list = new PagedList({ load: servePages(written), key: (item) => item });
     await list.refresh();
@@ -282,7 +282,7 @@ describe('PagedList.prependNew', () => {
     expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
   });
 
-  it('stops requesting pages when it reaches the last loaded item', async () => {
+  it('requests only one page if that page reaches the bottom of the loaded list', async () => {
     const written = ['9', '8', '7', '5'];
     const load = servePages(written);
     const list = new PagedList({ load, key: (item) => item });

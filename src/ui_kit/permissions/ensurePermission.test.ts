@@ -37,7 +37,7 @@ describe('ensurePermission', () => {
     expect(permissions.microphone).not.toHaveBeenCalled();
   });
 
-  it('explains a permission only once if the user agrees', async () => {
+  it('skips the app’s own dialog if the user has already agreed in that dialog', async () => {
     const { services } = await startTestApp();
     const isAllowed = ensurePermission(services, 'cameraPhoto');
     await answerNextDialog(true);

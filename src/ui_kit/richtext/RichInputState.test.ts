@@ -146,7 +146,7 @@ describe('while an input method composes a word, the text field', () => {
     expect(shownText()).toBe('hi @林屿 你好|');
   });
 
-  it('removes a partly deleted mention only after the word is finished', () => {
+  it('doesn’t remove a partly deleted mention yet', () => {
     startWith('hi @林屿 你好');
     input.startComposing();
     type('hi @林| 你好');
@@ -163,7 +163,7 @@ describe('while an input method composes a word, the text field', () => {
   });
 });
 
-describe('a full stop after a hashtag or a mention', () => {
+describe('a hashtag or a mention', () => {
   const KEY_PRESS_MS = 5;
   const PAUSE_MS = 200;
 
@@ -179,19 +179,19 @@ describe('a full stop after a hashtag or a mention', () => {
   it.each([
     ['hashtag', { before: 'see #a ', after: 'see #a. |' }],
     ['mention', { before: 'come @home ', after: 'come @home. |' }],
-  ])('doesn’t delete the %s when the keyboard replaces two spaces in two edits', (_, { before, after }) => {
+  ])('stays when the keyboard turns two spaces into a full stop in two edits: %s', (_, { before, after }) => {
     startWith(before);
     replaceSpace({ delayMs: KEY_PRESS_MS });
     expect(shownText()).toBe(after);
   });
 
-  it('doesn’t delete the hashtag when the keyboard replaces two spaces in a single edit', () => {
+  it('stays when the keyboard turns two spaces into a full stop in a single edit', () => {
     startWith('see #a ');
     type('see #a. |');
     expect(shownText()).toBe('see #a. |');
   });
 
-  it('doesn’t bring back a hashtag that the user has just deleted', () => {
+  it('stays deleted when the user types a full stop after deleting the hashtag', () => {
     startWith('see #a ');
     replaceSpace({ delayMs: PAUSE_MS });
     expect(shownText()).toBe('see . |');

@@ -153,7 +153,7 @@ const fetch = vi.fn(async () => new Response());
 describe('Playback after an error', () => {
   beforeEach(() => vi.stubGlobal('fetch', fetch));
 
-  it('doesn’t retry if the server can be reached, because the video itself is broken', async () => {
+  it('doesn’t retry if the video itself is broken, not the connection to the server', async () => {
     const { dispatch, playback } = connectPlayback();
     dispatch('error');
     await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
@@ -225,7 +225,7 @@ describe('Playback of a stalled video', () => {
     expect(player.load).toHaveBeenCalledOnce();
   });
 
-  it('restarts the 15-second wait whenever data arrives', async () => {
+  it('doesn’t reload the video while new data arrives at least every 15 seconds', async () => {
     const { player, dispatch } = stallPlayback();
     await vi.advanceTimersByTimeAsync(STALL_TIMEOUT_MS - 1);
     dispatch('progress');
