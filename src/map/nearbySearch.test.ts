@@ -18,7 +18,7 @@ it.each([
   expect(toRequestFields(makeDefaultFilter(), user)).toEqual(expected);
 });
 
-it('the filter can’t include inactive people if the user may find only active people', () => {
+it('users without a membership or 5 map pins can’t filter for inactive people', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isOnline: false };
   expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true });
   expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });
@@ -51,7 +51,7 @@ describe('members-only filter options after the end of a membership', () => {
   });
 });
 
-it('the search for people nearby isn’t limited by weight unless the user sets a limit', () => {
+it('the search for people nearby isn’t limited by body weight unless the user sets a limit', () => {
   const criteria = toRequestFields({ ...makeDefaultFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');

@@ -179,7 +179,7 @@ describe('the privacy settings of the Messages tab', () => {
     expect(messages.settings.hidesReadReceipts).toBe(false);
   });
 
-  it('let users who lose their verification accept messages from everybody again', () => {
+  it('let users turn off “only verified senders” even if they are no longer verified', () => {
     changeProfile({ isVerified: true });
     messages.settings.setAcceptsOnlyVerified(true);
     changeProfile({ isVerified: false });

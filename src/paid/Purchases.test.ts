@@ -156,7 +156,7 @@ it('the one-time offer for new users disappears after the user has bought it', a
   expect(await open()).toEqual(plans);
 });
 
-describe('an order for which the payment app has returned no result', () => {
+describe('a payment that the payment app hasn’t reported', () => {
   /** Lets the user pay an order. The payment app closes without returning a result. */
   async function payWithoutResult() {
     const shop = await openShop(weChatReports.nothing);
@@ -165,13 +165,13 @@ describe('an order for which the payment app has returned no result', () => {
     return { ...shop, purchases: purchasesOf(shop.services) };
   }
 
-  it('counts as paid only after the server has confirmed the payment', async () => {
+  it('counts only after the server has confirmed the payment', async () => {
     const { purchases } = await payWithoutResult();
     await purchases.refresh();
     expect(purchases.lastPaidOrder.get()).toBeUndefined();
   });
 
-  it('is recognized as paid when the user tries to buy the product again', async () => {
+  it('isn’t requested a second time when the user tries to buy the product again', async () => {
     const { purchases, paid, buy, orderCount } = await payWithoutResult();
     paid.add('no-1');
     const [, isBought] = await Promise.all([purchases.refresh(), buy()]);
@@ -179,7 +179,7 @@ describe('an order for which the payment app has returned no result', () => {
     expect(orderCount()).toBe(1);
   });
 
-  it('is shown as paid before the user can order another product', async () => {
+  it('is confirmed in a dialog before the user can order another product', async () => {
     const { paid, buy, orderCount, storedOrders } = await payWithoutResult();
     paid.add('no-1');
     expect(await buy(MEMBERSHIP)).toBe(false);
@@ -235,7 +235,7 @@ describe('a product with an unconfirmed payment', () => {
   });
 });
 
-it('an order that was stored by an older app version is recognized as paid', async () => {
+it('a confirmed payment is recognized even if an older app version has stored the order', async () => {
   const { services, paid, storedOrders } = await openShop(weChatReports.payment);
   await services.store.setString('7_open_order', '{"way":"wechat","product":"quon_shadow","number":"no-0"}');
   paid.add('no-0');

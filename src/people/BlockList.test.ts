@@ -47,7 +47,7 @@ describe('the block list', () => {
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
   });
 
-  it('includes the latest blocks and unblocks after the app restarts offline', async () => {
+  it('reflects the latest blocks and unblocks after the app restarts offline', async () => {
     world.backend.relations.blocks.add(ann.id, ben.id);
     const { services } = await openApp();
     await blockListOf(services).refresh();

@@ -110,7 +110,7 @@ describe('a block', () => {
     });
   });
 
-  it('hides the blocked user’s posts at once, and is undone if one of its two requests fails', async () => {
+  it('stops hiding the blocked user’s posts if the server refuses the block', async () => {
     const { people, accept, refuse } = start();
     const { posts, postId } = await loadPostOfFan(people);
     const blocking = people.block(fan.userId);

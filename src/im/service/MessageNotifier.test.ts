@@ -176,7 +176,7 @@ describe('the system notification for a new message', () => {
     expect(second).toMatchObject({ id: first!.id, title: '本', body: `[${t('messageRecalled')}]` });
   });
 
-  it('isn’t triggered by a recalled message while teen mode locks the chats', async () => {
+  it('doesn’t announce a recalled message in teen mode, which locks all chats', async () => {
     await app.services.store.setBool('teenage_mode', true);
     const oops = world.say(ben, ann, 'oops');
     const newest = async () => (await app.im.conversations.getConversation(chatWith(ben)))?.lastMessage;
@@ -213,7 +213,7 @@ describe('the system notification for a new message', () => {
   });
 });
 
-it('a message that a blocked user recalls causes no notification', async () => {
+it('no notification appears when a blocked user recalls a message', async () => {
   const said = world.say(ben, ann, 'you will hear from me');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
   await app.im.users.load([ben.uid]);

@@ -132,7 +132,7 @@ it('recalling a photo deletes the cached file, but recalling a reply to the phot
   await eventually(() => expect(removed).toEqual(['chat/image/20260514/lake.jpg']));
 });
 
-it('the app shows at once that another user has followed or unfollowed the user', async () => {
+it('the app immediately shows who starts or stops following the user', async () => {
   const { services } = await world.startApp(ann);
   const people = peopleOf(services);
   const userId = ben.id;
@@ -212,8 +212,8 @@ it('a newly paid membership immediately appears in the user’s profile', async 
   expect(services.currentUser.membership.vipLevel).toBe(1);
 });
 
-describe('commands that the server sent while the phone was offline', () => {
-  it('are executed even if the first attempt to load them fails', async () => {
+describe('when the phone has missed commands from the server, the app', () => {
+  it('executes the missed commands even if the first request for them fails', async () => {
     const failingCalls = new Set(['SyncCmd', 'SyncExtra']);
     const failOnce: Interceptor = (next) => async (call) => {
       if (!failingCalls.delete(call.method.name)) return next(call);
@@ -230,7 +230,7 @@ describe('commands that the server sent while the phone was offline', () => {
     );
   });
 
-  it('load the profiles of all new followers with a single request', async () => {
+  it('loads the profiles of all new followers with a single request', async () => {
     const phoneStorage = new PhoneStorage();
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
@@ -248,7 +248,7 @@ describe('commands that the server sent while the phone was offline', () => {
     expect(requests.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 
-  it('cause no notifications at the first login on a phone', async () => {
+  it('shows no notifications about recalled messages at the first login on a new phone', async () => {
     const { message } = world.say(ben, ann, 'oops');
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     const { im, services, notifications } = await world.openApp(ann);
@@ -260,7 +260,7 @@ describe('commands that the server sent while the phone was offline', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
-  it('are skipped on a new phone, which loads the current profile and purchases instead', async () => {
+  it('skips the commands on a new phone, and loads the current profile and purchases instead', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
@@ -274,7 +274,7 @@ describe('commands that the server sent while the phone was offline', () => {
     await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
-  it('don’t verify a user who has replaced the approved profile picture', async () => {
+  it('ignores an approval of a profile picture that the user has since replaced', async () => {
     const { im, services } = await world.startApp(ann);
     const { store, currentUser } = services;
     const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
@@ -288,7 +288,7 @@ describe('commands that the server sent while the phone was offline', () => {
     await eventually(() => expect(currentUser.profile.isVerified).toBe(false));
   });
 
-  it('are executed only once', async () => {
+  it('executes each command only once', async () => {
     const phoneStorage = new PhoneStorage();
     // Ann's previous phone has already executed this command.
     command(CmdType.NewVisitor);

@@ -83,29 +83,27 @@ describe('after a logout', () => {
     await eventually(async () => expect(await chatListOf(app)).toEqual(expected));
   });
 
-  it.each(['completes', 'is interrupted'])(
-    'an unsent text is sent at the next login if the logout %s',
-    async (outcome) => {
-      const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
-      const { im, services, tables } = await world.openApp(ann);
-      void services.im.ensureStarted();
-      await im.openLocalStore();
-      await im.messages.sendMessage(text('on my way'), chatWith(ben));
-      expect(im.isStoreOpen()).toBe(false);
-      if (outcome === 'completes') await services.currentUser.logout();
-      else await services.store.setInt('leaving_user', ann.id);
-      getConnInfo.mockRestore();
+  const logoutOutcomes = ['completes', 'is interrupted'];
+  it.each(logoutOutcomes)('an unsent text is sent at the next login if the logout %s', async (outcome) => {
+    const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
+    const { im, services, tables } = await world.openApp(ann);
+    void services.im.ensureStarted();
+    await im.openLocalStore();
+    await im.messages.sendMessage(text('on my way'), chatWith(ben));
+    expect(im.isStoreOpen()).toBe(false);
+    if (outcome === 'completes') await services.currentUser.logout();
+    else await services.store.setInt('leaving_user', ann.id);
+    getConnInfo.mockRestore();
 
-      const phoneStorage = Object.assign(new PhoneStorage(), { tables });
-      const later = await world.openApp(ann, { phoneStorage });
-      await later.logIn(ann);
-      await later.im.ensureStarted();
-      await eventually(() => expect(later.im.connection.isSessionReady()).toBe(true));
-      const bensApp = await world.startApp(ben);
-      const expected = [{ channelId: ann.uid, text: 'on my way', unreadCount: 1 }];
-      await eventually(async () => expect(await chatListOf(bensApp)).toEqual(expected));
-    },
-  );
+    const phoneStorage = Object.assign(new PhoneStorage(), { tables });
+    const later = await world.openApp(ann, { phoneStorage });
+    await later.logIn(ann);
+    await later.im.ensureStarted();
+    await eventually(() => expect(later.im.connection.isSessionReady()).toBe(true));
+    const bensApp = await world.startApp(ben);
+    const expected = [{ channelId: ann.uid, text: 'on my way', unreadCount: 1 }];
+    await eventually(async () => expect(await chatListOf(bensApp)).toEqual(expected));
+  });
 
   describe('at the next login', () => {
     const draft = { draftText: 'I bring' };

@@ -60,14 +60,14 @@ describe('a chat that the user reads offline', () => {
     await eventually(() => expect(unreadOnServer()).toBe(0));
   });
 
-  it('stays read even if its latest message isn’t in the chat list yet', async () => {
+  it('stays read when the chat list later loads a message that the user has already seen', async () => {
     const newestSeq = 3;
     await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
     await eventually(() => expect(unreadOnServer()).toBe(0));
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
-  it('shows only newer messages as unread when the phone is online again', async () => {
+  it('afterwards counts only new messages as unread', async () => {
     await readOffline(undefined, () => world.say(ben, ann, 'are you there?'));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     // The server can mark only whole chats as read, so it still counts all three.
@@ -125,7 +125,7 @@ it('a message that the phone hasn’t received stays unread when all chats are m
   expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
 });
 
-it('a message that arrives after the user opened an empty chat offline stays unread', async () => {
+it('opening an empty chat offline doesn’t mark later messages as read', async () => {
   const app = await world.startApp(ann);
   app.network.fault = 'offline';
   await loseNetwork(app);

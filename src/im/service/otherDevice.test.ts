@@ -34,7 +34,7 @@ afterEach(async () => {
 
 const text = (words: string) => TextContent.create({ text: words });
 
-describe('after a login on another device', () => {
+describe('when a login on a second device disconnects the first phone', () => {
   let app: TestApp;
   let other: Awaited<ReturnType<AppWorld['connectOtherDevice']>>;
 
@@ -53,7 +53,7 @@ describe('after a login on another device', () => {
     await untilConnected(app);
   }
 
-  it('the first phone stays offline instead of logging out the other device', async () => {
+  it('the first phone stays offline instead of logging out the second device', async () => {
     navigator.close(navigator.top!);
     app.im.onAppPaused({ keepConnection: true });
     app.im.onAppResumed();
@@ -64,7 +64,7 @@ describe('after a login on another device', () => {
     expect(other.isClosed).toBe(false);
   });
 
-  it('the user can still reconnect the first phone after closing the warning', async () => {
+  it('the user can decline to reconnect the first phone, and still do so later', async () => {
     navigator.close(navigator.top!);
     void app.im.offerToReclaimSession();
     await takeAccountBack();
@@ -84,7 +84,7 @@ describe('after a login on another device', () => {
     expect(refreshPages).toHaveBeenCalledOnce();
   });
 
-  it('a chat that is cleared on the other device is also cleared on the first phone', async () => {
+  it('the first phone also clears a chat that the user cleared on the second device', async () => {
     const chat = { onNewMessages: vi.fn(), onHistoryCleared: vi.fn() };
     app.im.openChats.add(chatWith(ben), chat);
     world.backend.messenger.actions.clearHistory(ann.uid, ben.uid, 1);

@@ -178,7 +178,7 @@ describe('uploadAttachment', () => {
     expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });
   });
 
-  it('doesn’t show an error to the user if the moderation check of a photo fails', async () => {
+  it('shows no error if the server can’t run the moderation check of a photo', async () => {
     const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
     setCheckResult(undefined);
     await send(ImageContent.create({ localPath }));

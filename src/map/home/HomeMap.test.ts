@@ -143,7 +143,7 @@ describe('while people are loading, the map', () => {
     expect(map.isLoading).toBe(false);
   });
 
-  it('loads the people in a new area even if the user leaves the app right after the drag', async () => {
+  it('loads the people where the user drags it, even if the user immediately leaves the app', async () => {
     const { map, enterState, shownIds } = await openMap([neighbourAt(5, 31.5)]);
     drag(map, 31.5);
     enterState('hidden');
@@ -167,7 +167,7 @@ describe('while people are loading, the map', () => {
   });
 });
 
-describe('when the phone finds the user’s position late, the map', () => {
+describe('when the phone finds the user’s position, the map', () => {
   it.each([
     ['stays where the user has dragged it', { hasLastPosition: true, shownLatitude: 31.5 }],
     [
@@ -212,7 +212,7 @@ describe('when the phone finds the user’s position late, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('stays where the user has dragged it right after opening the app', async () => {
+  it('stays in place if the user dragged it while the app was starting', async () => {
     const testMap = await openMap();
     const { map } = testMap;
     findPosition(testMap, beijing);
@@ -272,7 +272,7 @@ describe('while the user travels, the map', () => {
 });
 
 describe('the map’s animated move to the user’s position', () => {
-  it('jumps to its end if the user touches the map', async () => {
+  it('finishes at once if the user touches the map', async () => {
     const { map } = await openMap();
     drag(map, 30.2);
     void map.locateMe();
@@ -365,7 +365,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([1]);
   });
 
-  it('don’t include users who left while the app was in the background', async () => {
+  it('don’t include users who left the area while the app was in the background', async () => {
     const neighbours = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
     const { map, shownIds } = await openMap(neighbours);
     await map.reload();
@@ -376,7 +376,7 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([2]);
   });
 
-  it('move only after long trips, so that their markers don’t keep jumping', async () => {
+  it('have markers that move after a long trip, but not after a short walk', async () => {
     const ben = neighbourAt(5, 31.5);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.5);
@@ -397,7 +397,7 @@ describe('the people on the map', () => {
     expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.24 }]);
   });
 
-  it('move to the position that they have chosen to show instead of their real position', async () => {
+  it('appear at a pin that they have placed, even if the pin is near their real position', async () => {
     const ben = neighbourAt(5, 31.23);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.23);
@@ -425,7 +425,7 @@ describe('the places on the map', () => {
   });
 });
 
-it('the map shows all people and places again when the user returns from a crowded area', async () => {
+it('map markers removed to make room for others reappear when the user returns to the area', async () => {
   const streetAt = (latitude: number, count: number, firstId: number) =>
     Array.from({ length: count }, (_, index) => {
       const id = firstId + index;

@@ -78,7 +78,7 @@ describe('a pin (a place on the map where others see the user)', () => {
     expect(pins.hasPinNear(shanghai)).toBe(false);
   });
 
-  it.each([0, 1])('can be placed even if only %i of 2 pins are loaded', async (loadedCount) => {
+  it.each([0, 1])('can be placed before all pins have loaded (%i of 2 loaded)', async (loadedCount) => {
     const { services, pins, unplaced } = await openPins();
     pins.list = pins.list.slice(0, loadedCount);
     const adding = addPin(new HomeController(services));
@@ -104,7 +104,7 @@ describe('if the server refuses a change to a map pin', () => {
     expect(placed.position).toEqual(hangzhou);
   });
 
-  it('a hidden pin becomes visible again', async () => {
+  it('a pin that the user has just hidden becomes visible again', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
     pins.setOn(placed, false);

@@ -104,7 +104,7 @@ function submit(chooser: MapChooserController, text: string) {
 }
 
 describe('the map for choosing a place', () => {
-  it('initially selects its centre, named after the nearest place', async () => {
+  it('initially selects the point at its centre, and names the point after the nearest place', async () => {
     const chooser = await openChooser();
     expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
@@ -346,14 +346,14 @@ describe('a search for a place by its name', () => {
     expect(chooser.result).toMatchObject({ name: '远方', latitude: 39.9 });
   });
 
-  it('selects the first result before the user presses the search key', async () => {
+  it('selects the first result while the user is still typing', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3), chinaPlace('湖滨', 31.4)] });
     expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
   });
 
-  it('looks near the place where the map opened, even after a result has moved the map', async () => {
+  it('stays centred on the map’s initial position, even after a result has moved the map', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });
@@ -423,7 +423,7 @@ describe('when the user clears the search field for places', () => {
     expect(chooser.result).toEqual({ name: '门口', address: '门口 1', ...roundedShanghai });
   });
 
-  it('a map that was centred on the user returns to the user’s latest position', async () => {
+  it('the map returns to the user’s position, even if the position has changed meanwhile', async () => {
     const { chooser, findAfter } = openAtUser(shanghai);
     findAfter(5000, { ...shanghai, latitude: 31.24 });
     chooser.ready();

@@ -76,7 +76,7 @@ it('an error from an interrupted video recording doesn’t stop the next recordi
   expect(page.captured).toBeDefined();
 });
 
-it('an unconfirmed photo stays on the camera page even if the camera can’t reopen', async () => {
+it('a newly taken photo isn’t lost if the camera fails to restart after an interruption', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());

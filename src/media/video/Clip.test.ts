@@ -18,7 +18,7 @@ describe('a clip of a long video', () => {
     expect(clip).toMatchObject({ start: 4, end: 34 });
   });
 
-  it('stays at least one second long', () => {
+  it('stays at least one second long when the user drags its start or end', () => {
     const clip = new Clip(45, { start: 4, end: 34 });
     clip.setStart(60);
     expect(clip).toMatchObject({ start: 33, end: 34 });

@@ -10,7 +10,7 @@ it.each([
   expect(frameTimes(seconds)).toHaveLength(frames);
 });
 
-it('a video offers cover frames at equal intervals', () => {
+it('the user can choose a video’s cover from frames at equal intervals', () => {
   expect(frameTimes(60).slice(0, 3)).toEqual([0, 4, 8]);
 });
 

@@ -195,7 +195,7 @@ describe('ConversationList', () => {
     await eventually(() => expect(list.state).toBe('loaded'));
   });
 
-  it('shows the previous notification when the newest notification is withdrawn', async () => {
+  it('shows the previous notice about a comment when the newest comment is deleted', async () => {
     const app = await world.startApp(ann);
     const list = await openList(app);
     const { notices } = world.backend;
@@ -296,7 +296,7 @@ describe('a conversation with a deleted account', () => {
     expect(conversationsOnServer()).toHaveLength(2);
   });
 
-  it('comes back with its history if a new message proves that the account still exists', async () => {
+  it('comes back with its history if the account unexpectedly sends a new message', async () => {
     const { app, list } = await startWithMessage();
     peopleOf(app.services).merge({ imUid: ben.uid, isDeleted: true });
     await listShows(list);

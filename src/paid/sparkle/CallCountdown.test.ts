@@ -26,12 +26,12 @@ it.each([
   expect(formatCountdown(seconds)).toBe(text);
 });
 
-describe('the countdown of a Sparkle (a paid boost)', () => {
-  it('allows no new Sparkle until the server has reported whether a Sparkle is running', () => {
+describe('a Sparkle (a paid boost with a countdown)', () => {
+  it('can’t be started until the server has reported whether another Sparkle is running', () => {
     expect(new CallCountdown({ device }).canStart).toBe(false);
   });
 
-  it('shows the correct time after the phone has slept', () => {
+  it('shows the correct remaining time after the phone has slept', () => {
     const countdown = new CallCountdown({ device });
     countdown.applyCallInfo(sparkleFor(100));
     expect(countdown.countdownText).toBe('01:40');
@@ -41,7 +41,7 @@ describe('the countdown of a Sparkle (a paid boost)', () => {
     expect(countdown.countdownText).toBe('00:09');
   });
 
-  it('stops at 0 and then allows a new Sparkle', () => {
+  it('can be started again when the countdown reaches 0', () => {
     const countdown = new CallCountdown({ device });
     countdown.applyCallInfo(sparkleFor(10));
     expect(countdown.canStart).toBe(false);

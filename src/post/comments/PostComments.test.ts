@@ -47,7 +47,7 @@ describe('the list of comments on a post', () => {
     expect(list.more).toBe('ended');
   });
 
-  it('loads the replies to a comment page by page, even if a request fails', async () => {
+  it('can continue loading the replies to a comment after a failed request', async () => {
     const getCommentSubList = vi.fn(commentService.getCommentSubList!);
     const { list } = await openLoadedPost({ service: { getCommentSubList } });
     const thread = list.items[0]!;
@@ -71,7 +71,7 @@ describe('the list of comments on a post', () => {
   });
 });
 
-describe('when a post and its comments failed to load, a retry', () => {
+describe('after a failed request for a post and its comments, a retry', () => {
   async function openPostWithoutServer() {
     const server = { isDown: true };
     const opened = await openTestPost({
@@ -106,7 +106,7 @@ describe('when a post and its comments failed to load, a retry', () => {
     expect(list.items).toHaveLength(20);
   });
 
-  it('keeps all comments that had loaded before the failure', async () => {
+  it('keeps the comments that earlier requests had loaded', async () => {
     const { server, page, list, waitForFailure, retryPost } = await openPostWithoutServer();
     await retryPost();
     await list.loadMore();
@@ -234,7 +234,7 @@ describe('when the user deletes a comment or reply', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replyInfos.length);
   });
 
-  it('the user’s new reply is subtracted only once from the post’s comment count', async () => {
+  it('the post’s comment count stays correct even if the user has just added a reply', async () => {
     const replies: object[] = replyInfos.slice(0, 3);
     const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
       service: serviceWithReplies(replies),

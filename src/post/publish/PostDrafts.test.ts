@@ -7,8 +7,8 @@ vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
 
 setUpPublishTests();
 
-describe('when the user leaves the page for a new post, the app', () => {
-  it('keeps the page open if they neither save nor discard the post', async () => {
+describe('when the user leaves the publish page, the app', () => {
+  it('keeps the page open if the user neither saves nor discards the post', async () => {
     const { openPage } = await startPublishing();
     const { draft, close, leave } = await openPage();
     draft.input.reset('hello');
@@ -16,7 +16,7 @@ describe('when the user leaves the page for a new post, the app', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('stores the text, mentions, photos and settings if they save the post', async () => {
+  it('stores the text, mentions, photos and settings if the user saves the post as a draft', async () => {
     const { addPhoto, openPage } = await startPublishing();
     const { draft, leave } = await openPage({ leaveChoice: 'save' });
     const photo = await addPhoto('a');
@@ -33,7 +33,7 @@ describe('when the user leaves the page for a new post, the app', () => {
     });
   });
 
-  it('deletes the draft if they discard the post', async () => {
+  it('deletes the draft if the user discards the post', async () => {
     const { openPage } = await startPublishing();
     const { draft, leave } = await openPage({ leaveChoice: 'save' });
     draft.input.reset('hello');
@@ -68,7 +68,7 @@ describe('a saved draft of a post with a video', () => {
     expect(reopened.draft.input.text).toBe('到了');
   });
 
-  it('has a check-in only if the user opens the draft from a place’s page', async () => {
+  it('doesn’t stay linked to a place after the user reopens the draft', async () => {
     const { openPage } = await saveDraftWithVideo();
     expect((await openPage()).draft.checkInPlaceId).toBeUndefined();
   });

@@ -15,7 +15,7 @@ setUpPublishTests();
 
 const isDialogOpen = () => navigator.top?.kind === 'dialog';
 
-describe('the page for a new post', () => {
+describe('the publish page', () => {
   it('doesn’t publish an empty post', async () => {
     const { openPage } = await startPublishing();
     const { page, draft, close } = await openPage();
@@ -33,7 +33,7 @@ describe('the page for a new post', () => {
     expect(close).not.toHaveBeenCalled();
   });
 
-  it('adds a check-in if the user opens the page from a place', async () => {
+  it('links the new post to a place if the user opens the publish page from the place’s page', async () => {
     const { server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     // Fills the cache, as the page of the place does.
@@ -45,7 +45,7 @@ describe('the page for a new post', () => {
     await vi.waitFor(() => expect(server.published).toMatchObject([{ content: '到了', clubId: 201 }]));
   });
 
-  it('removes the check-in if the user reopens the page from another screen', async () => {
+  it('no longer links the post to a place when the user reopens the page from the feed', async () => {
     const { openPage } = await startPublishing();
     const { page } = await openPage();
     const loadPlace = () => ClubClub.getClubDetail(201);
@@ -73,7 +73,7 @@ describe('the page for a new post', () => {
     expect(draft.media).toEqual([cropped]);
   });
 
-  it('tries to compress an unreadable photo only once, even if the user keeps typing', async () => {
+  it('doesn’t retry compressing an unreadable photo each time the user edits the text', async () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { draft } = await openPage();
     const photo = await addPhoto('a');
@@ -90,7 +90,7 @@ describe('the page for a new post', () => {
 describe('a user who is banned from publishing posts', () => {
   const bans = [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }];
 
-  it('sees a ban notice when opening the page for a new post', async () => {
+  it('sees a ban notice when opening the publish page', async () => {
     const { openPage } = await startPublishing({ bans });
     const { close } = await openPage();
     await vi.waitFor(() => expect(isDialogOpen()).toBe(true));
@@ -99,7 +99,7 @@ describe('a user who is banned from publishing posts', () => {
     await vi.waitFor(() => expect(close).toHaveBeenCalled());
   });
 
-  it('sees no ban notice after leaving the page for a new post', async () => {
+  it('sees no ban notice after leaving the publish page', async () => {
     const { services } = await startPublishing({ bans });
     const closing = new AbortController();
     const links = { close: vi.fn(), confirmLeave: async () => undefined };
