@@ -1,7 +1,9 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import files from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { appFiles } from './appFiles';
 import { startHost } from './hostForTests';
 
@@ -41,6 +43,18 @@ describe('the web server for the app’s files', () => {
   it('returns 304 for a file that the browser already has', async () => {
     const etag = (await get('/')).headers.get('etag')!;
     expect((await get('/', { 'if-none-match': etag })).status).toBe(304);
+  });
+
+  it('serves a file again after a temporary error, which browsers don’t cache', async () => {
+    const read = vi.spyOn(files, 'readFile').mockRejectedValueOnce(new Error('Too many open files'));
+    syncBuiltinESMExports();
+    const getScript = () => get('/build/main-1a2b.js', { 'accept-encoding': 'br' });
+    const failed = await getScript();
+    expect(failed.status).toBe(404);
+    expect(failed.headers.has('cache-control')).toBe(false);
+    expect(await (await getScript()).text()).toBe(script);
+    read.mockRestore();
+    syncBuiltinESMExports();
   });
 
   it.each([

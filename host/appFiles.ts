@@ -18,19 +18,19 @@ export function appFiles(folder: string): RequestListener {
     const type = contentTypes[extname(path).slice(1)] ?? 'application/octet-stream';
     const { size, mtimeMs } = await stat(file);
     const etag = `W/"${size}-${mtimeMs}"`;
-    response.setHeader('etag', etag);
-    response.setHeader('cache-control', cacheControlFor(path, type));
+    const headers = { etag, 'cache-control': cacheControlFor(path, type), 'content-type': type };
     if (request.headers['if-none-match'] === etag) {
-      response.writeHead(304).end();
+      response.writeHead(304, headers).end();
       return;
     }
-    response.setHeader('content-type', type);
     const encoding = textTypes.test(type) ? bestEncoding(request.headers['accept-encoding']) : undefined;
     if (encoding) {
       const body = await compress(file, etag, encoding);
-      response.writeHead(200, { 'content-encoding': encoding, vary: 'accept-encoding' }).end(body);
+      response
+        .writeHead(200, { ...headers, 'content-encoding': encoding, vary: 'accept-encoding' })
+        .end(body);
     } else {
-      response.writeHead(200, { 'content-length': size });
+      response.writeHead(200, { ...headers, 'content-length': size });
       createReadStream(file)
         .on('error', () => response.destroy())
         .pipe(response);
@@ -42,6 +42,8 @@ export function appFiles(folder: string): RequestListener {
     const key = `${encoding} ${version} ${file}`;
     const body = compressed.get(key) ?? readFile(file).then(encoders[encoding]);
     compressed.set(key, body);
+    // After a temporary error, such as too many open files, the next request tries again.
+    body.catch(() => compressed.delete(key));
     return body;
   }
 
