@@ -1,4 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { MemoryTable } from '@/device/storage/MemoryTable';
+import { PlainStorage } from '@/device/storage/TextStorage';
 import { startTestApp } from '@/start/startTestApp';
 import { KeyValueStore } from './KeyValueStore';
 
@@ -20,11 +22,13 @@ it('KeyValueStore returns an empty value for a removed or missing key', async ()
   expect(store.getStringList('post_like_list_7')).toEqual([]);
 });
 
+/** How a table reacts to all changes while the phone's storage is full. */
+const failFull = async () => {
+  throw new DOMException('', 'UnknownError');
+};
+
 it('KeyValueStore keeps changes in memory if the phone’s storage is full', async () => {
   const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
-  const failFull = async () => {
-    throw new DOMException('', 'UnknownError');
-  };
   Object.assign(tables.preferences, { write: failFull, remove: failFull });
   expect(await services.store.setString('theme_code', '2')).toBe(false);
   expect(services.store.getString('theme_code')).toBe('2');
@@ -50,4 +54,18 @@ it('KeyValueStore stores secrets only in the phone’s protected storage', async
     token: '"old"',
     '7_im_token': '"secret"',
   });
+});
+
+it('KeyValueStore loads secrets of old versions even if there is no space to encrypt them', async () => {
+  const plain = new MemoryTable(new Map([['token', '"old"']]));
+  const secret = new MemoryTable<string>();
+  const load = () => KeyValueStore.load(new PlainStorage(plain), new PlainStorage(secret));
+  const write = vi.spyOn(secret, 'write').mockImplementation(failFull);
+  const store = await load();
+  expect(store.getString('token')).toBe('old');
+
+  write.mockRestore();
+  await store.setString('token', 'new');
+  expect((await load()).getString('token')).toBe('new');
+  expect(await plain.keys()).toEqual([]);
 });

@@ -16,14 +16,15 @@ export class KeyValueStore {
   ) {}
 
   static async load(plain: TextStorage, secret: TextStorage): Promise<KeyValueStore> {
-    const plainTexts = await plain.readAll();
-    // Encrypts protected values that old versions of the app stored unencrypted.
+    const [plainTexts, secretTexts] = await Promise.all([plain.readAll(), secret.readAll()]);
+    // Encrypts protected values that old versions of the app stored unencrypted. If the phone's storage is
+    // full, they stay unencrypted until the next start.
     for (const [key, text] of plainTexts) {
       if (!isProtected(key)) continue;
-      await secret.write(key, text);
-      await plain.remove(key);
+      const isEncrypted = secretTexts.has(key) || (await wasSaved(secret.write(key, text)));
+      if (isEncrypted) await wasSaved(plain.remove(key));
     }
-    const texts = new Map([...plainTexts, ...(await secret.readAll())]);
+    const texts = new Map([...plainTexts, ...secretTexts]);
     const values = observable.map([...texts].flatMap(readEntry), { deep: false });
     return new KeyValueStore(values, plain, secret);
   }

@@ -41,6 +41,12 @@ describe('the local cache', () => {
     expect(await cache.readCachedList('map')).toBeUndefined();
   });
 
+  it('doesn’t fail if the phone’s storage is too full to remove an entry', async () => {
+    const { services, tables } = await startTestApp();
+    vi.spyOn(tables.api_cache, 'remove').mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+    await expect(services.cache.remove('7_place_draft')).resolves.toBeUndefined();
+  });
+
   it('stores and returns the profiles of chat partners', async () => {
     const { cache } = (await startTestApp()).services;
     const user = create(UserMetaExtendedSchema, { userId: 2, nickname: '林屿' });

@@ -96,7 +96,7 @@ export class LocalCacheService {
   }
 
   async remove(key: string): Promise<void> {
-    await this.replies.remove([key]);
+    await ignoreErrors(() => this.replies.remove([key]));
   }
 
   async removeAll(keys: RegExp): Promise<void> {

@@ -75,3 +75,13 @@ it('a logout stops the app from retrying a submission that got no reply', async 
   expect(send).toHaveBeenCalledOnce();
   expect(submissions.hasPending).toBe(true);
 });
+
+it('an error after the server has created an item doesn’t make the submission fail', async () => {
+  const { submissions } = await openSubmissions();
+  const rollback = vi.fn();
+  const onSuccess = () => Promise.reject(new ConnectError('no network', Code.Unavailable));
+  const kind = { name: 'test', send: async () => 'created', findExisting: findNothing, onSuccess, rollback };
+  expect(await submissions.submit(kind, 'input')).toBe('created');
+  expect(rollback).not.toHaveBeenCalled();
+  expect(submissions.hasPending).toBe(false);
+});

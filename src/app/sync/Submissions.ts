@@ -164,10 +164,23 @@ export class Submissions {
     result: Result | undefined,
   ): Promise<Result | undefined> {
     if (this.signal.aborted) return undefined;
-    if (result !== undefined) await kind.onSuccess?.(this.services, input, result);
+    if (result !== undefined) await this.onCreated(kind, input, result);
     else if (!needsManualRetry) await kind.rollback?.(this.services, input);
     this.forget(kind, input);
     return result;
+  }
+
+  private async onCreated<Input, Result>(
+    kind: SubmissionKind<Input, Result>,
+    input: Input,
+    result: Result,
+  ): Promise<void> {
+    try {
+      await kind.onSuccess?.(this.services, input, result);
+    } catch (error) {
+      // Don't throw the error: the user would think that the submission has failed, and submit it again.
+      this.services.reportError(error);
+    }
   }
 
   /**
