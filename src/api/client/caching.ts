@@ -1,4 +1,9 @@
+import type { DescMessage, DescMethodUnary, Message } from '@bufbuild/protobuf';
+import type { GenMessage } from '@bufbuild/protobuf/codegenv2';
+import { callApi } from './callApi';
 import { apiEnvironment } from './environment';
+
+const PAGE_SIZE = 20;
 
 export function userKey(suffix: string): string {
   return `${apiEnvironment().session.userId}${suffix}`;
@@ -12,3 +17,10 @@ export const cacheFirstPage = (key: string | undefined, isFirst: boolean) => ({
   cache: key,
   cacheIf: () => isFirst,
 });
+
+/** Requests a page of a list, and caches the first page. `last` is the page's cursor, 0 for the first one. */
+export const fetchPage = <Output extends DescMessage>(
+  method: DescMethodUnary<GenMessage<Message & { last: number; size: number }>, Output>,
+  last: number,
+  cacheKey: string,
+) => callApi(method, { last, size: PAGE_SIZE }, cacheFirstPage(cacheKey, !last));

@@ -1,7 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
-import { cacheFirstPage, userKey } from './caching';
+import { cacheFirstPage, fetchPage, userKey } from './caching';
 import { type ApiCallOptions, callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -19,8 +19,7 @@ export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.
  * administrative code of a region. Set `isHere` if the user is in this region: the first page is then cached.
  */
 export const FeedPost = {
-  getListByFollow: (last: number) =>
-    callApi(post.getListByFollow, { last, size: 20 }, cacheFirstPage(userKey('_follow_post_list'), !last)),
+  getListByFollow: (last: number) => fetchPage(post.getListByFollow, last, userKey('_follow_post_list')),
   getListByPublic: (last: number) =>
     callApi(
       post.getListByPublic,

@@ -1,5 +1,5 @@
 import * as schema from '@/api/schema/gen/sns/v1/sns_pb';
-import { cacheFirstPage, userKey } from './caching';
+import { cacheFirstPage, fetchPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -19,12 +19,9 @@ export const SnsRelation = {
   /** Removes a follower. */
   unfollowReverse: (sourceId: number) =>
     callApi(relation.unfollowReverse, { sourceId }, { unanswered: 'throw' }),
-  getFollower: (last: number) =>
-    callApi(relation.getFollower, { last, size: 20 }, cacheFirstPage(userKey('_fans_list'), !last)),
-  getFollowing: (last: number) =>
-    callApi(relation.getFollowing, { last, size: 20 }, cacheFirstPage(userKey('_follow_list'), !last)),
-  getNewFollower: (last: number) =>
-    callApi(relation.getNewFollower, { last, size: 20 }, cacheFirstPage(userKey('_new_fans_list'), !last)),
+  getFollower: (last: number) => fetchPage(relation.getFollower, last, userKey('_fans_list')),
+  getFollowing: (last: number) => fetchPage(relation.getFollowing, last, userKey('_follow_list')),
+  getNewFollower: (last: number) => fetchPage(relation.getNewFollower, last, userKey('_new_fans_list')),
   getMentionList: (keyword: string | undefined, page: number) =>
     callApi(
       relation.getMentionList,
@@ -35,6 +32,9 @@ export const SnsRelation = {
   getStatistics: (userId: number) =>
     callApi(relation.getStatistics, { userId }, { guard: userId > 0, cache: `relation_count_${userId}` }),
 };
+
+/** The message with which the server refuses a Sparkle that the user can't pay. It has no code of its own. */
+const PAYMENT_FAILED = '扣费失败';
 
 /** A "call" in the schema is a Sparkle: a paid boost that makes the user more visible for a while. */
 export const SnsCall = {
@@ -50,7 +50,7 @@ export const SnsCall = {
     callApi(
       call.startCall,
       { type, bizId },
-      { unanswered: 'retry after timeout', expectedErrors: { 扣费失败: onTooFewSparks } },
+      { unanswered: 'retry after timeout', expectedErrors: { [PAYMENT_FAILED]: onTooFewSparks } },
     ),
 };
 
@@ -68,8 +68,7 @@ export const SnsBlacklist = {
 
 export const SnsVisit = {
   getStatistics: () => callApi(visit.getStatistics, {}, { cache: userKey('_visitor_info') }),
-  getVisitorList: (last: number) =>
-    callApi(visit.getVisitorList, { last, size: 20 }, cacheFirstPage(userKey('_visitor_list'), !last)),
+  getVisitorList: (last: number) => fetchPage(visit.getVisitorList, last, userKey('_visitor_list')),
 };
 
 export const SnsSetting = {
@@ -82,19 +81,9 @@ export const SnsSetting = {
 };
 
 export const SnsReply = {
-  getReplyList: (last: number) =>
-    callApi(
-      schema.Reply.method.getReplyList,
-      { last, size: 20 },
-      cacheFirstPage(userKey('_reply_list'), !last),
-    ),
+  getReplyList: (last: number) => fetchPage(schema.Reply.method.getReplyList, last, userKey('_reply_list')),
 };
 
 export const SnsLike = {
-  getLikedList: (last: number) =>
-    callApi(
-      schema.Like.method.getLikedList,
-      { last, size: 20 },
-      cacheFirstPage(userKey('_belike_list'), !last),
-    ),
+  getLikedList: (last: number) => fetchPage(schema.Like.method.getLikedList, last, userKey('_belike_list')),
 };

@@ -2,7 +2,7 @@ import type { MessageInitShape } from '@bufbuild/protobuf';
 import { type Code, ConnectError } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
 import { DEADLINE_MS } from './buildCallOptions';
-import { cacheFirstPage, userKey } from './caching';
+import { fetchPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
@@ -156,11 +156,7 @@ export const UserConnect = {
 
 export const UserAlbumPermission = {
   getAllowedUserList: (last: number) =>
-    callApi(
-      album.getAllowedUserList,
-      { last, size: 20 },
-      cacheFirstPage(userKey('_user_album_permission_list'), !last),
-    ),
+    fetchPage(album.getAllowedUserList, last, userKey('_user_album_permission_list')),
   addAllowedUser: (allowedUserId: number) =>
     callApi(album.addAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
   deleteAllowedUser: (allowedUserId: number) =>
