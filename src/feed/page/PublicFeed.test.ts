@@ -130,6 +130,17 @@ describe('a refresh of the public feed', () => {
     expect(feed.newIds.size).toBe(0);
   });
 
+  it('animates its posts fully, even if it follows shortly after another refresh', async () => {
+    const pages = { 0: pageOf([1, 2], END) };
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    vi.advanceTimersByTime(300);
+    pages[0] = pageOf([6, 1, 2], END);
+    await feed.refresh();
+    vi.advanceTimersByTime(300);
+    expect([...feed.newIds]).toEqual([6]);
+  });
+
   it('doesn’t skip posts if several refreshes run at the same time', async () => {
     const { feed } = createFeed({
       pages: {

@@ -47,6 +47,7 @@ export class PublicFeed implements RefreshableList {
   /** The result of the last attempt to load a page at the end of the list. */
   private endState: Exclude<MoreState, 'loading'> = 'idle';
   private isLoading = false;
+  private animationTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly posts: PostStore,
@@ -134,7 +135,7 @@ export class PublicFeed implements RefreshableList {
         this.endState = 'failed';
         return;
       }
-      this.loadedIds = [...this.loadedIds, ...this.newIdsIn(page.list)];
+      this.loadedIds = [...this.loadedIds, ...this.withoutLoaded(page.list)];
       this.nextCursor = page.last;
       this.endState = page.list.length > 0 ? 'idle' : 'ended';
     });
@@ -221,19 +222,25 @@ export class PublicFeed implements RefreshableList {
   }
 
   private prepend(list: readonly PostPublicInfo[], { isAnimated }: { isAnimated: boolean }): void {
-    const newIds = this.newIdsIn(list);
-    this.loadedIds = [...newIds, ...this.loadedIds];
-    if (isAnimated) this.animate(newIds);
+    const addedIds = this.withoutLoaded(list);
+    this.loadedIds = [...addedIds, ...this.loadedIds];
+    if (isAnimated) this.animate(addedIds);
   }
 
-  private newIdsIn(list: readonly PostPublicInfo[]): number[] {
+  /** Returns the ids of the posts that the feed doesn't contain yet. */
+  private withoutLoaded(list: readonly PostPublicInfo[]): number[] {
     const loadedIds = new Set(this.loadedIds);
     const ids = new Set(list.map(({ postId }) => postId));
     return [...ids].filter((postId) => !loadedIds.has(postId));
   }
 
   private animate(ids: readonly number[]): void {
+    clearTimeout(this.animationTimer);
     this.newIds = new Set(ids);
-    setTimeout(() => runInAction(() => (this.newIds = new Set())), NEW_POSTS_ANIMATION_MS);
+    this.animationTimer = setTimeout(this.endAnimation, NEW_POSTS_ANIMATION_MS);
+  }
+
+  private endAnimation(): void {
+    this.newIds = new Set();
   }
 }

@@ -112,6 +112,18 @@ describe('Playback', () => {
     expect(next.player.currentTime).toBe(15);
   });
 
+  it('still starts at the given position if the video element was replaced before it could load', () => {
+    const replaced = createPlayer();
+    const playback = new Playback({ start: 12 });
+    const disconnect = playback.connect(replaced.asPlayer);
+    expect(playback.position).toBe(12);
+    disconnect();
+    const next = createPlayer();
+    playback.connect(next.asPlayer);
+    next.dispatch('loadedmetadata');
+    expect(next.player.currentTime).toBe(12);
+  });
+
   it('seeks only when the user releases the slider', () => {
     const { player, dispatch, playback } = connectPlayback();
     playback.previewSeek(0.5);
@@ -159,6 +171,15 @@ describe('Playback after an error', () => {
     await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
     expect(playback.hasFailed).toBe(true);
     expect(retryOnReconnect).not.toHaveBeenCalled();
+  });
+
+  it('plays on the first tap if the video failed while it was paused', () => {
+    const { player, dispatch, playback } = connectPlayback();
+    playback.toggle();
+    dispatch('error');
+    playback.toggle();
+    expect(player.load).toHaveBeenCalledOnce();
+    expect(player.isPlaying).toBe(true);
   });
 
   it('resumes at the same position when the server can be reached again', async () => {

@@ -67,17 +67,19 @@ export class Playback {
     return this.shouldPlay && !this.isReady;
   }
 
-  /** In seconds. */
+  /** In seconds. Until the player has loaded the video, its own `currentTime` is 0. */
   get position(): number {
-    return this.player?.currentTime ?? this.start;
+    return this.player?.currentTime || this.start;
   }
 
   toggle(): void {
     const { player } = this;
     // The phone itself can pause the video, for example because headphones were unplugged.
     const isPausedByPhone = this.isPlaying && player?.paused;
-    if (this.hasFailed) this.reload();
-    else if (isPausedByPhone) player.play().catch(this.playMuted);
+    if (this.hasFailed) {
+      this.shouldPlay = true;
+      this.reload();
+    } else if (isPausedByPhone) this.play();
     else this.shouldPlay = !this.shouldPlay;
   }
 
@@ -125,7 +127,7 @@ export class Playback {
       for (const dispose of disposers) dispose();
       this.stopWaitingForNetwork?.();
       clearTimeout(this.stallTimer);
-      this.start = player.currentTime;
+      this.start = this.position;
       player.pause();
       this.player = undefined;
     };
@@ -163,10 +165,14 @@ export class Playback {
         player.playbackRate = this.isFastForward ? 2 : 1;
       }),
       autorun(() => {
-        if (this.isPlaying) player.play().catch(this.playMuted);
+        if (this.isPlaying) this.play();
         else player.pause();
       }),
     ];
+  }
+
+  private play(): void {
+    this.player?.play().catch(this.playMuted);
   }
 
   /**
@@ -182,7 +188,7 @@ export class Playback {
     }
     this.isMuted = true;
     this.player.muted = true;
-    void this.player.play().catch(this.playMuted);
+    this.play();
   }
 
   private updateProgress(): void {
@@ -224,10 +230,10 @@ export class Playback {
     if (!player) return;
     this.stopWaitingForNetwork?.();
     this.hasFailed = false;
-    this.start = player.currentTime || this.start;
+    this.start = this.position;
     player.load();
     this.restartStallTimer();
-    if (this.isPlaying) player.play().catch(this.playMuted);
+    if (this.isPlaying) this.play();
   }
 
   private onEnded(): void {

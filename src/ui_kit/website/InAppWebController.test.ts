@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
 import type { Services } from '@/app/services';
 import { InAppWebController } from './InAppWebController';
 
@@ -7,13 +8,13 @@ const postRulesUrl = 'https://www.quon.test/terms/post.html';
 
 const contentOf = (url: string) => `<p>${url}</p>`;
 
-async function openWeb({ load = async (url: string) => contentOf(url) } = {}) {
+async function openWeb({ load = vi.fn(async (url: string) => contentOf(url)) } = {}) {
   const closePage = vi.fn();
   const openAppLink = vi.fn();
   const services = { settings: { isDark: false }, links: { open: openAppLink } as unknown } as Services;
   const web = new InAppWebController(services, termsUrl, closePage, load);
   await web.ready();
-  return { web, closePage, openAppLink };
+  return { web, load, closePage, openAppLink };
 }
 
 describe('InAppWebController', () => {
@@ -36,7 +37,7 @@ describe('InAppWebController', () => {
   });
 
   it('offers to open a page in a browser if the server answers with an error', async () => {
-    const { web } = await openWeb({ load: () => Promise.reject(new Error('HTTP 500')) });
+    const { web } = await openWeb({ load: vi.fn(() => Promise.reject(new Error('HTTP 500'))) });
     expect(web.visits).toMatchObject([{ status: 'blocked' }]);
   });
 
@@ -50,6 +51,18 @@ describe('InAppWebController', () => {
     web.back();
     expect(web.visits).toMatchObject([{ url: termsUrl }]);
     expect(web.canGoBack).toBe(false);
+  });
+
+  it('shows a reopened page even if its first, abandoned load fails later', async () => {
+    const { web, load } = await openWeb();
+    const abandoned = createDeferred<string>();
+    load.mockReturnValueOnce(abandoned.promise);
+    const firstLoad = web.openLink(postRulesUrl);
+    web.back();
+    await web.openLink(postRulesUrl);
+    abandoned.reject(new TypeError('Failed to fetch'));
+    await firstLoad;
+    expect(web.visits[1]).toMatchObject({ url: postRulesUrl, status: 'loaded' });
   });
 
   it('opens an app link in the app, and closes the web page', async () => {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 import type { Services } from '@/app/services';
 import { isTemporaryFailure } from '@/device/http';
 import { loadFramedPage } from './framedPage';
@@ -6,9 +6,7 @@ import { isOutsideLink, isTrusted, openExternalUrl } from './links';
 
 /** A web page in the history. The same page can be visited several times. */
 interface Visit {
-  /** The position in the history. */
-  step: number;
-  url: string;
+  readonly url: string;
   /**
    * - offline: the page can't be loaded at the moment, but the user can retry.
    * - blocked: the app can't or mustn't show the page. The user can copy its URL and open it in a browser.
@@ -29,7 +27,7 @@ export class InAppWebController {
     private readonly load = loadFramedPage,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    this.visits = [newVisit(0, url)];
+    this.visits = [newVisit(url)];
   }
 
   async ready(): Promise<void> {
@@ -44,7 +42,7 @@ export class InAppWebController {
     } else if (isOutsideLink(url)) {
       openExternalUrl(url);
     } else if (url !== this.visits.at(-1)!.url) {
-      const visit = newVisit(this.visits.length, url);
+      const visit = newVisit(url);
       this.visits = [...this.visits, visit];
       if (visit.status === 'loading') await this.loadVisit(visit);
     }
@@ -73,15 +71,10 @@ export class InAppWebController {
     }
   }
 
-  private update({ step, url }: Visit, changes: Partial<Visit>): void {
-    this.visits = this.visits.map((visit) =>
-      visit.url === url && visit.step === step ? { ...visit, ...changes } : visit,
-    );
+  private update(visit: Visit, changes: Partial<Visit>): void {
+    Object.assign(visit, changes);
   }
 }
 
-const newVisit = (step: number, url: string): Visit => ({
-  step,
-  url,
-  status: isTrusted(url) ? 'loading' : 'blocked',
-});
+const newVisit = (url: string): Visit =>
+  observable({ url, status: isTrusted(url) ? 'loading' : 'blocked', html: undefined });

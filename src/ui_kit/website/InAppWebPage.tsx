@@ -26,10 +26,11 @@ export default observer(function InAppWebPage(props: PageProps<'/other_common_we
       scrolls={false}
       testId="website"
     >
-      {web.visits.map((visit) => {
-        const { step, url, status, html } = visit;
+      {web.visits.map((visit, step) => {
+        const { url, status, html } = visit;
         return (
           // Earlier pages stay below the current one, so that they keep their scroll position.
+          // biome-ignore lint/suspicious/noArrayIndexKey: the history only grows and shrinks at its end
           <div key={`${step} ${url}`} className={styles.visit} inert={step < web.visits.length - 1}>
             {status === 'loading' && (
               // Don't use the app's loading overlay here, because it blocks the back button.
