@@ -39,7 +39,7 @@ export default observer(function CommunityPage() {
       </header>
       <SwipeTabs selected={currentTab} onSelect={(tab) => community.selectTab(tab)}>
         <FeedView feed={community.hot} isWaterfall={isWaterfall} testId="public" />
-        <FollowFeed community={community} />
+        <FollowFeedView community={community} />
       </SwipeTabs>
     </div>
   );
@@ -63,7 +63,7 @@ const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab
   );
 });
 
-const FollowFeed = observer(function FollowFeed({ community }: TabProps) {
+const FollowFeedView = observer(function FollowFeedView({ community }: TabProps) {
   const { follow } = community;
   const scroller = useRef<HTMLDivElement>(null);
   return (

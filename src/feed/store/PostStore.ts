@@ -1,11 +1,6 @@
 import { observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import {
-  type GetDetailReply,
-  type PostPublicInfo,
-  PostStatus,
-  PostVisible,
-} from '@/api/schema/gen/feed/v1/feed_pb';
+import { type GetDetailReply, type PostPublicInfo, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { parseTimeLabel } from '@/app/serverTimeLabels';
 import { EntityStore } from '@/app/sync/EntityStore';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
@@ -13,7 +8,7 @@ import { MUTATION_DEBOUNCE_MS, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postFromDetail, postFromListed, shownPostId } from './Post';
-import { checkPostVisibility, type Visibility } from './permissions';
+import { checkPostVisibility, isDeletedStatus, type Visibility } from './permissions';
 import { changesLayout, optimisticPostUpdates, type PostSetting } from './postUpdates';
 import { WithheldPosts } from './WithheldPosts';
 
@@ -182,8 +177,12 @@ export class PostStore {
 
   /** Updates a post's number of comments. `difference` is negative if comments were deleted. */
   adjustCommentCount(postId: number, difference: number): void {
-    const { commentCount = 0 } = this.post(postId) ?? {};
-    this.patch(postId, { commentCount: Math.max(commentCount + difference, 0) });
+    this.adjustCount(postId, 'commentCount', difference);
+  }
+
+  private adjustCount(postId: number, name: 'commentCount' | 'forwardCount', difference: number): void {
+    const count = this.post(postId)?.[name] ?? 0;
+    this.patch(postId, { [name]: Math.max(count + difference, 0) });
   }
 
   /** Shows the like immediately. The request is debounced, because users may tap several times. */
@@ -214,11 +213,10 @@ export class PostStore {
   /** Adds a post that the user has just forwarded to the top of the lists that it belongs to. */
   addForward(forward: Forward): void {
     const { postId, sourceId } = forward;
-    const source = this.post(sourceId);
     // The forwarded post can't be shown without the original post. Both will appear when a list loads them.
-    if (!source) return;
+    if (!this.post(sourceId)) return;
     runInAction(() => {
-      this.patch(sourceId, { forwardCount: source.forwardCount + 1 });
+      this.adjustCount(sourceId, 'forwardCount', 1);
       this.forwards.merge(postId, forward);
       this.published.push({ postId, placeId: 0, isForward: true });
     });
@@ -233,11 +231,9 @@ export class PostStore {
   }
 
   private remove(postId: number): void {
-    const forwardedPost = this.post(this.forwards.get(postId)?.sourceId ?? 0);
-    if (forwardedPost && !this.deleted.has(postId)) {
-      const forwardCount = Math.max(forwardedPost.forwardCount - 1, 0);
-      this.patch(forwardedPost.postId, { forwardCount });
-    }
+    const forward = this.forwards.get(postId);
+    // The mutation queue calls this again when the server confirms the deletion.
+    if (forward && !this.deleted.has(postId)) this.adjustCount(forward.sourceId, 'forwardCount', -1);
     runInAction(() => this.deleted.add(postId));
     this.withheld.merge(postId, 'postGone', nextTimestamp());
   }
@@ -288,7 +284,7 @@ export class PostStore {
     const { postId, status, authorId } = received;
     // The server may send only the status of a deleted post. Keep the other fields, because lists still show
     // the author if somebody has forwarded the post.
-    const isDeleted = this.post(postId) && status >= PostStatus.RECYCLED_BY_AUTHOR;
+    const isDeleted = this.post(postId) && isDeletedStatus(status);
     this.posts.merge(postId, isDeleted ? { status } : received, requestedAt);
     if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);
     const relation = { isSelf: this.people.get(authorId).isSelf, isFollowing, isFollower };

@@ -7,13 +7,14 @@ export type NoCommentReason = 'commentsForFans' | 'commentsForFollowed' | 'comme
 
 export type Visibility = 'ok' | HiddenReason;
 
+export const isDeletedStatus = (status: PostStatus): boolean =>
+  status === PostStatus.RECYCLED_BY_AUTHOR || status === PostStatus.RECYCLED_BY_ADMIN;
+
 export function checkPostVisibility(
   { status, visible }: Pick<Post, 'status' | 'visible'>,
   { isSelf, isFollowing }: Relation,
 ): Visibility {
-  if (status === PostStatus.RECYCLED_BY_AUTHOR || status === PostStatus.RECYCLED_BY_ADMIN) {
-    return 'postGone';
-  }
+  if (isDeletedStatus(status)) return 'postGone';
   if (isSelf) return 'ok';
   if (visible === PostVisible.ONLY_FOLLOWERS) return isFollowing ? 'ok' : 'postHidden';
   return visible === PostVisible.PRIVATE ? 'postHidden' : 'ok';

@@ -31,7 +31,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: { vie
   useCloseWhenUnavailable(viewer);
   if (!post) return null;
   const { content, mentions = 'any', images } = post;
-  const openPost = () => leaveToPost(viewer);
+  const openPost = () => openPostFromViewer(viewer);
   return (
     <>
       <div className={styles.top}>
@@ -86,20 +86,17 @@ function useCloseWhenUnavailable(viewer: PostViewer): void {
   }, [viewer, isAvailable]);
 }
 
-/** Opens the page of the current post. A video continues there from the same position. */
-function leaveToPost(viewer: PostViewer): void {
-  const { postId, isVideo } = viewer.item;
+/** Opens the page of the current post. A playing video continues there, and a paused one starts over. */
+function openPostFromViewer(viewer: PostViewer): void {
+  const { item, items, playback } = viewer;
+  const { postId, isVideo } = item;
+  const initialPositionMs = playback?.isPlaying ? Math.round(playback.position * 1000) : undefined;
   // If the viewer shows only this post, close it: the post's page shows the same photos, and the viewer may
   // even have been opened from there.
-  const showsOnlyThisPost = viewer.items.every((item) => item.postId === postId);
+  const showsOnlyThisPost = items.every((other) => other.postId === postId);
   if (showsOnlyThisPost) void viewer.close();
-  if (!isVideo) {
-    void openNamedRoute('/community_post_image', { postId });
-    return;
-  }
-  const { isPlaying, position = 0 } = viewer.playback ?? {};
-  const initialPositionMs = isPlaying ? Math.round(position * 1000) : undefined;
-  void openNamedRoute('/community_post_video', { postId, initialPositionMs });
+  if (isVideo) void openNamedRoute('/community_post_video', { postId, initialPositionMs });
+  else void openNamedRoute('/community_post_image', { postId });
 }
 
 const Author = observer(function Author({ post }: { post: Post }) {

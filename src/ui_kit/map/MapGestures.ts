@@ -100,7 +100,9 @@ export class MapGestures {
     clearTimeout(this.wheelTimer);
     this.camera.finishFlight();
     this.listeners.abort();
+    this.fingers.clear();
     this.setActive(false);
+    this.endMove();
   }
 
   private readonly onPointerDown = (event: PointerEvent) => {

@@ -3,7 +3,7 @@ import { assetUrl } from '../images/assets';
 import styles from './LikeBurst.module.css';
 
 interface LikeBurstProps {
-  /** The position of the tap, in pixels from the page's upper left corner. */
+  /** The position of the tap, in pixels from the upper left corner of the nearest positioned element. */
   x: number;
   y: number;
   onFinished: () => void;

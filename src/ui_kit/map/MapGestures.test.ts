@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { MapCamera } from './MapCamera';
+import { MapGestures } from './MapGestures';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('window', new EventTarget());
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** Creates a map with a fake element. `dispatch` sends an event of the main mouse button to the element. */
+function createMap() {
+  const element = Object.assign(new EventTarget(), {
+    getBoundingClientRect: () => ({ left: 0, top: 0 }),
+    setPointerCapture() {},
+  });
+  const camera = new MapCamera({ latitude: 31.23, longitude: 121.47 }, 10);
+  camera.resize(300, 300);
+  const onMoveEnd = vi.fn();
+  const gestures = new MapGestures(element as unknown as HTMLElement, camera, { onMoveEnd });
+  const dispatch = (type: string, fields: object) =>
+    element.dispatchEvent(
+      Object.assign(new Event(type), { button: 0, buttons: 1, isPrimary: true, pointerId: 1 }, fields),
+    );
+  return { gestures, onMoveEnd, dispatch };
+}
+
+describe('when a page covers the map, the map reports the end of its movement once', () => {
+  it('after the user has zoomed with the wheel', async () => {
+    const { gestures, onMoveEnd, dispatch } = createMap();
+    dispatch('wheel', { clientX: 100, clientY: 100, deltaY: -300 });
+    expect(onMoveEnd).not.toHaveBeenCalled();
+    gestures.dispose();
+    await vi.runAllTimersAsync();
+    expect(onMoveEnd).toHaveBeenCalledOnce();
+  });
+
+  it('while the user is still dragging the map', async () => {
+    const { gestures, onMoveEnd, dispatch } = createMap();
+    dispatch('pointerdown', { clientX: 100, clientY: 100 });
+    dispatch('pointermove', { clientX: 150, clientY: 100 });
+    expect(onMoveEnd).not.toHaveBeenCalled();
+    gestures.dispose();
+    await vi.runAllTimersAsync();
+    expect(onMoveEnd).toHaveBeenCalledOnce();
+  });
+});
