@@ -42,7 +42,8 @@ export class Actions {
       throw permissionDenied('只能撤回自己发送的消息', 'You can only recall your own messages');
     // The app repeats the request if the response got lost. The repeated request must succeed, even after the
     // time limit.
-    if (this.chats.log.stateOf(message.id)?.revokedBy) return;
+    const { revokedBy, peerId } = this.chats.log.stateOf(message.id) ?? {};
+    if (revokedBy) return;
     if (this.backend.now() - message.time * SECOND > REVOKE_PERIOD_MS) {
       throw failedPrecondition(
         '发送超过2分钟的消息不能撤回',
@@ -50,7 +51,7 @@ export class Actions {
       );
     }
     // The other user has already seen this photo in a swap, so it can't be recalled.
-    if (this.chats.log.stateOf(message.id)?.peerId !== undefined)
+    if (peerId !== undefined)
       throw failedPrecondition('已完成的交换不能撤回', 'Swapped photos can’t be recalled');
     this.withdraw(message);
     this.notify(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });

@@ -1,7 +1,13 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent, TextContent } from '@/im/contents';
+import {
+  AlbumApplyContent,
+  AlbumUnlockedContent,
+  ExchangeContent,
+  FlameContent,
+  TextContent,
+} from '@/im/contents';
 import { SECOND } from '../clock';
 import { type ChatUser, TestChats } from './testChats';
 import { commandsOf, textsOf } from './testClient';
@@ -72,6 +78,15 @@ describe('a demo user (a chat bot)', () => {
   test('replies to messages in group chats', async () => {
     server.createGroup('group-1', [anna, mira]);
     expect(await answerTypeFor('group-1', textContent('hello'))).toBe(TextContent.type);
+  });
+
+  test('doesn’t answer a snap (a photo that can be viewed once) that was recalled before she saw it', async () => {
+    const snap = { type: FlameContent.type, flame: { url: 'https://media/snap.jpg' } };
+    const { message } = server.backend.messenger.sendAs(anna.uid, mira.uid, snap);
+    await Promise.resolve();
+    server.backend.messenger.actions.revoke(anna.uid, mira.uid, String(message!.id));
+    await waitForAnswer();
+    expect(server.chatOf(anna.id, mira.uid)).toHaveLength(1);
   });
 
   test('doesn’t answer while a real person is logged in to the account', async () => {

@@ -82,6 +82,7 @@ export class Bots {
       MAX_TYPING_TIME_MS,
     );
     this.schedule(room, READING_TIME_MS, () => {
+      if (this.chats.log.stateOf(message.id)?.revokedBy) return;
       if (!isGroup) this.actions.markRead(bot, from, String(message.id));
       if (message.kind === FlameContent.type) this.actions.openSnap(bot, channel, String(message.id));
       this.schedule(room, typingTime, () => this.send(bot, channel, answer));

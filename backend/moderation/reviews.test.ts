@@ -5,6 +5,7 @@ import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb'
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { imUidOf } from '../accounts/users';
 import { MINUTE } from '../clock';
 import type { Messenger } from '../im/messenger';
 import { TestBackend, type TestUser } from '../testBackend';
@@ -82,6 +83,18 @@ describe('an avatar', () => {
     expect((await ownProfile()).isVerified).toBe(false);
     expect(noticesTo(id)).toEqual([expect.stringContaining('Face verification failed')]);
   });
+});
+
+test('an account that is deleted during its face check isn’t marked as verified', async () => {
+  const { id, token } = server.createUser();
+  const photo = uploadPicture(id, 'face');
+  await server.client(User, token).faceVerifyNew({ photo });
+  await server.client(User, token).deregister({});
+  approveRest();
+  const { userMetaMap } = await server
+    .client(User, server.createUser().token)
+    .getMetaByImUids({ imUids: [imUidOf(id)] });
+  expect(userMetaMap[imUidOf(id)]).toMatchObject({ isInvalid: true, isVerified: false });
 });
 
 describe('users near a new user', () => {

@@ -9,7 +9,7 @@ import { SECOND } from '../clock';
 import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
 import type { WithNotices } from '../notices/notices';
-import { isVerified } from '../people/userStatus';
+import { isDeleted, isVerified } from '../people/userStatus';
 import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
@@ -124,6 +124,7 @@ export class Reviews {
 
   private decideFace(userId: number, approved: boolean): void {
     const { FaceAuthStatus_Success: success, FaceAuthStatus_Failed: failed } = FaceAuthStatus;
+    if (isDeleted(this.backend.users.getExisting(userId))) return;
     const user = this.backend.users.patch(userId, { faceStatus: approved ? success : failed });
     if (isVerified(user)) this.backend.messenger.command(userId, CmdType.FaceSuccess);
     else if (!approved)
