@@ -35,6 +35,8 @@ const numberRanges: Record<string, { min: number; max: number }> = {
   'UpdateInfoReq.weight': { min: 0, max: 300 },
   lat: { min: -90, max: 90 },
   lng: { min: -180, max: 180 },
+  Lat: { min: -90, max: 90 },
+  Lng: { min: -180, max: 180 },
   latitude: { min: -90, max: 90 },
   longitude: { min: -180, max: 180 },
   videoDuration: { min: 0, max: 3600 },
@@ -100,7 +102,7 @@ function checkSize(
 }
 
 function checkNumber(message: DescMessage, field: DescField, value: number): void {
-  const range = numberRanges[`${message.name}.${field.name}`] ?? numberRanges[field.name.toLowerCase()];
+  const range = numberRanges[`${message.name}.${field.name}`] ?? numberRanges[field.name];
   if (range && !(value >= range.min && value <= range.max))
     throw fieldError(field, `${range.min}至${range.max}`, `${range.min} to ${range.max}`);
   if (!Number.isFinite(value)) throw fieldError(field, '必须是数字', 'must be a number');

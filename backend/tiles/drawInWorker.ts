@@ -35,11 +35,15 @@ function startWorker(): ChildProcess {
     waiting.get(response.id)?.(response);
     waiting.delete(response.id);
   });
-  child.on('exit', () => {
+  const onEnd = () => {
+    if (worker !== child) return;
     worker = undefined;
     for (const [id, respond] of waiting) respond({ id, error: 'The process that draws tiles has ended' });
     waiting.clear();
-  });
+  };
+  child.on('exit', onEnd);
+  // A request that is sent while the process ends causes an error before the exit is reported.
+  child.on('error', onEnd);
   // Lets the back end exit even if the child process is still running.
   child.unref();
   child.channel?.unref();
