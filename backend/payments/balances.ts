@@ -13,8 +13,6 @@ export interface CoinFlow {
   amount: number;
   balance: number;
   titles: Record<Language, string>;
-  /** Id of the order or Sparkle (a paid boost) that caused the change. */
-  relatedId: number;
 }
 
 export class Balances {
@@ -39,17 +37,11 @@ export class Balances {
   }
 
   /** Adds `amount`, which can be negative, to the user's balance. Returns false if the balance is too low. */
-  change(
-    userId: number,
-    amount: number,
-    titles: Record<Language, string>,
-    relatedId = 0,
-    at = this.now(),
-  ): boolean {
+  change(userId: number, amount: number, titles: Record<Language, string>, at = this.now()): boolean {
     const balance = this.balance(userId) + amount;
     if (balance < 0) return false;
     const id = this.store.nextNumber('coinFlow');
-    this.flows.put(id, { id, userId, at, amount, balance, titles, relatedId });
+    this.flows.put(id, { id, userId, at, amount, balance, titles });
     return true;
   }
 }

@@ -1,5 +1,5 @@
 import { Code } from '@connectrpc/connect';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Ali, Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
@@ -29,6 +29,17 @@ describe('an order', () => {
     const { token } = server.createUser();
     const { pay } = await server.order(token, 'quon_coin_49');
     expect([await pay(), await pay()]).toEqual([200, 200]);
+    expect(await server.sparksOf(token)).toBe(49);
+  });
+
+  test('can be paid again if the delivery has failed', async () => {
+    const { token } = server.createUser();
+    const { pay } = await server.order(token, 'quon_coin_49');
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    vi.spyOn(server.backend.balances, 'change').mockImplementationOnce(() => {
+      throw new Error('no space left on device');
+    });
+    expect([await pay(), await pay()]).toEqual([500, 200]);
     expect(await server.sparksOf(token)).toBe(49);
   });
 

@@ -17,6 +17,13 @@ export interface Order {
   buyer?: string;
 }
 
+/** What the payment service shows to the buyer. */
+export interface Bill {
+  titles: { zh: string; en: string };
+  /** In yuan. */
+  price: number;
+}
+
 interface Product {
   titles: { zh: string; en: string };
   priceInYuan: number;
@@ -80,8 +87,8 @@ export class Orders {
     return this.orders.put(num, { num, userId, product, at: now(), buyer: this.buyerHash(userId) });
   }
 
-  /** What the payment service shows to the buyer. Undefined for an unknown order. */
-  getBill(num: string): { titles: Product['titles']; price: number } | undefined {
+  /** Returns undefined for an unknown order. */
+  getBill(num: string): Bill | undefined {
     const order = this.orders.get(num);
     const product = order && findProduct(order.product);
     return product && { titles: product.titles, price: product.priceInYuan };
@@ -105,20 +112,17 @@ export class Orders {
   }
 
   /**
-   * Delivers an order after the payment. Repeated calls have no effect. Returns false for an unknown order.
-   *
-   * Checks again whether the user may buy the product, because a user could open several orders for the
-   * special offer and then pay all of them.
+   * Delivers an order. The payment service calls this when the buyer pays, and cancels the payment if it throws
+   * an error. Repeated calls have no effect.
    */
-  confirmPayment(num: string): boolean {
-    const order = this.orders.get(num);
-    if (!order) return false;
-    if (order.paidAt === undefined) {
-      this.checkMayBuy(order.userId, order.product);
-      this.orders.patch(num, { paidAt: this.backend.now() });
-      this.deliver(order);
-    }
-    return true;
+  confirmPayment(num: string): void {
+    const order = this.orders.getExisting(num);
+    if (order.paidAt !== undefined) return;
+    // The user may have placed several orders for the special offer, and paid for another one since.
+    this.checkMayBuy(order.userId, order.product);
+    this.deliver(order);
+    // Marked last: if the delivery fails, the buyer can pay again.
+    this.orders.patch(num, { paidAt: this.backend.now() });
   }
 
   private buyerHash(userId: number): string {

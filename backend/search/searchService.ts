@@ -55,7 +55,6 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
         balance: flow.amount,
         currentBalance: flow.balance,
         sign: flow.amount > 0,
-        relateId: flow.relatedId,
         time: dateTimeText(flow.at),
       }));
       return { total: flows.length, list, cursor: page.last };

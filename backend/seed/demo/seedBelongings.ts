@@ -43,9 +43,9 @@ function spendSparks({ balances, now }: Backend, id: number): void {
   for (const [index, duration] of boughtSparkles.entries()) {
     const at = now() - (boughtSparkles.length - index) * 4.3 * DAY;
     const received = index % 4 === 0 ? receivedSparks[index / 4] : undefined;
-    if (received) balances.change(id, received.coins, received, 0, at);
+    if (received) balances.change(id, received.coins, received, at);
     const offer = sparkleOffers[duration];
-    balances.change(id, -offer.price, titlesOf(offer), 0, at + 3 * HOUR);
+    balances.change(id, -offer.price, titlesOf(offer), at + 3 * HOUR);
   }
 }
 
