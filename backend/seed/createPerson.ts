@@ -9,7 +9,11 @@ import type { SeedPerson } from './people';
 import type { Random } from './random';
 
 /** Ids of languages in profiles. */
-export const languageIds: Record<Language, number> = { zh: 143, en: 43 };
+const languageIds: Record<Language, number> = { zh: 143, en: 43 };
+
+/** The language in which a person writes posts and comments. */
+export const languageOf = ({ profile }: User): Language =>
+  profile.language[0] === languageIds.en ? 'en' : 'zh';
 
 const photos = [
   'spaniels',

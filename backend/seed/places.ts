@@ -7,9 +7,11 @@ import type { Club } from '../places/clubs';
 import { cityAt, isInChina } from '../places/regions';
 import { emptyPost } from '../posts/posts';
 import { readTable } from '../storage/readTable';
+import { addComments } from './addComments';
 import { aboutCheckIns, checkIns } from './checkIns';
+import { languageOf } from './createPerson';
+import { mediaOf } from './pictures';
 import type { Random } from './random';
-import { addComments, languageOf, mediaOf } from './seedPosts';
 
 /**
  * The rows of places.tsv. `slug` is the name of a file in logos/. The first photo is the cover, and the

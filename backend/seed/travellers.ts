@@ -7,9 +7,10 @@ import type { Language } from '../formatting';
 import type { Caller } from '../gateway/authentication';
 import { type City, cityAt, distanceKm, isInChina } from '../places/regions';
 import { createPerson } from './createPerson';
+import { draftsFromTopics } from './drafts';
 import { travellers } from './people';
 import { Random } from './random';
-import { draftsFromTopics, publish } from './seedPosts';
+import { publish } from './seedPosts';
 
 const NEARBY_KM = 40;
 /** If fewer people are near a user, more are created there. */

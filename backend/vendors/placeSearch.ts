@@ -1,18 +1,8 @@
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
+import type { Backend } from '../backend';
 import { type City, distanceKm, searchCity } from '../places/regions';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
-
-interface Place {
-  name: string;
-  address: string;
-  lat: number;
-  lng: number;
-}
-
-interface Point {
-  lat: number;
-  lng: number;
-}
+import { chineseShops, otherShops, type Place, type Point, type Shops, shopsAround } from './inventedShops';
 
 const MAX_RESULTS = 10;
 
@@ -32,7 +22,7 @@ function searchChina({ backend, response, query }: HttpRequest): void {
   const here = { lat: lat || 0, lng: lng || 0 };
   // The app searches for "门" (door) to list all places nearby.
   const word = keyWord === '门' ? '' : String(keyWord);
-  const pois = find(backend, word, here, chineseShops).map((place) => ({
+  const pois = findPlaces(backend, word, here, chineseShops).map((place) => ({
     name: place.name,
     address: place.address,
     distance: kilometres(distanceKm(here, place)),
@@ -57,7 +47,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
   const here = { lat: latitude, lng: longitude };
   // The app searches for "door" to list all places nearby.
   const word = textQuery === 'door' ? '' : textQuery;
-  const places = find(backend, word, here, otherShops).map(({ name, address, lat, lng }) => ({
+  const places = findPlaces(backend, word, here, otherShops).map(({ name, address, lat, lng }) => ({
     displayName: { text: name },
     formattedAddress: address,
     location: { latitude: lat, longitude: lng },
@@ -66,7 +56,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
 }
 
 /** Finds matching cities, places that users have added, and nearby shops. An empty text finds only shops. */
-function find({ clubs }: HttpRequest['backend'], text: string, here: Point, shops: Shops): Place[] {
+function findPlaces({ clubs }: Backend, text: string, here: Point, shops: Shops): Place[] {
   const word = text.trim();
   const query = foldForSearch(word);
   const city = searchCity(word);
@@ -81,71 +71,6 @@ function find({ clubs }: HttpRequest['backend'], text: string, here: Point, shop
 
 /** The city's name in the language of the search. */
 const nameOf = ({ name, english }: City, word: string) => (/\p{Script=Han}/u.test(word) ? name : english);
-
-interface Shops {
-  kinds: string[];
-  streets: string[];
-  write: (street: string, kind: string, number: number) => { name: string; address: string };
-}
-
-const chineseShops: Shops = {
-  kinds: [
-    '便利店',
-    '咖啡馆',
-    '地铁站',
-    '社区公园',
-    '书店',
-    '面馆',
-    '健身房',
-    '花店',
-    '图书馆',
-    '菜市场',
-    '影城',
-    '药房',
-  ],
-  streets: [
-    '人民路',
-    '中山路',
-    '解放路',
-    '和平路',
-    '建设路',
-    '文化路',
-    '长江路',
-    '新华路',
-    '青年路',
-    '湖滨路',
-  ],
-  write: (street, kind, number) => ({ name: `${street}${kind}`, address: `${street}${number}号` }),
-};
-
-const otherShops: Shops = {
-  kinds: ['Café', 'Station', 'Park', 'Bookshop', 'Bakery', 'Gym', 'Library', 'Market', 'Cinema', 'Pharmacy'],
-  streets: [
-    'Station Road',
-    'Church Street',
-    'Park Avenue',
-    'Mill Lane',
-    'Market Street',
-    'River Walk',
-    'High Street',
-  ],
-  write: (street, kind, number) => ({ name: `${street} ${kind}`, address: `${number} ${street}` }),
-};
-
-/** Invents shops around a position. Nearby positions get the same shops. */
-function shopsAround(here: Point, { kinds, streets, write }: Shops): Place[] {
-  const seed = Math.round(here.lat * 100) * 31 + Math.round(here.lng * 100);
-  return kinds.map((kind, n) => {
-    const direction = (n * 2.4 + seed) % (2 * Math.PI);
-    const distance = 0.0012 * (n + 1);
-    const street = streets[Math.abs(seed + n * 3) % streets.length]!;
-    const place = {
-      lat: here.lat + Math.sin(direction) * distance,
-      lng: here.lng + Math.cos(direction) * distance,
-    };
-    return { ...write(street, kind, 8 + ((Math.abs(seed) + n * 37) % 300)), ...place };
-  });
-}
 
 function parse(text: string | null): Record<string, unknown> {
   try {
