@@ -10,6 +10,8 @@ export async function timeScroll(list: Locator, frames: number): Promise<number[
   await letPageSettle(list.page(), 2000);
   const starts = await list.evaluate(
     async (element, { speed, frames }) => {
+      // With scroll snapping, the browser would undo each short step.
+      element.style.scrollSnapType = 'none';
       const starts: number[] = [];
       for (let top = -1; starts.length <= frames && element.scrollTop > top; element.scrollTop += speed) {
         top = element.scrollTop;
