@@ -39,6 +39,18 @@ describe('a snap (a photo that can be viewed only once)', () => {
     snap.close();
   });
 
+  it('opens on a second press if the first request has failed with an error', async () => {
+    const requestView = vi
+      .fn()
+      .mockRejectedValueOnce(new Error('The storage is full'))
+      .mockResolvedValue(true);
+    const { snap } = openSnap(requestView);
+    await expect(snap.press()).rejects.toThrow('full');
+    await snap.press();
+    expect(snap.state).toBe('visible');
+    snap.close();
+  });
+
   it('stays visible for at least one second, even after a short tap', async () => {
     const { snap, close } = openSnap(async () => true);
     const press = snap.press();

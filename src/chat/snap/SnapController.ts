@@ -71,15 +71,13 @@ export class SnapController implements PageController {
     this.isPressed = true;
     if (this.state !== 'covered') return;
     this.state = 'requesting';
-    const isGranted = await this.options.requestView();
-    if (!isGranted || this.signal.aborted) {
-      this.setState('covered');
-      return;
+    let canShow = false;
+    try {
+      canShow = (await this.options.requestView()) && !this.signal.aborted;
+    } finally {
+      this.setState(canShow ? 'visible' : 'covered');
     }
-    this.setState('visible');
-    this.visibleSince = Date.now();
-    this.countdown = setInterval(this.countDown, 1000);
-    if (!this.isPressed) this.release();
+    if (canShow) this.startCountdown();
   }
 
   release(): void {
@@ -92,6 +90,12 @@ export class SnapController implements PageController {
 
   private setState(state: SnapController['state']): void {
     this.state = state;
+  }
+
+  private startCountdown(): void {
+    this.visibleSince = Date.now();
+    this.countdown = setInterval(this.countDown, 1000);
+    if (!this.isPressed) this.release();
   }
 
   private countDown(): void {

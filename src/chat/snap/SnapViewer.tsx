@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { createMediaUrl } from '@/device/mediaFile';
 import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
 import { useHold } from '@/ui_kit/gestures/useHold';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { useObjectUrl } from '@/ui_kit/images/useObjectUrl';
 import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { SnapController, type SnapOptions } from './SnapController';
 import styles from './SnapViewer.module.css';
@@ -19,7 +18,7 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
     (services, signal) => new SnapController(services, signal, { ...options, close: () => close() }),
   );
   useStatusBarTone('light');
-  const url = useFileUrl(snap.file, snap.fail);
+  const url = useObjectUrl(snap.file, snap.fail);
   const canView = snap.state !== 'loading' && snap.state !== 'failed';
   const hold = useHold({
     onStart: () => canView && snap.press(),
@@ -76,20 +75,3 @@ const SnapOverlay = observer(function SnapOverlay({ snap }: { snap: SnapControll
       return <span className={styles.countdown}>{t('snapExpiresIn', { x: String(snap.secondsLeft) })}</span>;
   }
 });
-
-/** Creates a URL for an `img` element, and revokes it when the component unmounts. */
-function useFileUrl(file: Blob | undefined, onError: () => void): string | undefined {
-  const [url, setUrl] = useState<string>();
-  useEffect(() => {
-    if (!file) return;
-    let created: string | undefined;
-    createMediaUrl(file).then((media) => {
-      created = media.url;
-      setUrl(created);
-    }, onError);
-    return () => {
-      if (created) URL.revokeObjectURL(created);
-    };
-  }, [file, onError]);
-  return url;
-}

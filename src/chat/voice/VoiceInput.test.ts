@@ -229,5 +229,19 @@ describe('VoiceInput', () => {
       expect(secondsOf(page.sent)).toEqual([5]);
       await expectNoQuestion(page);
     });
+
+    it('can still be sent after the next login if an earlier attempt has failed', async () => {
+      const page = await interruptRecording();
+      const { currentUser, reportError } = page.services;
+      page.sent.mockResolvedValueOnce(false);
+      navigator.close(navigator.top, true);
+      await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
+      await currentUser.session.end(reportError);
+      navigator.close();
+      await page.question;
+      currentUser.session = new SessionScope();
+      await reopenAndAnswer(page, true);
+      expect(secondsOf(page.sent)).toEqual([5, 5]);
+    });
   });
 });

@@ -32,11 +32,13 @@ export class VoiceSender {
   /** Sends a recording. If that fails, asks the user whether to send it again. */
   async send(voice: Voice): Promise<void> {
     const saved = await this.save(voice);
-    const isSent = saved.localPath !== undefined && (await this.sendSaved(saved.seconds, saved.localPath));
-    if (!isSent) await this.askToSend(saved);
+    if (!(await this.trySend(saved))) await this.askToSend(saved);
   }
 
-  /** Asks whether to send a recording, and stores the recording until the user answers. */
+  /**
+   * Asks whether to send a recording, and asks again if that fails. The recording stays stored until it is
+   * sent or discarded.
+   */
   async askToSend(voice: Voice): Promise<void> {
     const { store, device, currentUser } = this.services;
     const { signal } = currentUser.session;
@@ -51,8 +53,8 @@ export class VoiceSender {
     const wantsToSend = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
     // If the user has logged out, the recording stays stored until they log in again.
     if (signal.aborted) return;
-    if (wantsToSend) await this.send(saved);
-    else if (localPath) await device.files.remove(localPath);
+    if (wantsToSend && !(await this.trySend(saved))) return this.askToSend(saved);
+    if (!wantsToSend && localPath) await device.files.remove(localPath);
     await store.remove(this.unsentKey);
   }
 
@@ -64,8 +66,10 @@ export class VoiceSender {
     if (sound) await this.askToSend({ seconds: stored.timeTrad, localPath: stored.localPath, sound });
   }
 
-  private sendSaved(timeTrad: number, localPath: LocalPath): Promise<boolean> {
-    return this.sender.sendContent(VoiceContent.create({ timeTrad, localPath }));
+  /** Resolves to false if the recording isn't saved on the phone, or if it can't be sent. */
+  private async trySend({ seconds, localPath }: Voice): Promise<boolean> {
+    if (!localPath) return false;
+    return this.sender.sendContent(VoiceContent.create({ timeTrad: seconds, localPath }));
   }
 
   /**

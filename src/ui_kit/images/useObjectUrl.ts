@@ -1,15 +1,21 @@
 import { useEffect, useState } from 'react';
 import { createMediaUrl } from '@/device/mediaFile';
 
-/** Returns an object URL for a file in memory. While a new file is prepared, the previous URL stays valid. */
-export function useObjectUrl(file: Blob | undefined): string | undefined {
+/**
+ * Returns an object URL for a file in memory. While a new file is prepared, the previous URL stays valid.
+ * `onError` is called if the file isn't a picture, video or sound.
+ */
+export function useObjectUrl(file: Blob | undefined, onError?: () => void): string | undefined {
   const [url, setUrl] = useState<string>();
   useEffect(() => {
     if (!file) return;
     const creating = createMediaUrl(file);
     creating.then(
       (media) => setUrl(media.url),
-      () => setUrl(undefined),
+      () => {
+        setUrl(undefined);
+        onError?.();
+      },
     );
     const revoke = async () => {
       const media = await creating.catch(() => undefined);
@@ -17,6 +23,6 @@ export function useObjectUrl(file: Blob | undefined): string | undefined {
       if (media) requestAnimationFrame(() => URL.revokeObjectURL(media.url));
     };
     return () => void revoke();
-  }, [file]);
+  }, [file, onError]);
   return url;
 }

@@ -23,6 +23,9 @@ const MAX_CONTACTS = 5;
 
 type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
 
+/** Resolves to a falsy value if the server refuses the place. */
+type SendPlace = (place: ApplyClubReq) => Promise<unknown>;
+
 interface EditedPlace {
   /** The fields as they were on the server when the form was opened. */
   fields: PlaceFields;
@@ -149,20 +152,23 @@ export class PlaceForm {
    * Uploads the pictures, then sends the place. Resolves to false if a field is missing, if the user hasn't
    * changed anything, or if the place wasn't sent.
    */
-  async submit(send: (place: ApplyClubReq) => Promise<unknown>): Promise<boolean> {
-    if (this.missingFieldMessage) showToast(t(this.missingFieldMessage));
-    if (this.missingFieldMessage || !this.isChanged) return false;
-    await this.action.run(async () => {
-      if (!(await this.refetchOriginal())) return;
-      const pictures = await this.pictures.upload().catch(this.services.reportError);
-      if (!pictures) return showToast(t('submitFailed'));
-      const isSent = Boolean(await send({ ...this.submittedPlace, ...pictures }));
-      runInAction(() => {
-        this.isSent = isSent;
-      });
-      if (isSent) this.pictures.deleteFiles();
-    });
+  async submit(send: SendPlace): Promise<boolean> {
+    const { missingFieldMessage } = this;
+    if (missingFieldMessage) showToast(t(missingFieldMessage));
+    if (missingFieldMessage || !this.isChanged) return false;
+    await this.action.run(() => this.uploadAndSend(send));
     return this.isSent;
+  }
+
+  private async uploadAndSend(send: SendPlace): Promise<void> {
+    if (!(await this.refetchOriginal())) return;
+    const pictures = await this.pictures.upload().catch(this.services.reportError);
+    if (!pictures) return showToast(t('submitFailed'));
+    const isSent = Boolean(await send({ ...this.submittedPlace, ...pictures }));
+    runInAction(() => {
+      this.isSent = isSent;
+    });
+    if (isSent) this.pictures.deleteFiles();
   }
 
   /** Resolves to false if the server doesn't respond. */

@@ -42,6 +42,8 @@ it('the page of a place updates the distance when the user moves, without record
   await addFootprint(services, 'club', { club_id: 8 });
   void services.store.setDouble('location_latitude', 31.3);
   await vi.waitFor(() => expect(controller.detail?.distance).toBe('0.2km'));
+  // Unlike the reload above, this one can be awaited until a visit would have been stored.
+  await controller.load();
   expect(await visitedPlaces()).toEqual([8, 7]);
 });
 

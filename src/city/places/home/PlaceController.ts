@@ -13,8 +13,7 @@ import { type CheckIn, makeCheckInList } from './makeCheckInList';
 /** The page of a place, with the posts that were published there. In the API, places are called "clubs". */
 export class PlaceController implements PageController {
   readonly detailQuery = new CachedQuery((onMissing) => ClubClub.getClubDetail(this.placeId, onMissing));
-  /** The visit is recorded only once, even if the page reloads. */
-  private visit?: Promise<void> = undefined;
+  private isVisitRecorded = false;
   readonly checkIns: PagedList<CheckIn>;
 
   constructor(
@@ -47,9 +46,7 @@ export class PlaceController implements PageController {
   async load(): Promise<void> {
     if (!this.checkIns.loaded) void this.checkIns.start();
     const detail = await this.detailQuery.open();
-    if (!detail) return;
-    this.visit ??= this.recordVisit(detail);
-    await this.visit;
+    if (detail) await this.recordVisit(detail);
   }
 
   get detail(): PlaceDetail | undefined {
@@ -71,8 +68,11 @@ export class PlaceController implements PageController {
     this.detailQuery.setReply({ ...this.detail, status: PlaceStatus.UPDATE_AUDITING });
   }
 
-  private recordVisit({ logoUrl, name, locationAddress, lng, lat }: PlaceDetail): Promise<void> {
-    return addFootprint(this.services, 'club', {
+  /** Records the visit only once, even if the page reloads. */
+  private async recordVisit({ logoUrl, name, locationAddress, lng, lat }: PlaceDetail): Promise<void> {
+    if (this.isVisitRecorded) return;
+    this.isVisitRecorded = true;
+    await addFootprint(this.services, 'club', {
       club_id: this.placeId,
       icon: logoUrl,
       name,
