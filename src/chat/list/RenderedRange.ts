@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
-import type { ChatMessages, MessageBlock } from '../model/ChatMessages';
+import type { ChatMessages } from '../model/ChatMessages';
+import type { MessageBlock } from '../model/MessageBlocks';
 
 /** The measured positions of the list and of the rendered blocks, in pixels. */
 export interface ListLayout {

@@ -72,7 +72,7 @@ export class ChatHistory {
     const isNumbered = ({ messageSeq }: MessageRecord) => messageSeq > 0;
     const previous = this.messages.findLast(isNumbered);
     const next = messages.find(isNumbered);
-    this.messages.add(messages);
+    this.messages.addNew(messages);
     if (previous && next && next.messageSeq > previous.messageSeq + 1) this.closeGap(previous, next);
   }
 

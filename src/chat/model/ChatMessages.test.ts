@@ -37,6 +37,19 @@ describe('ChatMessages', () => {
     expect(orderOf(messages)).toBe('1 2 3');
   });
 
+  it('marks messages as live if they arrive while the chat is open, even in an empty chat', () => {
+    const liveIn = ({ blocks }: ChatMessages) =>
+      blocks.filter(({ isLive }) => isLive).flatMap(({ clientMsgNos }) => clientMsgNos);
+    const emptyChat = new ChatMessages();
+    emptyChat.addNew([numbered(1)]);
+    expect(liveIn(emptyChat)).toEqual(['no 1']);
+
+    const chatWithHistory = new ChatMessages();
+    chatWithHistory.add([numbered(1)]);
+    chatWithHistory.addNew([numbered(2), numbered(3)]);
+    expect(liveIn(chatWithHistory)).toEqual(['no 2', 'no 3']);
+  });
+
   it('removes a message', () => {
     const messages = new ChatMessages();
     messages.add([numbered(1), numbered(2), numbered(3)]);

@@ -1,38 +1,25 @@
 import { makeAutoObservable, observable, untracked } from 'mobx';
 import type { MessageRecord } from '@/im/client/store/records';
+import { type MessageBlock, MessageBlocks } from './MessageBlocks';
 import { ReplyIndex } from './ReplyIndex';
-
-/** The message list renders messages in blocks of this size. */
-const BLOCK_SIZE = 2;
-
-let lastId = 0;
-
-/** Adjacent messages, oldest first, which the list renders together. */
-export class MessageBlock {
-  readonly id = ++lastId;
-
-  constructor(
-    public clientMsgNos: readonly string[],
-    /** Whether the messages arrived while the chat was open. */
-    readonly isLive = false,
-  ) {
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
-  }
-}
 
 /**
  * The messages of an open chat, in order. Each message is observable on its own, so that a row re-renders
  * only when its own message changes. The list observes `blocks`.
  */
 export class ChatMessages {
-  /** Oldest first. */
-  blocks: readonly MessageBlock[] = [];
+  private readonly order = new MessageBlocks();
   private readonly records = observable.map<string, MessageRecord>(undefined, { deep: false });
   private readonly clientMsgNosById = observable.map<string, string>(undefined, { deep: false });
   private readonly replyIndex = new ReplyIndex();
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Oldest first. */
+  get blocks(): readonly MessageBlock[] {
+    return this.order.all;
   }
 
   get(clientMsgNo: string): MessageRecord | undefined {
@@ -62,11 +49,11 @@ export class ChatMessages {
   }
 
   get oldest(): MessageRecord | undefined {
-    return this.get(this.blocks[0]?.clientMsgNos[0] ?? '');
+    return this.get(this.order.oldest ?? '');
   }
 
   get newest(): MessageRecord | undefined {
-    return this.get(this.blocks.at(-1)?.clientMsgNos.at(-1) ?? '');
+    return this.get(this.order.newest ?? '');
   }
 
   /** The `messageSeq` of the newest message that the server has accepted. */
@@ -74,15 +61,18 @@ export class ChatMessages {
     return this.findLast((message) => message.messageSeq > 0)?.messageSeq ?? 0;
   }
 
-  /** Adds messages in the right order, and skips those that are already loaded. */
+  /** Adds messages from the chat's history in the right order, and skips those that are already loaded. */
   add(messages: readonly MessageRecord[]): void {
-    const added = messages.filter((message) => !this.records.has(message.clientMsgNo)).sort(compareOrder);
-    for (const message of added) this.store(message);
     const { oldest } = this;
+    const added = this.storeMissing(messages);
     const older = oldest ? added.filter((message) => compareOrder(message, oldest) < 0) : added;
-    const others = added.slice(older.length);
-    if (older.length > 0) this.blocks = [...splitIntoBlocks(older), ...this.blocks];
-    for (const message of others) this.insert(message);
+    this.order.prepend(older.map(({ clientMsgNo }) => clientMsgNo));
+    for (const message of added.slice(older.length)) this.insert(message);
+  }
+
+  /** Like `add`, for messages that were sent or received while the chat is open. */
+  addNew(messages: readonly MessageRecord[]): void {
+    for (const message of this.storeMissing(messages)) this.insert(message);
   }
 
   /** Replaces a message with its current version, and moves it if its order has changed. */
@@ -93,7 +83,7 @@ export class ChatMessages {
     if (!before) return;
     this.store(message);
     if (before.orderSeq === orderSeq || this.isInPlace(message)) return;
-    this.removeFromBlock(clientMsgNo);
+    this.order.remove(clientMsgNo);
     this.insert(message);
   }
 
@@ -101,20 +91,20 @@ export class ChatMessages {
     const message = this.records.get(clientMsgNo);
     this.updateQuotes(clientMsgNo, { ...message, isDeleted: true });
     if (!message) return;
-    this.removeFromBlock(clientMsgNo);
+    this.order.remove(clientMsgNo);
     this.records.delete(clientMsgNo);
     this.clientMsgNosById.delete(message.messageId);
   }
 
   clear(): void {
-    this.blocks = [];
+    this.order.clear();
     this.records.clear();
     this.clientMsgNosById.clear();
     this.replyIndex.clear();
   }
 
   blockOf(clientMsgNo: string): MessageBlock | undefined {
-    return this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
+    return this.order.blockOf(clientMsgNo);
   }
 
   findLast(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
@@ -131,6 +121,13 @@ export class ChatMessages {
       const reply = this.records.get(replyNo);
       if (reply) this.store({ ...reply, quoted: { ...reply.quoted, ...changes } as MessageRecord });
     }
+  }
+
+  /** Stores the messages that aren't loaded yet, and returns them in the right order. */
+  private storeMissing(messages: readonly MessageRecord[]): MessageRecord[] {
+    const missing = messages.filter(({ clientMsgNo }) => !this.records.has(clientMsgNo)).sort(compareOrder);
+    for (const message of missing) this.store(message);
+    return missing;
   }
 
   private store(message: MessageRecord): void {
@@ -152,37 +149,10 @@ export class ChatMessages {
   }
 
   private insert(message: MessageRecord): void {
-    const { clientMsgNo } = message;
-    const previous = this.findLast((other) => compareOrder(other, message) < 0)?.clientMsgNo;
-    if (previous === undefined) {
-      this.blocks = [new MessageBlock([clientMsgNo]), ...this.blocks];
-      return;
-    }
-    const block = this.blockOf(previous)!;
-    const index = block.clientMsgNos.indexOf(previous) + 1;
-    const isNewest = index === block.clientMsgNos.length && block === this.blocks.at(-1);
-    const canExtendBlock = block.isLive && block.clientMsgNos.length < BLOCK_SIZE;
-    if (isNewest && !canExtendBlock) {
-      this.blocks = [...this.blocks, new MessageBlock([clientMsgNo], true)];
-    } else {
-      block.clientMsgNos = block.clientMsgNos.toSpliced(index, 0, clientMsgNo);
-    }
-  }
-
-  private removeFromBlock(clientMsgNo: string): void {
-    const block = this.blockOf(clientMsgNo)!;
-    block.clientMsgNos = block.clientMsgNos.filter((other) => other !== clientMsgNo);
-    if (block.clientMsgNos.length === 0) this.blocks = this.blocks.filter((other) => other !== block);
+    const previous = this.findLast((other) => compareOrder(other, message) < 0);
+    this.order.insertAfter(previous?.clientMsgNo, message.clientMsgNo);
   }
 }
 
 const compareOrder = (one: MessageRecord, other: MessageRecord) =>
   one.orderSeq - other.orderSeq || one.clientSeq - other.clientSeq;
-
-function splitIntoBlocks(messages: readonly MessageRecord[]): MessageBlock[] {
-  const count = Math.ceil(messages.length / BLOCK_SIZE);
-  return Array.from({ length: count }, (_, index) => {
-    const part = messages.slice(index * BLOCK_SIZE, (index + 1) * BLOCK_SIZE);
-    return new MessageBlock(part.map((message) => message.clientMsgNo));
-  });
-}
