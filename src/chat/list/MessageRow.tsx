@@ -13,6 +13,7 @@ import { BubbleMenuTrigger } from '../menu/BubbleMenuTrigger';
 import type { ChatModel } from '../model/ChatModel';
 import { soundsLikeScam } from '../model/soundsLikeScam';
 import styles from './MessageRow.module.css';
+import { rowTestId } from './messageElements';
 import { QuoteLine } from './QuoteLine';
 import { ScamWarning } from './ScamWarning';
 import { SendStatusMark } from './SendStatusMark';
@@ -32,7 +33,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, hasN
   const message = chat.messages.get(clientMsgNo);
   if (!message) return null;
   const body = localizeContent(message.body);
-  const testId = `message_bubble_${clientMsgNo}`;
+  const testId = rowTestId(clientMsgNo);
   if (message.extra.revoke) {
     return (
       <p className={styles.notice} data-testid={testId}>
@@ -86,11 +87,7 @@ const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: B
   const isScam =
     chat.kind.hasPartner && !isMine && body.type === TextContent.type && soundsLikeScam(body.text);
   return (
-    <article
-      className={styles.message}
-      aria-label={sender.name}
-      data-testid={`message_bubble_${clientMsgNo}`}
-    >
+    <article className={styles.message} aria-label={sender.name} data-testid={rowTestId(clientMsgNo)}>
       <div className={styles.row} data-mine={isMine} data-new-sender={hasNewSender}>
         <ListAvatar size={32} {...sender} />
         <div className={styles.column}>

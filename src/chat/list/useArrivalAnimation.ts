@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { display } from '@/device/display';
+import { findRow, findRows, listAround } from './messageElements';
 import { isAtNewest } from './useListScroll';
 
 /**
@@ -25,12 +26,9 @@ export function useArrivalAnimation(endRef: RefObject<HTMLElement | null>, newes
   }, [endRef, newest]);
 }
 
-const rowOf = (content: HTMLElement, clientMsgNo: string) =>
-  content.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
-
 /** The distance from the bottom of a message to the bottom of the list's content. */
 function heightBelow(content: HTMLElement, clientMsgNo: string): number | undefined {
-  const row = rowOf(content, clientMsgNo);
+  const row = findRow(content, clientMsgNo);
   return row ? content.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom : undefined;
 }
 
@@ -39,10 +37,10 @@ function heightBelow(content: HTMLElement, clientMsgNo: string): number | undefi
  * is the height of the new messages.
  */
 function slideIn(content: HTMLElement, last: string, addedHeight: number): void {
-  const lastRow = rowOf(content, last);
+  const lastRow = findRow(content, last);
   // If the previous newest message was deleted, there is nothing to animate.
   if (!lastRow) return;
-  const list = content.closest('[role="log"]')!;
+  const list = listAround(content)!;
   // If the new messages are taller than the list, they arrived while the app was in the background. Don't
   // animate them.
   const isBacklog = addedHeight > list.clientHeight;
@@ -50,7 +48,7 @@ function slideIn(content: HTMLElement, last: string, addedHeight: number): void 
   const pushedUp = Math.min(addedHeight, list.scrollHeight - list.clientHeight);
   slideFrom(content, pushedUp);
   const isNew = (row: Element) => lastRow.compareDocumentPosition(row) & Node.DOCUMENT_POSITION_FOLLOWING;
-  const rows = [...content.querySelectorAll('[data-testid^="message_bubble_"]'), content.lastElementChild!];
+  const rows = [...findRows(content), content.lastElementChild!];
   for (const row of rows.filter(isNew)) slideFrom(row, addedHeight - pushedUp);
 }
 

@@ -4,6 +4,7 @@ import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
 import type { ChatModel } from '../model/ChatModel';
 import type { MessageScroller } from '../model/MessageScrolling';
+import { findRow } from './messageElements';
 import type { RenderedRange } from './RenderedRange';
 import { scrollSmoothly } from './scrollSmoothly';
 
@@ -71,7 +72,7 @@ function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement
         const block = chat.messages.blockOf(clientMsgNo);
         if (block) range.show(block);
       });
-      const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
+      const row = findRow(list, clientMsgNo);
       if (row) {
         row.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, HIGHLIGHT_MS);
         await scrollSmoothly(list, () => middle(row) - middle(list));

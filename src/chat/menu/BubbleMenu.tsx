@@ -6,6 +6,7 @@ import type { MessageRecord } from '@/im/client/store/records';
 import { Icon } from '@/ui_kit/images/Icon';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import type { PhoneKeyboard } from '../input/PhoneKeyboard';
+import { listAround } from '../list/messageElements';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './BubbleMenu.module.css';
 import { menuActions } from './menuActions';
@@ -106,7 +107,7 @@ function useFocusWhileOpen(
 }
 
 function isVisible(bubble: Element): boolean {
-  const list = bubble.closest('[role="log"]')?.getBoundingClientRect();
+  const list = listAround(bubble)?.getBoundingClientRect();
   const { top, bottom } = bubble.getBoundingClientRect();
   return list !== undefined && bottom > list.top && top < list.bottom;
 }
@@ -116,7 +117,7 @@ function moveTo(bubble: Element, menu: HTMLElement, hasKeyboard: boolean): void 
   const place = placeMenu(bubble.getBoundingClientRect(), {
     menu: { width: offsetWidth, height: offsetHeight },
     screen: offsetParent!.getBoundingClientRect(),
-    listBottom: bubble.closest('[role="log"]')!.getBoundingClientRect().bottom,
+    listBottom: listAround(bubble)!.getBoundingClientRect().bottom,
     pixelsPerUnit: pixelsPerUnit(menu),
     hasKeyboard,
   });

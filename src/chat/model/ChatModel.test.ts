@@ -65,6 +65,20 @@ describe('a chat', () => {
     expect(getDetail).toHaveBeenCalledOnce();
   });
 
+  it('closes with an error message if its data can’t be read, but not after the user has left it', async () => {
+    const app = await world.startApp(ann);
+    const reportError = vi.spyOn(app.services, 'reportError').mockReturnValue();
+    vi.spyOn(app.im, 'markRead').mockRejectedValue(new Error('damaged'));
+    const left = openChat(app);
+    left.end();
+    await eventually(() => expect(reportError).toHaveBeenCalledOnce());
+    expect(overlay.toast).toBeUndefined();
+
+    const chat = openChat(app);
+    await eventually(() => expect(chat.closePage).toHaveBeenCalledOnce());
+    expect(overlay.toast?.text).toContain('聊天数据出错');
+  });
+
   it('stops playing a voice message when the sender recalls it', async () => {
     const app = await world.startApp(ann);
     const message = await receive(openChat(app), 'a message that plays');

@@ -237,6 +237,8 @@ export class ChatModel implements OpenChat, PageController {
     try {
       await Promise.all([this.readReceipts.markChatRead(), this.loadingPartner.run()]);
     } catch (error) {
+      this.context.services.reportError(error);
+      if (this.context.signal.aborted) return;
       showToast(`聊天数据出错:${error}`);
       this.page?.close();
     }

@@ -2,6 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import { ImMessage } from '@/api/client/im';
 import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
@@ -126,6 +127,13 @@ describe('clearing a chat', () => {
     vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
     await chat.actions.clearAll();
     expect(textsOf(chat)).toEqual(['hello']);
+  });
+
+  it('shows an error if the messages can’t be deleted from the phone', async () => {
+    const app = await world.startApp(ann);
+    vi.spyOn(app.im.messages, 'clearChannelMessages').mockRejectedValueOnce(new Error('damaged'));
+    await openChat(app).actions.clearAll();
+    expect(overlay.toast?.text).toBe(t('errorOccurred'));
   });
 
   it('keeps messages that arrive while the chat is being cleared', async () => {

@@ -2,7 +2,8 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { Composer } from './Composer';
@@ -32,16 +33,13 @@ export class MessageActions {
     const { im, channel, services } = this.context;
     const clearOnServer = (newestSeq: number) =>
       mutationQueueOf(services).mutate('clearing', channel.channelId, { to: newestSeq });
-    showLoading();
-    try {
+    await new BlockingAction(services.reportError).run(async () => {
       const newestSeq = await im.messages.getMaxMessageSeq(channel);
       const hasMessagesOnServer = newestSeq > 0;
       if (hasMessagesOnServer && !(await clearOnServer(newestSeq))) return;
       await im.messages.clearChannelMessages(channel, newestSeq);
       showToast(t('chatCleared'));
-    } finally {
-      hideLoading();
-    }
+    });
   }
 
   async resend({ clientMsgNo }: MessageRecord): Promise<void> {

@@ -13,6 +13,7 @@ import { openViewer } from '@/ui_kit/viewer/openViewer';
 import { VideoBars } from '@/ui_kit/viewer/VideoBars';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
 import { resizedImageUrl } from '../bubbles/ChatPicture';
+import { findRow } from '../list/messageElements';
 import type { ChatModel } from '../model/ChatModel';
 import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
 import styles from './openChatViewer.module.css';
@@ -53,7 +54,7 @@ export async function openChatViewer(
     items,
     start,
     thumbnailOf: (index) =>
-      document.querySelector(`[data-testid="message_bubble_${items[index]?.clientMsgNo}"] [data-picture]`),
+      findRow(document, items[index]?.clientMsgNo ?? '')?.querySelector('[data-picture]') ?? null,
     isDeleted: ({ clientMsgNo }) => chat.messages.isGone(clientMsgNo),
     controls: ChatControls,
     closesOnTap: true,

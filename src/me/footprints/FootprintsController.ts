@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { PostRevalidator } from '@/feed/store/PostRevalidator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { restoreVisitedPeople, withoutHidden } from './VisitedPeople';
+import { type VisitedUser, VisitHistory } from './VisitHistory';
 
 /**
  * The users, posts and places that the user has opened recently. Each list is undefined until it has been
@@ -13,8 +13,8 @@ import { restoreVisitedPeople, withoutHidden } from './VisitedPeople';
 export class FootprintsController implements PageController {
   tab = 0;
   places?: readonly Footprint<'club'>[] = undefined;
-  private storedUsers?: readonly Footprint<'user'>[] = undefined;
   private storedPosts?: readonly Footprint<'post'>[] = undefined;
+  private readonly visits: VisitHistory;
   /** Fetches the posts on the screen again, because their stored copies may be outdated. */
   readonly revalidator: PostRevalidator;
 
@@ -22,25 +22,25 @@ export class FootprintsController implements PageController {
     private readonly services: Services,
     signal: AbortSignal,
   ) {
+    this.visits = new VisitHistory(services);
     this.revalidator = new PostRevalidator(postStoreOf(services), signal);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async ready(): Promise<void> {
-    const [users, posts, places] = await Promise.all([
-      restoreVisitedPeople(this.services),
+    const [posts, places] = await Promise.all([
       readFootprints(this.services, 'post'),
       readFootprints(this.services, 'club'),
+      this.visits.restore(),
     ]);
     runInAction(() => {
-      this.storedUsers = users;
       this.storedPosts = posts;
       this.places = places;
     });
   }
 
-  get users(): readonly Footprint<'user'>[] | undefined {
-    return withoutHidden(this.services, this.storedUsers);
+  get users(): readonly VisitedUser[] | undefined {
+    return this.visits.users;
   }
 
   get posts(): readonly Footprint<'post'>[] | undefined {

@@ -11,10 +11,10 @@ it('opening a user’s profile adds the user to the list of viewed profiles', as
   });
   const { controller, end } = openController((signal) => new MeVisitorsController(services, signal));
   onTestFinished(end);
-  await expect.poll(() => controller.visited).toEqual([]);
+  await expect.poll(() => controller.history.users).toEqual([]);
 
   const openedPerson = 5;
   await addFootprint(services, 'user', { user_id: openedPerson });
   controller.select(HISTORY_TAB);
-  await expect.poll(() => controller.visited).toMatchObject([{ user_id: openedPerson }]);
+  await expect.poll(() => controller.history.users).toMatchObject([{ user_id: openedPerson }]);
 });

@@ -30,7 +30,7 @@ export default observer(function VisitorsPage() {
     >
       <SwipeTabs selected={tab} onSelect={select}>
         <RecentVisitors page={visitors} />
-        <VisitHistory page={visitors} />
+        <VisitedTab page={visitors} />
       </SwipeTabs>
     </Page>
   );
@@ -60,7 +60,8 @@ const RecentVisitors = observer(function RecentVisitors({ page: { visitors: rece
   );
 });
 
-const VisitHistory = observer(function VisitHistory({ page: { visited } }: TabProps) {
+const VisitedTab = observer(function VisitedTab({ page }: TabProps) {
+  const { users: visited } = page.history;
   const scroller = useRef<HTMLDivElement>(null);
   if (!visited) return null;
   return (
