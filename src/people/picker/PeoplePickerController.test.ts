@@ -24,12 +24,15 @@ interface PickerOptions {
   /** Recent and suggested people that are stored on the phone, by key. */
   stored?: Record<string, unknown>;
   isServerSilent?: boolean;
+  /** How many recent people the phone stores. */
+  maxRecent?: number;
   /** A search for this text fails. */
   failingQuery?: string;
 }
 
 /** Opens a picker. The server finds the same people for any text, but no one for "nobody". */
-async function openPicker({ stored = {}, isServerSilent = false, failingQuery }: PickerOptions = {}) {
+async function openPicker(options: PickerOptions = {}) {
+  const { stored = {}, isServerSilent = false, maxRecent, failingQuery } = options;
   const requests: { keyword: string; page: number }[] = [];
   const app = await startTestApp({
     replies: stored,
@@ -37,6 +40,7 @@ async function openPicker({ stored = {}, isServerSilent = false, failingQuery }:
     backEnd: (router) => {
       router.service(Blacklist, {
         getList({ last }) {
+          if (isServerSilent) return new Promise(() => {});
           const [first, second] = blockedIds;
           return last ? { list: [{ userId: second }] } : { list: [{ userId: first }], last: 1 };
         },
@@ -61,8 +65,9 @@ async function openPicker({ stored = {}, isServerSilent = false, failingQuery }:
       });
     },
   });
+  const openRecent = () => new RecentPeople(app.services, RECENT, maxRecent);
   const open = () => {
-    const recent = new RecentPeople(app.services, RECENT);
+    const recent = openRecent();
     const picker = new PeoplePickerController(app.services, recent);
     picker.ready();
     return { picker, recent };
@@ -70,7 +75,7 @@ async function openPicker({ stored = {}, isServerSilent = false, failingQuery }:
   const { picker, recent } = open();
   await vi.waitFor(() => expect(picker.suggestions.loaded).toBe(true));
   requests.length = 0;
-  return { requests, openAgain: () => open().picker, picker, recent, cache: app.services.cache };
+  return { requests, openAgain: () => open().picker, openRecent, picker, recent, cache: app.services.cache };
 }
 
 const shownIds = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
@@ -105,6 +110,27 @@ describe('the people picker without a search text', () => {
     await recent.add(user(2));
     const later = openAgain();
     await vi.waitFor(() => expect(shownIds(later).slice(0, 2)).toEqual([2, 8]));
+  });
+
+  it('stores a picked person without waiting for the server', async () => {
+    const { recent, cache } = await openPicker({
+      stored: { [RECENT]: [user(8)], [SUGGESTED]: { users: [user(4)] } },
+      isServerSilent: true,
+    });
+    void recent.add(user(4));
+    await vi.waitFor(async () => {
+      expect(await cache.readCachedList(RECENT)).toMatchObject([user(4), user(8)]);
+    });
+  });
+
+  it('drops the oldest recent person when the list is full, even if the list is still loading', async () => {
+    const { openRecent } = await openPicker({
+      stored: { [RECENT]: [user(8), user(2)] },
+      maxRecent: 2,
+    });
+    const recent = openRecent();
+    await recent.add(user(5));
+    expect(recent.users.map(({ userId }) => userId)).toEqual([5, 8]);
   });
 
   it('shows the current names of recent people', async () => {

@@ -13,6 +13,7 @@ import type { Person } from '../Person';
 export class RecentPeople {
   private ids: readonly number[] = [];
   private readonly people: People;
+  /** Resolves when `ids` contains the stored people. */
   private readonly restored: Promise<void>;
 
   constructor(
@@ -31,7 +32,7 @@ export class RecentPeople {
   }
 
   async add({ userId }: Pick<Person, 'userId'>): Promise<void> {
-    this.ids = [userId, ...this.ids.filter((id) => id !== userId)].slice(0, this.maxCount);
+    this.setIds([userId, ...this.ids]);
     await this.restored;
     const list = this.ids.map((id) =>
       messageToJsonMap(UserMetaSchema, create(UserMetaSchema, this.people.get(id))),
@@ -46,8 +47,13 @@ export class RecentPeople {
     if (stored.length === 0) return;
     runInAction(() => {
       for (const user of stored) people.merge(user, FROM_CACHE);
-      this.ids = [...new Set([...this.ids, ...stored.map(({ userId }) => userId)])];
+      this.setIds([...this.ids, ...stored.map(({ userId }) => userId)]);
     });
-    await Promise.all([blockListOf(this.services).refresh(), loadAliases(people, stored)]);
+    const updates = [blockListOf(this.services).refresh(), loadAliases(people, stored)];
+    Promise.all(updates).catch(this.services.reportError);
+  }
+
+  private setIds(ids: readonly number[]): void {
+    this.ids = [...new Set(ids)].slice(0, this.maxCount);
   }
 }
