@@ -13,12 +13,12 @@ export async function loadComment(
 ): Promise<void> {
   // Waits until all requests have finished. If one has failed, waits until a retry succeeds.
   const untilIdle = () => when(() => comments.isIdle);
-  const isFound = () => comments.findThread(commentId) !== undefined;
+  const isNeeded = () => !signal.aborted && comments.findThread(commentId) === undefined;
   await untilIdle();
-  if (isFound()) return;
+  if (!isNeeded()) return;
   await comments.list.loadMore();
   await untilIdle();
-  if (isFound()) return;
+  if (!isNeeded()) return;
   // A reply is newer than its comment, and newer comments have higher ids, so search only the threads with
   // lower ids. Searching all threads could load hundreds of pages.
   const olderThreads = comments.list.items.filter(({ id }) => id < commentId);

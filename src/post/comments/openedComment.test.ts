@@ -73,6 +73,23 @@ describe('a comment that the user opens from a notification', () => {
     await vi.waitFor(() => expect(commentIds()[0]).toBe(FIRST_PAGE_COMMENT_ID));
   });
 
+  it('isn’t searched for after the user has closed the post', async () => {
+    const firstPage = createDeferred();
+    const getCommentList = vi.fn<NonNullable<typeof commentService.getCommentList>>(async (...args) => {
+      await firstPage.promise;
+      return commentService.getCommentList!(...args);
+    });
+    const { lifecycle, list } = await openTestPost({
+      commentId: SECOND_PAGE_COMMENT_ID,
+      service: { getCommentList },
+    });
+    lifecycle.end();
+    firstPage.resolve();
+    await vi.waitFor(() => expect(list.loaded).toBe(true));
+    await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
+    expect(getCommentList).toHaveBeenCalledOnce();
+  });
+
   it('isn’t highlighted before the post has loaded', async () => {
     const postResponse = createDeferred<object>();
     const { comments, list } = await openTestPost({
