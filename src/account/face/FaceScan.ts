@@ -27,18 +27,25 @@ export class FaceScan {
 
   async track(stream: MediaStream): Promise<void> {
     const frames = camera.frames(stream);
-    while (!this.hasEnded || this.frameCount < MIN_FRAMES) {
-      const { value: frame } = await frames.read();
-      if (!frame) return;
-      const face = await findFace(frame).catch((error) => {
-        // Ignore errors before the measurement. They can mean that the models couldn't be downloaded, and the
-        // next frame starts another download.
-        if (this.isMeasuring) throw error;
-      });
-      this.frameCount++;
-      if (face) this.nosePositions.push(face.nosePosition);
+    try {
+      while (!this.hasEnded || this.frameCount < MIN_FRAMES) {
+        const { value: frame } = await frames.read();
+        if (!frame) return;
+        await this.scanFrame(frame);
+      }
+    } finally {
+      await frames.cancel();
     }
-    await frames.cancel();
+  }
+
+  private async scanFrame(frame: VideoFrame | ImageBitmap): Promise<void> {
+    const face = await findFace(frame).catch((error) => {
+      // Ignore errors before the measurement. They can mean that the models couldn't be downloaded, and the
+      // next frame starts another download.
+      if (this.isMeasuring) throw error;
+    });
+    this.frameCount++;
+    if (face) this.nosePositions.push(face.nosePosition);
   }
 
   /** Discards the frames so far, which were only needed to load the models. */

@@ -1,5 +1,6 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
+import { camera } from '@/device/camera';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
 
@@ -13,7 +14,7 @@ vi.mock('@/device/camera', () => ({
       read: () => new Promise((resolve) => setTimeout(resolve, 50, { value })),
       cancel: async () => {},
     }),
-    takePicture: async (stream: MediaStream) => stream,
+    takePicture: vi.fn(async (stream: MediaStream) => stream),
   },
 }));
 vi.mock('./findFace', () => ({
@@ -21,9 +22,20 @@ vi.mock('./findFace', () => ({
 }));
 vi.mock('@/ui_kit/dialogs/showConfirmDialog', () => ({ showConfirmDialog: vi.fn() }));
 
-it('the face verification reopens a camera that the system has stopped', async () => {
+beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async (picture: object) => picture);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/**
+ * Opens the camera page. `dialogTitles` lists the dialogs that the page has shown. The user confirms the first
+ * dialog, and leaves the next one open.
+ */
+function openCameraPage() {
   const dialogTitles: unknown[] = [];
   vi.mocked(showConfirmDialog).mockImplementation(async (options) => {
     dialogTitles.push(options?.title);
@@ -33,9 +45,22 @@ it('the face verification reopens a camera that the system has stopped', async (
   const services = { device: { lifecycle }, reportError: vi.fn() } as unknown as Services;
   const verification = new FaceVerifyCameraController(services, new AbortController().signal, () => {});
   verification.onVisible();
-  await vi.advanceTimersByTimeAsync(1000);
-  Object.assign(verification.stream!, { active: false });
-  await vi.advanceTimersByTimeAsync(15_000);
-  expect(dialogTitles).toEqual(['faceNotDetected', 'faceScanDone']);
-  vi.useRealTimers();
+  return { verification, dialogTitles };
+}
+
+describe('the face verification', () => {
+  it('reopens a camera that the system has stopped', async () => {
+    const { verification, dialogTitles } = openCameraPage();
+    await vi.advanceTimersByTimeAsync(1000);
+    Object.assign(verification.stream!, { active: false });
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(dialogTitles).toEqual(['faceNotDetected', 'faceScanDone']);
+  });
+
+  it('succeeds even if the camera fails to take one of the photos', async () => {
+    vi.mocked(camera.takePicture).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
+    const { dialogTitles } = openCameraPage();
+    await vi.advanceTimersByTimeAsync(7000);
+    expect(dialogTitles[0]).toBe('faceScanDone');
+  });
 });

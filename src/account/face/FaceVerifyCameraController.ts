@@ -120,16 +120,17 @@ export class FaceVerifyCameraController implements PageController {
 
   private async record(stream: MediaStream, scan: FaceScan, signal: AbortSignal): Promise<Blob[]> {
     scan.startMeasuring();
-    const photos: Promise<Blob>[] = [];
+    const photos: Promise<Blob | undefined>[] = [];
     for (let tick = 1; tick <= RECORDING_TICKS; tick++) {
-      if (PHOTO_TICKS.includes(tick)) photos.push(camera.takePicture(stream));
+      // Ignore a failed photo, because the others may show the face.
+      if (PHOTO_TICKS.includes(tick)) photos.push(camera.takePicture(stream).catch(() => undefined));
       await wait(TICK_MS);
       signal.throwIfAborted();
       runInAction(() => {
         this.progress = tick / RECORDING_TICKS;
       });
     }
-    return Promise.all(photos);
+    return (await Promise.all(photos)).filter((photo) => photo !== undefined);
   }
 
   private async offerToRetry(): Promise<void> {
