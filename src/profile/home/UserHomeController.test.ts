@@ -1,6 +1,8 @@
+import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
@@ -119,6 +121,19 @@ describe('the page of another user', () => {
     await expect.poll(() => home.profile.details?.intro).toBe('刚写的');
     expect(home.profile.distance).toBe('200m');
     expect(server.calls.toSorted()).toEqual(['homepage', 'posts']);
+  });
+
+  it('isn’t marked as failed by an old request that fails after a newer one has succeeded', async () => {
+    const { home, server } = await openTestHome();
+    const oldRequest = createDeferred();
+    server.profileDelay = oldRequest.promise;
+    const oldLoad = home.load();
+    await expect.poll(() => server.calls).toEqual(['homepage']);
+    server.profileDelay = Promise.resolve();
+    await home.load();
+    oldRequest.reject(new ConnectError('', Code.Internal));
+    await oldLoad;
+    expect(home.hasFailed).toBe(false);
   });
 
   it('reloads after the visitor has unblocked the page’s owner', async () => {

@@ -41,6 +41,8 @@ export class UserHomeController implements PageController {
   private readonly people: People;
   private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
+  /** Increases with every load. If an earlier load is still running, its result is ignored. */
+  private generation = 0;
   private readonly visiting = new SingleFlight(() => this.profile.visit());
 
   constructor(
@@ -135,10 +137,11 @@ export class UserHomeController implements PageController {
 
   private async loadAll(): Promise<void> {
     this.hasFailed = false;
-    const { profile, services } = this;
+    this.generation++;
+    const { profile, services, generation } = this;
     const isVisited = await profile.visit();
     if (isVisited || profile.isUnavailable) profile.updateFootprints().catch(services.reportError);
-    if (profile.isUnavailable) return;
+    if (profile.isUnavailable || generation !== this.generation) return;
     runInAction(() => {
       this.hasFailed = !isVisited;
     });
