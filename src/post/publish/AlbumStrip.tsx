@@ -9,7 +9,7 @@ import type { MediaPicker } from './MediaPicker';
 
 /** The newest photos and videos on the phone. The strip opens automatically while the post is empty. */
 export const AlbumStrip = observer(function AlbumStrip({ media }: { media: MediaPicker }) {
-  const { isAlbumStripOpen, recentAssets, capture } = media;
+  const { isAlbumStripOpen, albumStripEntries, capture } = media;
   return (
     <div
       className={styles.strip}
@@ -21,7 +21,7 @@ export const AlbumStrip = observer(function AlbumStrip({ media }: { media: Media
         <Pressable press="none" label={t('takePhoto')} onClick={capture}>
           <AppImage source="asset" path="assets/images/post_album_first.svg" className={styles.picture} />
         </Pressable>
-        {recentAssets.map((entry) => (
+        {albumStripEntries.map((entry) => (
           <Cell key={entry.path} media={media} entry={entry} />
         ))}
       </div>
@@ -41,7 +41,7 @@ const Cell = observer(function Cell({ media, entry }: { media: MediaPicker; entr
       className={styles.cell}
       label={t(isVideo ? 'video' : 'image')}
       disabled={media.isAlbumCellDisabled(entry)}
-      onClick={() => media.toggleAlbumAsset(entry)}
+      onClick={() => media.toggleAlbumCell(entry)}
     >
       <AppImage source="file" path={thumbnail} className={styles.picture} />
       {isVideo ? (

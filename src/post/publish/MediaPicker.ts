@@ -12,12 +12,12 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 
 /** Together with the camera button, this many photos fill five rows of four. */
-const MAX_RECENT_ASSETS = 19;
+const MAX_ALBUM_STRIP_ENTRIES = 19;
 
 /** Adds photos or a video to a post, from the strip of recent ones, the album or the camera. */
 export class MediaPicker {
   /** The newest photos and videos on the phone, for the strip at the bottom of the page. */
-  recentAssets: readonly GalleryEntry[] = [];
+  albumStripEntries: readonly GalleryEntry[] = [];
   isAlbumStripOpen = false;
   /** Resolves once all photos and videos that the user has tapped in the strip are loaded. */
   pendingSelection: Promise<unknown> = Promise.resolve();
@@ -31,10 +31,10 @@ export class MediaPicker {
   }
 
   async loadAlbumStrip(): Promise<void> {
-    await this.refreshStrip();
+    await this.refreshAlbumStrip();
     const { input, media } = this.draft;
     runInAction(() => {
-      this.isAlbumStripOpen = this.recentAssets.length > 0 && media.length === 0 && !input.isFocused;
+      this.isAlbumStripOpen = this.albumStripEntries.length > 0 && media.length === 0 && !input.isFocused;
     });
   }
 
@@ -50,7 +50,7 @@ export class MediaPicker {
     return isBlocked(this.draft.media, entry, MAX_PHOTOS);
   }
 
-  async toggleAlbumAsset(entry: GalleryEntry): Promise<void> {
+  async toggleAlbumCell(entry: GalleryEntry): Promise<void> {
     if (this.isAlbumCellDisabled(entry)) return;
     const found = this.services.device.gallery.find(entry.path);
     this.pendingSelection = Promise.allSettled([this.pendingSelection, found]);
@@ -80,7 +80,7 @@ export class MediaPicker {
     if (draft.media.length >= MAX_PHOTOS) return showToast(t('selectionLimit'));
     const taken = await captureWithCamera(services, { allowVideo: draft.media.length === 0 });
     if (taken) await this.take([...draft.media, taken]);
-    await this.refreshStrip();
+    await this.refreshAlbumStrip();
   }
 
   /** Opens the video editor again to change the cover or the trimmed part. */
@@ -123,10 +123,10 @@ export class MediaPicker {
     if (edited) this.draft.setVideo(asset, edited.video, edited.part);
   }
 
-  private async refreshStrip(): Promise<void> {
+  private async refreshAlbumStrip(): Promise<void> {
     const entries = await this.services.device.gallery.list();
     runInAction(() => {
-      this.recentAssets = entries.slice(0, MAX_RECENT_ASSETS);
+      this.albumStripEntries = entries.slice(0, MAX_ALBUM_STRIP_ENTRIES);
     });
   }
 }

@@ -66,7 +66,8 @@ describe('the publish page', () => {
     const cropping = page.media.crop(original);
     const cropPage = navigator.top;
     navigator.close(cropPage, await services.device.files.add(cropped.file));
-    await vi.waitFor(() => expect(save).toHaveBeenCalled());
+    // The code of the crop page loads first, which takes seconds on a busy machine.
+    await vi.waitFor(() => expect(save).toHaveBeenCalled(), 10_000);
     expect(overlay.isBlocking).toBe(true);
     savedPhoto.resolve(cropped);
     await cropping;

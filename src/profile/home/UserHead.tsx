@@ -15,8 +15,8 @@ import { CopyPopup } from '@/ui_kit/text/CopyPopup';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
 import { openProfilePictures } from '../album/openProfilePictures';
-import { AlbumStrip } from './AlbumStrip';
 import { factsLine } from './factsLine';
+import { PrivateAlbumStrip } from './PrivateAlbumStrip';
 import styles from './UserHead.module.css';
 import type { UserHomeController } from './UserHomeController';
 
@@ -45,7 +45,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
             <Figures home={home} />
             <Buttons home={home} />
           </div>
-          {!isBlockedEitherWay(person) && <AlbumStrip profile={home.profile} album={home.album} />}
+          {!isBlockedEitherWay(person) && <PrivateAlbumStrip profile={home.profile} album={home.album} />}
         </>
       )}
     </>

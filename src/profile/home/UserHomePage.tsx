@@ -14,7 +14,7 @@ import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { shareUser } from '../share/shareUser';
 import { BackgroundPanel } from './BackgroundPanel';
 import { Cover } from './Cover';
-import { PostMedia } from './PostMedia';
+import { PostMediaGrid } from './PostMediaGrid';
 import { ProfileFacts } from './ProfileFacts';
 import { UserHead } from './UserHead';
 import { UserHomeController } from './UserHomeController';
@@ -72,7 +72,7 @@ const Content = observer(function Content({ home, scroller }: ContentProps) {
   return (
     <div className={styles.profile}>
       <ProfileFacts details={details} />
-      <PostMedia home={home} scroller={scroller} />
+      <PostMediaGrid home={home} scroller={scroller} />
     </div>
   );
 });

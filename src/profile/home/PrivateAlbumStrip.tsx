@@ -5,11 +5,11 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openProfilePictures } from '../album/openProfilePictures';
-import styles from './AlbumStrip.module.css';
 import type { HomeAlbum } from './HomeAlbum';
+import styles from './PrivateAlbumStrip.module.css';
 import type { UserProfile } from './UserProfile';
 
-interface AlbumStripProps {
+interface PrivateAlbumStripProps {
   profile: UserProfile;
   album: HomeAlbum;
 }
@@ -18,7 +18,10 @@ interface AlbumStripProps {
  * The photos of the private album on a user's page. Visitors without access see blurred photos, and can tap
  * them to request access.
  */
-export const AlbumStrip = observer(function AlbumStrip({ profile, album }: AlbumStripProps) {
+export const PrivateAlbumStrip = observer(function PrivateAlbumStrip({
+  profile,
+  album,
+}: PrivateAlbumStripProps) {
   const strip = useRef<HTMLDivElement>(null);
   const { photos, canView, isPublic } = album;
   if (photos.length === 0) return null;
