@@ -22,6 +22,7 @@ export default observer(function AliasPage({ options: { userId } }: { options: {
   const close = useClose();
   useEffect(() => void loadAliases(people, [{ imUid }]), [people, imUid]);
   const save = async () => {
+    if (isSaving) return;
     if (text === alias) return close();
     setSaving(true);
     const isSaved = await people.setAlias(userId, isBlank(text) ? '' : text.trim());
