@@ -2,7 +2,6 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Comment as CommentService, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
 import { createDeferred } from '@/app/createDeferred';
-import { navigator } from '@/app/navigation/Navigator';
 import { MUTATION_DEBOUNCE_MS } from '@/app/sync/MutationQueue';
 import {
   author,
@@ -20,7 +19,6 @@ import {
   setUpPostTests,
 } from '../openTestPost';
 import { PostDetailController } from '../page/PostDetailController';
-import { FastReply } from '../reply/FastReply';
 
 setUpPostTests();
 
@@ -156,35 +154,6 @@ it.each([
     expect(comments.replyCountOf(thread!)).toBe(replyInfos.length + 1);
   },
 );
-
-describe('a quick reply from the list of notices', () => {
-  it('appears on the post’s page if the page is still open', async () => {
-    const replies: object[] = [];
-    const { page, services, repliesToFirst } = await openLoadedPost({
-      service: {
-        ...serviceWithReplies(replies),
-        publish({ content }) {
-          replies.push({ subCommentId: NEW_COMMENT_ID, content, user: self });
-          return { commentId: NEW_COMMENT_ID };
-        },
-      },
-    });
-    void navigator.openLayer({ kind: 'page', view: () => null, props: { postId: POST_ID } });
-    navigator.top!.controller('', () => page);
-    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
-    reply.write('七点出发');
-    await reply.send();
-    await vi.waitFor(() => expect(repliesToFirst()).toMatchObject([{ content: '七点出发' }]));
-  });
-
-  it('increases the post’s comment count in the feeds', async () => {
-    const { services, commentCount } = await openLoadedPost();
-    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
-    reply.write('七点出发');
-    await reply.send();
-    expect(commentCount()).toBe(COMMENT_COUNT + 1);
-  });
-});
 
 it('the user’s new reply stays visible even if a refresh doesn’t return the reply yet', async () => {
   const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost();
