@@ -3,13 +3,13 @@ import { openController } from '@/app/navigation/testPage';
 import { startTestAccount } from './testAccount';
 import { VendorAccounts } from './VendorAccounts';
 
-let phone: Awaited<ReturnType<typeof startTestAccount>>;
+let app: Awaited<ReturnType<typeof startTestAccount>>;
 let closePage: () => void;
 const handlers = { onWeChatAuthorized: vi.fn(async () => {}), onQqAuthorized: vi.fn(async () => {}) };
 
 beforeEach(async () => {
-  phone = await startTestAccount();
-  closePage = openController(() => new VendorAccounts(phone.services, handlers)).end;
+  app = await startTestAccount();
+  closePage = openController(() => new VendorAccounts(app.services, handlers)).end;
 });
 afterEach(() => {
   closePage();
@@ -20,24 +20,24 @@ const handlingFinished = () => new Promise((resolve) => setTimeout(resolve));
 
 it('a WeChat login code is used only once, even if WeChat delivers the code twice', async () => {
   for (let delivery = 0; delivery < 2; delivery++) {
-    phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
+    app.sdk.weChat.emit({ errCode: 0, code: 'c' });
     await handlingFinished();
   }
   expect(handlers.onWeChatAuthorized.mock.calls).toEqual([['c']]);
 });
 
 it('a toast appears when the user declines the login in WeChat', () => {
-  phone.sdk.weChat.emit({ errCode: -4 });
-  expect(phone.toast).toBe('已取消');
+  app.sdk.weChat.emit({ errCode: -4 });
+  expect(app.toast).toBe('已取消');
 });
 
 it('WeChat’s error code 500 isn’t mistaken for a login code', () => {
-  phone.sdk.weChat.emit({ errCode: 0, code: '500' });
+  app.sdk.weChat.emit({ errCode: 0, code: '500' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
 });
 
 it('a WeChat login that finishes after the login page was closed is ignored', () => {
   closePage();
-  phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
+  app.sdk.weChat.emit({ errCode: 0, code: 'c' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
 });

@@ -9,33 +9,33 @@ vi.mock('./findFace', () => ({ fetchFaceModels: () => {} }));
 
 /** Opens the page. `getIsFace` is the server's answer to whether the avatar shows a face. */
 async function openVerification(getIsFace: () => { isFace: boolean }) {
-  const phone = await startTestAccount({
+  const app = await startTestAccount({
     preferences: { token: 'token-1' },
     user: {
       getVerifyStatus: () => ({ status: FaceAuthStatus.FaceAuthStatus_UnVerified }),
       getIsFace,
     },
   });
-  const verification = new FaceVerifyController(phone.services, new AbortController().signal);
-  return { phone, verification };
+  const verification = new FaceVerifyController(app.services, new AbortController().signal);
+  return { app, verification };
 }
 
 describe('starting the face verification', () => {
   it('shows the server’s error message if the server fails to check the avatar', async () => {
-    const { phone, verification } = await openVerification(() => {
+    const { app, verification } = await openVerification(() => {
       throw new ConnectError('服务器开小差了', Code.Internal);
     });
     await verification.startVerification();
-    expect(phone.toast).toBe('服务器开小差了');
+    expect(app.toast).toBe('服务器开小差了');
   });
 
   it('rechecks an avatar that the server has rejected before', async () => {
     let isFace = false;
-    const { phone, verification } = await openVerification(() => ({ isFace }));
+    const { app, verification } = await openVerification(() => ({ isFace }));
     await verification.startVerification();
-    expect(phone.toast).toBe(t('avatarFaceUnclear'));
+    expect(app.toast).toBe(t('avatarFaceUnclear'));
     isFace = true;
     await verification.startVerification();
-    expect(phone.toast).toBe(t('agreeToTermsFirst'));
+    expect(app.toast).toBe(t('agreeToTermsFirst'));
   });
 });

@@ -12,44 +12,44 @@ describe('adding a phone number to a new WeChat account', () => {
   const phoneNumber = '13900000001';
 
   async function openBinding(loginAndBind: LoginMethods['loginAndBind']) {
-    const phone = await startTestAccount({ login: { loginAndBind } });
-    const binding = new BindPhoneController(phone.services, ConnectChannel.WECHAT, 'open-9');
-    return { phone, binding };
+    const app = await startTestAccount({ login: { loginAndBind } });
+    const binding = new BindPhoneController(app.services, ConnectChannel.WECHAT, 'open-9');
+    return { app, binding };
   }
 
   it('rejects numbers from outside mainland China', async () => {
-    const { phone, binding } = await openBinding(() => loginReply);
+    const { app, binding } = await openBinding(() => loginReply);
     binding.form.setPhone('10000000000');
     await binding.submit();
-    expect(phone.toast).toBe(t('phoneNotSupported'));
+    expect(app.toast).toBe(t('phoneNotSupported'));
   });
 
   it('rejects an incomplete SMS code', async () => {
-    const { phone, binding } = await openBinding(() => loginReply);
+    const { app, binding } = await openBinding(() => loginReply);
     binding.form.setPhone(phoneNumber);
     binding.form.setCode('123');
     await binding.submit();
-    expect(phone.toast).toBe(t('wrongCode'));
+    expect(app.toast).toBe(t('wrongCode'));
   });
 
   it('rejects a phone number that another account already uses', async () => {
-    const { phone, binding } = await openBinding(() => {
+    const { app, binding } = await openBinding(() => {
       throw new ConnectError('该手机号已绑定其他账号', Code.FailedPrecondition);
     });
     binding.form.setPhone(phoneNumber);
     binding.form.setCode('1234');
     await binding.submit();
-    expect(phone.toast).toBe('该手机号已绑定其他账号');
+    expect(app.toast).toBe('该手机号已绑定其他账号');
     expect(binding.form.invalidField).toBe('phone');
   });
 
   it('logs in with a single request, even after a double tap', async () => {
     const loginAndBind = vi.fn((_request: object) => loginReply);
-    const { phone, binding } = await openBinding(loginAndBind);
+    const { app, binding } = await openBinding(loginAndBind);
     binding.form.setPhone(phoneNumber);
     binding.form.setCode('1234');
     await Promise.all([binding.submit(), binding.submit()]);
-    expect(phone.page[0]).toBe('/');
+    expect(app.page[0]).toBe('/');
     expect(loginAndBind).toHaveBeenCalledOnce();
     expect(loginAndBind.mock.lastCall![0]).toMatchObject({
       phone: phoneNumber,

@@ -12,14 +12,14 @@ const carrierProof: CarrierProof = { token: 't', opToken: 'o', operator: 'CMCC' 
 
 /** Opens the login page. `login` contains the methods of the fake server. */
 async function openLoginPage(login: LoginMethods = {}) {
-  const phone = await startTestAccount({ login });
-  const { controller, end } = openController(() => new LoginMainController(phone.services, undefined));
+  const app = await startTestAccount({ login });
+  const { controller, end } = openController(() => new LoginMainController(app.services, undefined));
   await vi.waitFor(() => {
     expect(controller.vendorAccounts.weChatInstalled).toBe(true);
-    expect(phone.calls).toEqual(['CheckAppVersion']);
+    expect(app.calls).toEqual(['CheckAppVersion']);
   });
-  phone.calls.length = 0;
-  return { ...phone, controller, end, page: () => phone.page };
+  app.calls.length = 0;
+  return { ...app, controller, end, page: () => app.page };
 }
 
 describe('the terms on the login page', () => {
@@ -74,10 +74,10 @@ it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void
     loseFirstResponse();
     return user;
   };
-  const phone = await openLoginPage({ loginBySec: logIn, loginByWechat: logIn, loginByQQ: logIn });
-  authorize(phone.sdk);
-  await vi.waitFor(() => expect(phone.page()[0]).toBe('/'));
-  phone.end();
+  const app = await openLoginPage({ loginBySec: logIn, loginByWechat: logIn, loginByQQ: logIn });
+  authorize(app.sdk);
+  await vi.waitFor(() => expect(app.page()[0]).toBe('/'));
+  app.end();
 });
 
 it('a login with a new WeChat account asks for a phone number', async () => {

@@ -52,12 +52,12 @@ it.each<[result: string, OneTapCase]>([
     { event: { customViewClick: '', tag: UNKNOWN_TAG }, page: '/login_login_main' },
   ],
 ])('one-tap login %s', async (_, { event, page, calls = [] }) => {
-  const phone = await startTestAccount({ login: { loginBySec: () => loginReply } });
-  const stopListening = new OneTapLogin(phone.services).ready();
-  phone.sdk.carrier.emit(event);
+  const app = await startTestAccount({ login: { loginBySec: () => loginReply } });
+  const stopListening = new OneTapLogin(app.services).ready();
+  app.sdk.carrier.emit(event);
   await vi.waitFor(() => {
-    expect(phone.page[0]).toBe(page);
-    expect(phone.calls).toEqual(calls);
+    expect(app.page[0]).toBe(page);
+    expect(app.calls).toEqual(calls);
   });
   stopListening();
 });

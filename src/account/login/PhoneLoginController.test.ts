@@ -8,34 +8,34 @@ describe('the login with a phone number', () => {
   const wrongCodeMessage = '验证码错误或已过期';
 
   async function openPhoneLogin({ usesPassword }: { usesPassword: boolean }) {
-    const phone = await startTestAccount({
+    const app = await startTestAccount({
       login: {
         loginBySms: () => {
           throw new ConnectError(wrongCodeMessage, Code.InvalidArgument);
         },
       },
     });
-    const login = new PhoneLoginController(phone.services, usesPassword);
+    const login = new PhoneLoginController(app.services, usesPassword);
     login.form.setPhone('13900000001');
-    return { phone, login };
+    return { app, login };
   }
 
   it('rejects a password that is too short', async () => {
-    const { phone, login } = await openPhoneLogin({ usesPassword: true });
+    const { app, login } = await openPhoneLogin({ usesPassword: true });
     login.password.setText('short');
     expect(login.submitEnabled).toBe(false);
     await login.submit();
-    expect(phone.toast).toBe(t('wrongPassword'));
+    expect(app.toast).toBe(t('wrongPassword'));
     expect(login.password.isInvalid).toBe(true);
   });
 
   it('shows the server’s error message if the SMS code is wrong', async () => {
-    const { phone, login } = await openPhoneLogin({ usesPassword: false });
+    const { app, login } = await openPhoneLogin({ usesPassword: false });
     login.form.setCode('1234');
     expect(login.submitEnabled).toBe(true);
     await login.submit();
-    expect(phone.toast).toBe(wrongCodeMessage);
-    expect(phone.page[0]).toBe('/login_login_main');
+    expect(app.toast).toBe(wrongCodeMessage);
+    expect(app.page[0]).toBe('/login_login_main');
   });
 
   it('keeps the typed password and SMS code when the user switches between them', async () => {

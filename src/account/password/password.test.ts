@@ -58,7 +58,7 @@ describe('a new password', () => {
   async function openPage() {
     const oldServer = makeServer();
     const server = makeServer();
-    const phone = await startTestAccount({
+    const app = await startTestAccount({
       preferences: { token: 'token-1', rsa_key: oldServer.key },
       login: { getPublicKey: () => ({ value: server.key }) },
       user: {
@@ -68,36 +68,36 @@ describe('a new password', () => {
         },
       },
     });
-    const account = new InitPasswordController(phone.services);
+    const account = new InitPasswordController(app.services);
     const submit = async (password: string, confirmation: string) => {
       account.password.setText(password);
       account.confirmation.setText(confirmation);
       await account.submit();
     };
-    return { phone, server, account, submit };
+    return { app, server, account, submit };
   }
 
   it('must have at least 6 characters', async () => {
-    const { phone, submit } = await openPage();
+    const { app, submit } = await openPage();
     await submit('abcde', 'abcde');
-    expect(phone.toast).toBe(t('invalidPassword'));
-    expect(phone.calls).toEqual([]);
+    expect(app.toast).toBe(t('invalidPassword'));
+    expect(app.calls).toEqual([]);
   });
 
   it('must be entered twice', async () => {
-    const { phone, account, submit } = await openPage();
+    const { app, account, submit } = await openPage();
     await submit('abcdef', 'abcdeg');
-    expect(phone.toast).toBe(t('passwordsDiffer'));
+    expect(app.toast).toBe(t('passwordsDiffer'));
     expect(account.confirmation.isInvalid).toBe(true);
-    expect(phone.calls).toEqual([]);
+    expect(app.calls).toEqual([]);
   });
 
   it('is accepted on the user’s second try if the server’s encryption key has changed', async () => {
-    const { phone, server, submit } = await openPage();
+    const { app, server, submit } = await openPage();
     await submit('abcdef', 'abcdef');
-    expect(phone.page[0]).toBe('/login_login_main');
+    expect(app.page[0]).toBe('/login_login_main');
     await submit('abcdef', 'abcdef');
-    expect(phone.page[0]).toBe('/login_init_profile');
-    expect(server.decrypt(phone.services.store.getString('password'))).toBe('abcdef');
+    expect(app.page[0]).toBe('/login_init_profile');
+    expect(server.decrypt(app.services.store.getString('password'))).toBe('abcdef');
   });
 });

@@ -18,33 +18,33 @@ vi.mock('@/media/avatar', () => ({
 /** Opens the page for the first profile. All uploads of avatars fail. */
 async function openFirstProfile() {
   const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
-  const phone = await startTestAccount({
+  const app = await startTestAccount({
     preferences: { token: 'token-1', user_status: UserStatus.UnsetRequiredProfile },
     user: { initProfile, initComplete: () => ({ ok: true }) },
   });
-  return { phone, initProfile, profile: new InitProfileController(phone.services) };
+  return { app, initProfile, profile: new InitProfileController(app.services) };
 }
 
 it('a new user needs a nickname of at least 2 characters', async () => {
-  const { phone, profile } = await openFirstProfile();
+  const { app, profile } = await openFirstProfile();
   profile.setNickname('满');
   await profile.submit();
-  expect(phone.toast).toBe(t('invalidNickname'));
+  expect(app.toast).toBe(t('invalidNickname'));
 });
 
 it('a new user has to confirm the picked birthday', async () => {
-  const { phone, profile } = await openFirstProfile();
+  const { app, profile } = await openFirstProfile();
   profile.setNickname('小满');
   profile.pickBirthday(new Date(1999, 2, 5));
   expect(profile.submitEnabled).toBe(false);
   await profile.submit();
-  expect(phone.toast).toBe(t('birthdayMissing'));
+  expect(app.toast).toBe(t('birthdayMissing'));
   profile.confirmBirthday();
   expect(profile.submitEnabled).toBe(true);
 });
 
 it('a new user can retry a failed avatar upload or continue without an avatar', async () => {
-  const { phone, profile, initProfile } = await openFirstProfile();
+  const { app, profile, initProfile } = await openFirstProfile();
   profile.setNickname('小满');
   profile.pickBirthday(new Date(1999, 2, 5));
   profile.confirmBirthday();
@@ -66,6 +66,6 @@ it('a new user can retry a failed avatar upload or continue without an avatar', 
     avatar: '',
     isFace: false,
   });
-  expect(phone.page[0]).toBe('/');
-  expect(phone.services.store.getInt('user_status')).toBe(UserStatus.NormalUser);
+  expect(app.page[0]).toBe('/');
+  expect(app.services.store.getInt('user_status')).toBe(UserStatus.NormalUser);
 });

@@ -15,9 +15,8 @@ import { enterMainScreen } from '../enterMainScreen';
 import { checkAvatarFace, type FaceCheck } from '../face/checkAvatarFace';
 import { fetchFaceModels } from '../face/findFace';
 import { submitLateFace } from '../face/submitLateFace';
+import { MIN_NICKNAME_LENGTH } from './nickname';
 import { generateRandomNickname } from './randomNickname';
-
-const MIN_NICKNAME_LENGTH = 2;
 
 interface UploadedAvatar {
   avatar: string;
@@ -87,7 +86,7 @@ export class InitProfileController implements PageController {
     });
     if (result !== 'avatarFailed') return;
     // The user may continue without an avatar and add one in the profile later.
-    await this.submit({ withAvatar: await wantsToRetry() });
+    await this.submit({ withAvatar: await confirmRetry() });
   }
 
   close(): void {
@@ -132,7 +131,7 @@ export class InitProfileController implements PageController {
 }
 
 /** Resolves to false if the user wants to continue without the avatar. */
-const wantsToRetry = () =>
+const confirmRetry = () =>
   showConfirmDialog({
     title: t('uploadImages'),
     content: t('submitFailed'),

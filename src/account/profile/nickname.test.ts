@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { findBlockedWord } from '@/post/writing/blockedWords';
-import { bannedWordIn } from '@/profile/edit/bannedWords';
+import { findBannedWord } from '@/profile/edit/bannedWords';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
@@ -25,7 +25,7 @@ it.each(['zh', 'en'] as const)('random nicknames (%s) are valid and hardly ever 
   for (const name of names) {
     expect(limitNickname(name)).toBe(name);
     expect(name.length).toBeGreaterThan(4);
-    expect(bannedWordIn(name)).toBeUndefined();
+    expect(findBannedWord(name)).toBeUndefined();
     expect(findBlockedWord(name)).toBeUndefined();
     if (language === 'en') expect(name).toMatch(/^[A-Za-z\d]+$/);
   }

@@ -1,5 +1,6 @@
 import { INVISIBLE } from '@/ui_kit/text/isBlank';
 
+export const MIN_NICKNAME_LENGTH = 2;
 const MAX_WIDTH = 20;
 
 const characters = new Intl.Segmenter();

@@ -1,6 +1,6 @@
 import { type Language, texts } from '@/app/texts/texts';
 import { findBlockedWord } from '@/post/writing/blockedWords';
-import { bannedWordIn } from '@/profile/edit/bannedWords';
+import { findBannedWord } from '@/profile/edit/bannedWords';
 import { limitNickname } from './nickname';
 
 const split = (words: string) => words.split(' ');
@@ -62,7 +62,7 @@ export function generateRandomNickname(): string {
     const words = pattern.map((part) => (typeof part === 'string' ? part : pick(part)));
     const nickname = limitNickname(words.join('') + randomSuffix());
     // The random suffix can contain a blocked word by chance.
-    if (!bannedWordIn(nickname) && !findBlockedWord(nickname)) return nickname;
+    if (!findBannedWord(nickname) && !findBlockedWord(nickname)) return nickname;
   }
 }
 

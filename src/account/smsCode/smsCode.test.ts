@@ -18,7 +18,7 @@ type Options = Parameters<typeof startTestAccount>[0];
 
 /** Starts an app in which no code has been sent yet. The server accepts all phone numbers by default. */
 async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCodePurposes.login) {
-  const phone = await startTestAccount({
+  const app = await startTestAccount({
     login: { checkRisk: () => ({ ok: true }), checkRiskByPhone: () => ({ ok: true }) },
     sms: { sendCodeByTencent: () => ({}) },
     ...options,
@@ -26,11 +26,11 @@ async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCode
   // The app counts the codes of each purpose. A copy of the purpose starts at 0.
   let freshPurpose = { ...purpose };
   return {
-    ...phone,
-    toast: () => phone.toast,
+    ...app,
+    toast: () => app.toast,
     /** Opens a page with the form. `closePage` closes the page. */
     openForm() {
-      const page = openController(() => new PhoneAndCode(phone.services, freshPurpose, 'invalidPhone'));
+      const page = openController(() => new PhoneAndCode(app.services, freshPurpose, 'invalidPhone'));
       page.controller.setPhone(PHONE_NUMBER);
       return { form: page.controller, closePage: page.end };
     },

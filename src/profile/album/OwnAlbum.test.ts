@@ -119,7 +119,7 @@ describe('a photo that was added offline', () => {
     const { services, album, albums, path, server } = await startWithPhoto();
     server.isUnreachable = true;
     void album.add(path);
-    await vi.waitFor(() => expect(server.failedPings).toBeGreaterThan(0));
+    await vi.waitFor(() => expect(server.failedRequests).toBeGreaterThan(0));
     expect(upload).not.toHaveBeenCalled();
     expect(overlay.toast).toBeUndefined();
     expect(restart(services).photos).toEqual([{ picture: path, hasFailed: false }]);

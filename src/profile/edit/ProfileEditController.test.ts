@@ -1,4 +1,3 @@
-import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { checkAvatarFace } from '@/account/face/checkAvatarFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
@@ -91,8 +90,7 @@ describe('the profile editor', () => {
     const { services, editor, leave, server } = await startLoadedEditor();
     editor.change({ height: 180 });
     overlay.closeToast();
-    server.profile = Promise.reject(new ConnectError('', Code.Unavailable));
-    server.profile.catch(() => {});
+    server.isUnreachable = true;
     await editor.save();
     expect(leave).toHaveBeenCalledOnce();
     // The app retries the save in the background.

@@ -2,6 +2,7 @@ import { create, equals, type JsonObject } from '@bufbuild/protobuf';
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace, type FaceCheck } from '@/account/face/checkAvatarFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
+import { MIN_NICKNAME_LENGTH } from '@/account/profile/nickname';
 import { cachedReply } from '@/api/client/cachedReply';
 import { isAvatarUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
@@ -21,11 +22,10 @@ import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { type OwnAlbum, ownAlbumOf } from '../album/OwnAlbum';
 import { fieldsOf, ProfileEdits, pickFields, type StoredDraft } from './ProfileEdits';
 import { profileCompletion } from './profileCompletion';
-
-export const MIN_NICKNAME_LENGTH = 2;
 
 /** The controller of the profile editor. Nothing is sent to the server before `save`. */
 export class ProfileEditController {
@@ -209,8 +209,7 @@ export class ProfileEditController {
       }
       return true;
     } catch (error) {
-      showToast(t('serviceUnavailable'));
-      this.services.reportError(error);
+      showAndReportError(error, this.services.reportError, 'serviceUnavailable');
       return false;
     }
   }

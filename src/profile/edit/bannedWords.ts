@@ -13,7 +13,7 @@ const words = `
   .split(/\s+/);
 
 /** Returns the first banned word in the text, ignoring case. */
-export function bannedWordIn(text: string): string | undefined {
+export function findBannedWord(text: string): string | undefined {
   const lower = text.trim().toLowerCase();
   return words.find((word) => lower.includes(word));
 }

@@ -1,4 +1,4 @@
-import { Code, ConnectError } from '@connectrpc/connect';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { vi } from 'vitest';
 import {
   FriendshipPurpose,
@@ -33,8 +33,8 @@ export async function startTestEditor(storage: StoredData = {}) {
   const albums: UpdateAlbumReq[] = [];
   const server = {
     isUnreachable: false,
-    /** The number of times that the app has checked the connection while the server was unreachable. */
-    failedPings: 0,
+    /** The number of requests that have failed because the server was unreachable. */
+    failedRequests: 0,
     refusesUpdates: false,
     profile: Promise.resolve(serverProfile) as Promise<object>,
     /** Delays the profile until the returned function is called. */
@@ -46,6 +46,11 @@ export async function startTestEditor(storage: StoredData = {}) {
       return send;
     },
   };
+  const failIfUnreachable: Interceptor = (next) => (call) => {
+    if (!server.isUnreachable) return next(call);
+    server.failedRequests++;
+    throw new ConnectError('', Code.Unavailable);
+  };
   const checkUpdate = () => {
     if (server.refusesUpdates) throw new ConnectError('不行', Code.FailedPrecondition);
   };
@@ -54,29 +59,29 @@ export async function startTestEditor(storage: StoredData = {}) {
     preferences: { token: crypto.randomUUID(), ...storage.preferences },
     replies: { profile: { userId: 7, imUid: 'quon-7' }, ...storage.replies },
     backEnd: (router) => {
-      router.service(Login, {
-        getPublicKey() {
-          if (!server.isUnreachable) return {};
-          server.failedPings++;
-          throw new ConnectError('', Code.Unavailable);
+      const options = { interceptors: [failIfUnreachable] };
+      // The app calls this method to check whether the server can be reached.
+      router.service(Login, { getPublicKey: () => ({}) }, options);
+      router.service(
+        User,
+        {
+          getInfo: () => server.profile,
+          getBanInfoList: () => ({}),
+          getProfile: () => ({ userId: 7, imUid: 'quon-7', nickname: '浩然' }),
+          updateInfo(request) {
+            checkUpdate();
+            saves.push(request);
+            return {};
+          },
+          updateAlbum(request) {
+            checkUpdate();
+            albums.push(request);
+            server.profile = Promise.resolve({ ...serverProfile, privateAlbum: request.privateAlbum });
+            return {};
+          },
         },
-      });
-      router.service(User, {
-        getInfo: () => server.profile,
-        getBanInfoList: () => ({}),
-        getProfile: () => ({ userId: 7, imUid: 'quon-7', nickname: '浩然' }),
-        updateInfo(request) {
-          checkUpdate();
-          saves.push(request);
-          return {};
-        },
-        updateAlbum(request) {
-          checkUpdate();
-          albums.push(request);
-          server.profile = Promise.resolve({ ...serverProfile, privateAlbum: request.privateAlbum });
-          return {};
-        },
-      });
+        options,
+      );
     },
   });
   const leave = vi.fn();

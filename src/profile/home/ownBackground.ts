@@ -9,7 +9,8 @@ import { saveToAlbum } from '@/media/saveToAlbum';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 
 /** Has the same aspect ratio as the cover on the user's page. */
@@ -62,8 +63,7 @@ async function whileLoading({ reportError }: Services, work: () => Promise<void>
   try {
     await work();
   } catch (error) {
-    showToast(t('serviceUnavailable'));
-    reportError(error);
+    showAndReportError(error, reportError, 'serviceUnavailable');
   } finally {
     hideLoading();
   }

@@ -13,14 +13,14 @@ afterEach(() => {
 
 /** Opens the account settings of a user. `server` handles the requests about linked accounts. */
 async function openAccountSettings(server: Partial<ServiceImpl<typeof UserConnect>>) {
-  const phone = await startTestAccount({
+  const app = await startTestAccount({
     preferences: { token: crypto.randomUUID(), user_status: 1 },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },
     otherServices: (router) => router.service(UserConnect, server),
   });
-  const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
+  const { controller: account, end } = openController(() => new AccountSettingsController(app.services));
   onTestFinished(end);
-  return { phone, account };
+  return { app, account };
 }
 
 const openDialogs = () => navigator.openLayers.filter(({ kind }) => kind === 'dialog');
@@ -43,11 +43,11 @@ describe('the phone number in the account settings', () => {
 describe('linking an account', () => {
   it('sends one request, even if WeChat reports the authorization twice', async () => {
     const bindWechat = vi.fn(() => ({}));
-    const { phone, account } = await openAccountSettings({ getConnectInfo: () => ({}), bindWechat });
+    const { app, account } = await openAccountSettings({ getConnectInfo: () => ({}), bindWechat });
     await account.toggle('bindWechat', '微信');
-    expect(phone.calls).toContain('WeChat');
-    phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
-    phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
+    expect(app.calls).toContain('WeChat');
+    app.sdk.weChat.emit({ errCode: 0, code: 'c' });
+    app.sdk.weChat.emit({ errCode: 0, code: 'c' });
     await vi.waitFor(() => expect(account.isLinked('bindWechat')).toBe(true));
     expect(bindWechat).toHaveBeenCalledOnce();
   });
@@ -58,16 +58,16 @@ describe('linking an account', () => {
       .mockImplementationOnce(() => {
         throw new ConnectError('timeout', Code.DeadlineExceeded);
       });
-    const { phone, account } = await openAccountSettings({ getConnectInfo: () => ({}), bindQQ });
+    const { app, account } = await openAccountSettings({ getConnectInfo: () => ({}), bindQQ });
     await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(false));
-    phone.sdk.qq.emit({ ret: 0, openid: 'q' });
+    app.sdk.qq.emit({ ret: 0, openid: 'q' });
     await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
   });
 
   it('shows that an Apple account can be linked only on an Apple device', async () => {
-    const { phone, account } = await openAccountSettings({ getConnectInfo: () => ({}) });
+    const { app, account } = await openAccountSettings({ getConnectInfo: () => ({}) });
     await account.toggle('bindApple', 'Apple');
-    expect(phone.toast).toBe(t('iosOnly'));
+    expect(app.toast).toBe(t('iosOnly'));
   });
 });
 
@@ -77,6 +77,7 @@ describe('unlinking an account', () => {
     const { account } = await openAccountSettings({ getConnectInfo: () => ({ bindQq: true }), unbind });
     await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
     const unlinking = account.toggle('bindQq', 'QQ');
+    await vi.waitFor(() => expect(openDialogs()).toHaveLength(1));
     expect(unbind).not.toHaveBeenCalled();
     navigator.close(navigator.top, true);
     await unlinking;
@@ -108,7 +109,7 @@ describe('unlinking an account', () => {
 describe('a tap on an account while the server can’t be reached', () => {
   async function tapOffline() {
     const server = { isReachable: false };
-    const { phone, account } = await openAccountSettings({
+    const { app, account } = await openAccountSettings({
       getConnectInfo() {
         if (!server.isReachable) throw new ConnectError('offline', Code.Unavailable);
         return { bindWechat: true };
@@ -116,13 +117,13 @@ describe('a tap on an account while the server can’t be reached', () => {
     });
     await vi.waitFor(() => expect(account.hasFailed).toBe(true));
     await account.toggle('bindWechat', '微信');
-    return { server, phone, account };
+    return { server, app, account };
   }
 
   it('shows an error instead of opening WeChat', async () => {
-    const { phone } = await tapOffline();
-    expect(phone.toast).toBe(t('serviceUnavailable'));
-    expect(phone.calls).not.toContain('WeChat');
+    const { app } = await tapOffline();
+    expect(app.toast).toBe(t('serviceUnavailable'));
+    expect(app.calls).not.toContain('WeChat');
   });
 
   it('can be repeated once the server is back, and then offers to unlink the account', async () => {

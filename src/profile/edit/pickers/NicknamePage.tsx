@@ -1,13 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { limitNickname } from '@/account/profile/nickname';
+import { limitNickname, MIN_NICKNAME_LENGTH } from '@/account/profile/nickname';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
 import { ensureNoBannedWords } from '../ensureNoBannedWords';
-import { MIN_NICKNAME_LENGTH } from '../ProfileEditController';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
