@@ -1,6 +1,7 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type QueryMapHomeReq, Search } from '@/api/schema/gen/search/v1/search_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
@@ -125,6 +126,21 @@ describe('while people are loading, the map', () => {
     expect(overlay.toast?.text).toBe(t('loadFailed'));
   });
 
+  it('remembers that the latest search has failed when an earlier one succeeds late', async () => {
+    const responses = [createDeferred<void>(), createDeferred<void>()];
+    const testMap = await openMap([], () => responses[testMap.requests.length - 1]!.promise);
+    const { map } = testMap;
+    void map.reload();
+    await vi.advanceTimersByTimeAsync(10);
+    void map.reload();
+    await vi.advanceTimersByTimeAsync(10);
+    responses[1]!.reject(new ConnectError('Deadline exceeded', Code.DeadlineExceeded));
+    await vi.advanceTimersByTimeAsync(10);
+    responses[0]!.resolve();
+    await vi.advanceTimersByTimeAsync(10);
+    expect(map.markers.hasFailed).toBe(true);
+  });
+
   it('stays where the user drags it, and loads the people there', async () => {
     let respond = () => {};
     const { map, requests } = await openMap([], () => new Promise<void>((resolve) => (respond = resolve)));
@@ -237,6 +253,33 @@ describe('when the phone finds the user’s position, the map', () => {
     void services.store.setDouble('location_latitude', beijing.latitude);
     await vi.advanceTimersByTimeAsync(3000);
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
+  });
+});
+
+describe('when the user logs out while the map', () => {
+  it('is searching for their position, the search ends without an error message', async () => {
+    const { map, services, requests } = await openMap();
+    void services.store.remove('location_latitude');
+    const locate = vi.fn(async () => undefined);
+    Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+    void map.locateMe();
+    await vi.advanceTimersByTimeAsync(1000);
+    map.close();
+    overlay.closeToast();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(locate).toHaveBeenCalledOnce();
+    expect(overlay.toast).toBeUndefined();
+    expect(requests).toHaveLength(0);
+  });
+
+  it('is moving to their position, no people are loaded', async () => {
+    const { map, requests } = await openMap();
+    drag(map, 30.2);
+    void map.locateMe();
+    await vi.advanceTimersByTimeAsync(200);
+    map.close();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(requests).toHaveLength(0);
   });
 });
 

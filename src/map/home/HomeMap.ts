@@ -37,6 +37,8 @@ export class HomeMap {
   private hasUserMovedMap = false;
   private readonly loader: MarkerLoader;
   private zoomTimer?: ReturnType<typeof setTimeout>;
+  /** Aborted when the user logs out. */
+  private readonly closing = new AbortController();
 
   constructor(
     private readonly services: Services,
@@ -76,6 +78,7 @@ export class HomeMap {
   }
 
   close(): void {
+    this.closing.abort();
     this.loader.close();
     this.camera.stop();
     clearTimeout(this.zoomTimer);
@@ -139,13 +142,16 @@ export class HomeMap {
     const minBusyTime = new Promise((resolve) => setTimeout(resolve, MIN_BUSY_MS));
     this.camera.stop();
     this.hasUserMovedMap = false;
-    const showsDefaultCity = this.services.location.position === undefined;
+    const { location } = this.services;
+    const { signal } = this.closing;
+    const showsDefaultCity = location.position === undefined;
     try {
-      const position = knownPosition ?? (await findUserPosition(this.services.location));
+      const position = knownPosition ?? (await findUserPosition(location, signal));
+      if (signal.aborted) return;
       if (position) await this.flyToUser(position, zoom, showsDefaultCity);
       else this.showLocatingError();
       // If the user has moved the map, `onMoveEnd` loads the people there.
-      if (!this.hasUserMovedMap) await this.loader.load({ savesToCache: true });
+      if (!this.hasUserMovedMap && !signal.aborted) await this.loader.load({ savesToCache: true });
       await minBusyTime;
     } finally {
       runInAction(() => {

@@ -25,7 +25,9 @@ export class MapMarkers {
   showsPlaces: boolean;
   /** At a lower zoom, fewer people are shown, so that they don't overlap. */
   zoom = DEFAULT_ZOOM;
+  /** Whether the latest request has failed. */
   hasFailed = false;
+  private latestRequest?: Promise<unknown>;
   private people: readonly MapPerson[] = [];
   private places: readonly MapPlace[] = [];
   /** Increases when the filter changes. Responses for an earlier filter are ignored. */
@@ -90,9 +92,10 @@ export class MapMarkers {
     this.hasFailed = false;
     await this.filter.restore();
     const request = Search.queryMapHome({ ...region, ...this.filter.requestFields });
+    this.latestRequest = request;
     const reply = await this.profiles.mergeReply(request, ({ userList }) => userList);
     runInAction(() => {
-      this.hasFailed = !reply;
+      if (request === this.latestRequest) this.hasFailed = !reply;
     });
     if (!reply) return 'failed';
     if (generation !== this.generation) return 'outdated';
