@@ -55,9 +55,9 @@ export class PinPlacement {
     const position = roundToMetre(this.map.camera.position);
     if (this.pins.hasPinNear(position)) return showTipDialog(t('pinTooClose'));
     showLoading();
-    await this.pins.place(pin, position).finally(hideLoading);
+    const isAccepted = await this.pins.place(pin, position).finally(hideLoading);
     runInAction(() => {
-      this.isChoosingPlace = false;
+      if (isAccepted) this.isChoosingPlace = false;
     });
   }
 

@@ -1,6 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { HomeController } from '../home/HomeController';
@@ -22,7 +23,10 @@ async function openPins() {
     { shadowNumber: 701, valid: true, ...hangzhou, city: '杭州' },
     { shadowNumber: 702, valid: false, latitude: 0, longitude: 0, city: '' },
   ];
-  const server = { state: 'works' as 'works' | 'refuses changes' | 'is offline' };
+  const server = {
+    state: 'works' as 'works' | 'refuses changes' | 'refuses places' | 'is offline',
+    beforeListResponse: async () => {},
+  };
   const switchRequests: { pin: number; isOn: boolean }[] = [];
   const failIfOffline = () => {
     if (server.state === 'is offline') throw new ConnectError('', Code.Unavailable);
@@ -35,12 +39,15 @@ async function openPins() {
   const { services } = await startTestApp({
     backEnd: (router) =>
       router.service(Product, {
-        getShadowList() {
+        async getShadowList() {
           failIfOffline();
-          return { list: stored };
+          const list = [...stored];
+          await server.beforeListResponse();
+          return { list };
         },
         updateShadowLocation({ shadowNumber, latitude, longitude }) {
           failIfOffline();
+          if (server.state === 'refuses places') throw new ConnectError('Not here', Code.InvalidArgument);
           return change(shadowNumber, { latitude, longitude, city: latitude ? '上海' : '' });
         },
         updateShadowValid({ shadowNumber, valid }) {
@@ -54,7 +61,9 @@ async function openPins() {
   const pins = pinsOf(services);
   await pins.load();
   const [placed, unplaced] = pins.list;
-  return { services, pins, placed: placed!, unplaced: unplaced!, server, switchRequests };
+  const buyPin = () =>
+    stored.push({ shadowNumber: 703, valid: false, latitude: 0, longitude: 0, city: '' });
+  return { services, pins, buyPin, placed: placed!, unplaced: unplaced!, server, switchRequests };
 }
 
 describe('a pin (a place on the map where others see the user)', () => {
@@ -97,6 +106,13 @@ describe('if the server refuses a change to a map pin', () => {
     expect(unplaced.position).toBeUndefined();
   });
 
+  it('a pin whose place is refused isn’t turned on', async () => {
+    const { pins, unplaced, server } = await openPins();
+    server.state = 'refuses places';
+    expect(await pins.place(unplaced, shanghai)).toBe(false);
+    expect(unplaced).toMatchObject({ position: undefined, isOn: false });
+  });
+
   it('a removed pin returns to its place on the map', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
@@ -112,6 +128,20 @@ describe('if the server refuses a change to a map pin', () => {
     await vi.advanceTimersByTimeAsync(3000);
     expect(placed.isOn).toBe(true);
   });
+});
+
+it('a newly bought pin stays in the list when an older response arrives late', async () => {
+  const { pins, server, buyPin } = await openPins();
+  const oldResponse = createDeferred();
+  server.beforeListResponse = () => oldResponse.promise;
+  const loadingOldList = pins.load();
+  await vi.advanceTimersByTimeAsync(0);
+  server.beforeListResponse = async () => {};
+  buyPin();
+  await pins.load();
+  oldResponse.resolve();
+  await loadingOldList;
+  expect(pins.list.map(({ number }) => number)).toEqual([701, 702, 703]);
 });
 
 it('a pin can be removed from the map without a network', async () => {

@@ -28,6 +28,8 @@ export interface Pin {
 /** The signed-in user's pins, in the order in which they were bought. */
 export class Pins {
   list: readonly Pin[] = [];
+  /** When `list` was requested. Responses to earlier requests are ignored. */
+  private requestedAt = FROM_CACHE;
   private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
@@ -52,7 +54,7 @@ export class Pins {
     const requestedAt = nextTimestamp();
     const loading = Product.getShadowList();
     const cached = await cachedReply(Product.getShadowList);
-    if (cached && this.list.length === 0) this.merge(cached.list, FROM_CACHE);
+    if (cached) this.merge(cached.list, FROM_CACHE);
     const reply = await loading;
     if (reply) this.merge(reply.list, requestedAt);
   }
@@ -69,33 +71,26 @@ export class Pins {
     return this.list.some((pin) => pin.position && distanceBetween(pin.position, position) <= MIN_DISTANCE_M);
   }
 
-  setOn({ number }: Pin, isOn: boolean): void {
-    void this.mutationQueue.mutate('pinPower', number, {
-      from: !isOn,
-      to: isOn,
-      debounceMs: MUTATION_DEBOUNCE_MS,
-    });
+  setOn({ number, isOn: wasOn }: Pin, isOn: boolean, { debounceMs = MUTATION_DEBOUNCE_MS } = {}): void {
+    void this.mutationQueue.mutate('pinPower', number, { from: wasOn, to: isOn, debounceMs });
   }
 
   /** Puts a pin on the map and turns it on. Resolves to false if the server refuses. */
-  place(pin: Pin, { latitude, longitude }: Position): Promise<boolean> {
-    return this.moveTo(pin, { latitude, longitude }, { isOn: true });
+  async place(pin: Pin, { latitude, longitude }: Position): Promise<boolean> {
+    const isAccepted = await this.moveTo(pin, { latitude, longitude });
+    if (isAccepted) this.setOn(pin, true, { debounceMs: 0 });
+    return isAccepted;
   }
 
   /** Removes a pin from the map. The user can place it again. */
   remove(pin: Pin): Promise<boolean> {
-    return this.moveTo(pin, NOT_ON_MAP, { isOn: false });
+    const isAccepted = this.moveTo(pin, NOT_ON_MAP);
+    this.setOn(pin, false);
+    return isAccepted;
   }
 
-  /** Moves a pin and switches it on or off. Resolves to false if the server refuses the place. */
-  private moveTo(
-    { number, position = NOT_ON_MAP, isOn: wasOn }: Pin,
-    newPosition: Position,
-    { isOn }: Pick<Pin, 'isOn'>,
-  ): Promise<boolean> {
-    const isAccepted = this.mutationQueue.mutate('pinPlace', number, { from: position, to: newPosition });
-    void this.mutationQueue.mutate('pinPower', number, { from: wasOn, to: isOn });
-    return isAccepted;
+  private moveTo({ number, position = NOT_ON_MAP }: Pin, newPosition: Position): Promise<boolean> {
+    return this.mutationQueue.mutate('pinPlace', number, { from: position, to: newPosition });
   }
 
   private patch(number: number, changes: Partial<Pin>): void {
@@ -104,6 +99,8 @@ export class Pins {
   }
 
   private merge(infos: readonly ShadowInfo[], requestedAt: number): void {
+    if (requestedAt < this.requestedAt) return;
+    this.requestedAt = requestedAt;
     runInAction(() => {
       this.list = infos.map((info) => this.mergePin(info, requestedAt));
     });
