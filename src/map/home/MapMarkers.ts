@@ -6,7 +6,7 @@ import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
-import { declutterPeople, maxPeople, spreadPlaces } from './declutter';
+import { declutterPeople, maxMarkers, spreadPlaces } from './declutter';
 import { wholeWorld } from './mapRegion';
 import { type MapPerson, type MapPlace, type MergeOptions, mergePeople, mergePlaces } from './mergeMarkers';
 
@@ -55,7 +55,7 @@ export class MapMarkers {
 
   get shownPlaces(): readonly MapPlace[] {
     if (!this.showsPlaces) return [];
-    const limit = this.showsPeople ? MAX_PLACES_BESIDE_PEOPLE : this.maxPeople;
+    const limit = this.showsPeople ? MAX_PLACES_BESIDE_PEOPLE : this.maxMarkers;
     return spreadPlaces(this.places.slice(-limit), this.zoom);
   }
 
@@ -124,14 +124,14 @@ export class MapMarkers {
     return true;
   }
 
-  private get maxPeople(): number {
-    return maxPeople(this.services.store.getDouble('device_memory_level'));
+  private get maxMarkers(): number {
+    return maxMarkers(this.services.store.getDouble('device_memory_level'));
   }
 
   private merge(reply: QueryMapHomeReply, options: MergeOptions): void {
     this.isOutdated = false;
     // The merged lists start with the markers outside the region, so `slice` removes those markers first.
-    this.people = mergePeople(this.people, reply, options).slice(-this.maxPeople);
+    this.people = mergePeople(this.people, reply, options).slice(-this.maxMarkers);
     this.places = mergePlaces(this.places, reply, options).slice(-MAX_PLACES);
   }
 }

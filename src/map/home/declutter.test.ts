@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { distanceBetween } from '../distances';
-import { maxPeople, minDistanceM, spreadPlaces } from './declutter';
+import { maxMarkers, minDistanceM, spreadPlaces } from './declutter';
 
 it.each([
   [6, 80_000],
@@ -23,7 +23,7 @@ it.each([
   [120, '12 GB', 12],
   [120, 'an unexpected amount of memory', 3],
 ])('the map keeps up to %d people on a phone with %s', (count, _, gigabytes) => {
-  expect(maxPeople(gigabytes)).toBe(count);
+  expect(maxMarkers(gigabytes)).toBe(count);
 });
 
 const building = { latitude: 31.23, longitude: 121.47 };

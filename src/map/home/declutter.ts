@@ -76,8 +76,8 @@ function findFreePoint(
 
 const USUAL_MEMORY_GB = 8;
 
-/** Returns the maximum number of people that the map stores. It is lower on phones with little memory. */
-export function maxPeople(memoryGb: number): number {
+/** Returns how many people the map keeps, or how many places if people are hidden. Depends on the memory. */
+export function maxMarkers(memoryGb: number): number {
   const isMemoryKnown = memoryGb > 0;
   const wholeGb = isMemoryKnown ? Math.trunc(memoryGb) : USUAL_MEMORY_GB;
   const isLimited = [2, 4, 6, 8, 10].includes(wholeGb);

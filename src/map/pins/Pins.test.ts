@@ -61,8 +61,7 @@ async function openPins() {
   const pins = pinsOf(services);
   await pins.load();
   const [placed, unplaced] = pins.list;
-  const buyPin = () =>
-    stored.push({ shadowNumber: 703, valid: false, latitude: 0, longitude: 0, city: '' });
+  const buyPin = () => stored.push({ shadowNumber: 703, valid: false, latitude: 0, longitude: 0, city: '' });
   return { services, pins, buyPin, placed: placed!, unplaced: unplaced!, server, switchRequests };
 }
 

@@ -25,8 +25,8 @@ let doubleTapDeadline = Number.NEGATIVE_INFINITY;
 export const isSecondTap = (): boolean => currentKind !== 'single';
 
 /**
- * Call this when a layer opens or closes. A tap right after the change still counts as the second one of a
- * double tap, because the user can't react that fast.
+ * Call this when a tap replaces what is under the finger, for example by opening a layer. A tap right after
+ * the change still counts as the second one of a double tap, because the user can't react that fast.
  */
 export function restartDoubleTapTime(): void {
   const tap = previousTap;

@@ -9,10 +9,14 @@ export function useObjectUrl(file: Blob | undefined, onError?: () => void): stri
   const [url, setUrl] = useState<string>();
   useEffect(() => {
     if (!file) return;
+    let isCurrent = true;
     const creating = createMediaUrl(file);
     creating.then(
-      (media) => setUrl(media.url),
+      (media) => {
+        if (isCurrent) setUrl(media.url);
+      },
       () => {
+        if (!isCurrent) return;
         setUrl(undefined);
         onError?.();
       },
@@ -22,7 +26,10 @@ export function useObjectUrl(file: Blob | undefined, onError?: () => void): stri
       // Keep the URL valid until the next image is on the screen.
       if (media) requestAnimationFrame(() => URL.revokeObjectURL(media.url));
     };
-    return () => void revoke();
+    return () => {
+      isCurrent = false;
+      void revoke();
+    };
   }, [file, onError]);
   return url;
 }

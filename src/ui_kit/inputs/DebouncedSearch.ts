@@ -1,4 +1,4 @@
-import { action, makeAutoObservable, runInAction } from 'mobx';
+import { action, makeAutoObservable } from 'mobx';
 
 /** Searches while the user types, or immediately on request. Ignores the results of outdated searches. */
 export class DebouncedSearch<Query, Results> {
@@ -37,14 +37,13 @@ export class DebouncedSearch<Query, Results> {
     const showFirst = (results: Results) => {
       if (query === this.latestQuery) this.found = { query, results };
     };
-    const results = await this.find(query, action(showFirst));
-    if (query !== this.latestQuery) return false;
-    runInAction(() => {
-      this.isSearching = false;
-      this.hasFailed = !results;
-      this.found = results && { query, results };
-    });
-    return true;
+    let results: Results | undefined;
+    try {
+      results = await this.find(query, action(showFirst));
+    } finally {
+      this.end(query, results);
+    }
+    return query === this.latestQuery;
   }
 
   stop(): void {
@@ -58,5 +57,12 @@ export class DebouncedSearch<Query, Results> {
     this.latestQuery = query;
     this.isSearching = true;
     this.hasFailed = false;
+  }
+
+  private end(query: Query, results: Results | undefined): void {
+    if (query !== this.latestQuery) return;
+    this.isSearching = false;
+    this.hasFailed = !results;
+    this.found = results && { query, results };
   }
 }

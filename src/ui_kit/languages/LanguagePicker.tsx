@@ -5,6 +5,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { SheetHandle } from '../dialogs/SheetHandle';
 import { showToast } from '../feedback/overlay';
+import { restartDoubleTapTime } from '../gestures/doubleTaps';
 import { Icon } from '../images/Icon';
 import { SearchField } from '../inputs/SearchField';
 import { LetterIndex, scrollToLetter } from '../lists/LetterIndex';
@@ -14,7 +15,6 @@ import styles from './LanguagePicker.module.css';
 import { findLanguages, type SpokenLanguage, spokenLanguages } from './languages';
 
 const MAX_LANGUAGES = 5;
-const DOUBLE_TAP_MS = 600;
 
 /** The labels depend on whether the picker has its own page or is in a bottom sheet. */
 const variants = {
@@ -37,21 +37,18 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
   const languages = spokenLanguages.get();
   const [searchText, setSearchText] = useState('');
   const query = searchText.trim();
-  const resultTappedAt = useRef(Number.NEGATIVE_INFINITY);
 
   const add = (id: number) => {
     if (chosen.length < MAX_LANGUAGES) onChange([...chosen, id]);
     else showToast(t(variant.limitReached));
   };
   const addResult = (id: number) => {
-    resultTappedAt.current = performance.now();
+    // Closes the results. The second tap of a double tap must not toggle a language in the list behind them.
     setSearchText('');
+    restartDoubleTapTime();
     add(id);
   };
   const toggle = (id: number) => {
-    // A tap on a search result closes the results and shows the list again. If it was a double tap, its
-    // second tap must not toggle a language in the list.
-    if (performance.now() - resultTappedAt.current < DOUBLE_TAP_MS) return;
     if (chosen.includes(id)) onChange(chosen.filter((other) => other !== id));
     else add(id);
   };
