@@ -1,7 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { User } from '@/api/client/user';
-import { formatDate } from '@/app/dates';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { autosaveText } from '@/app/stores/autosaveDraft';
@@ -10,6 +9,7 @@ import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Evidence } from './Evidence';
 import type { Reason, ReportKind } from './reasons';
+import { SentReports } from './SentReports';
 
 export interface ReportSubject {
   kind: ReportKind;
@@ -17,12 +17,6 @@ export interface ReportSubject {
   /** Whether the reported user is already blocked. Only set if the subject is a user. */
   isBlocked?: boolean;
 }
-
-/**
- * How many of the user's latest reports are remembered. A report that repeats one of them on the same day
- * isn't sent.
- */
-const MAX_REMEMBERED_REPORTS = 10;
 
 type Step = 'chooseReason' | 'describe' | 'submitted';
 
@@ -35,12 +29,14 @@ export class ReportController implements PageController {
   isSending = false;
   private isSubmitted = false;
   readonly evidence: Evidence;
+  private readonly sentReports: SentReports;
 
   constructor(
     private readonly services: Services,
     readonly subject: ReportSubject,
   ) {
     this.evidence = new Evidence(services);
+    this.sentReports = new SentReports(services, subject.kind);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -93,12 +89,16 @@ export class ReportController implements PageController {
     const lacksEvidence = reason.needsEvidence && evidence.pictures.length === 0;
     if (lacksEvidence) return showToast(t('reportEvidenceNeeded'));
     this.isSending = true;
-    const fingerprint = this.createFingerprint(reason);
+    const report = {
+      subjectId: this.subject.id,
+      reason: reason.title,
+      description: this.description,
+      picturePaths: evidence.pictures.map(({ path }) => path),
+    };
     try {
-      const isRepeated = this.sentFingerprints.includes(fingerprint);
-      const isAccepted = isRepeated || (await this.send(reason));
+      const isAccepted = this.sentReports.has(report) || (await this.send(reason));
       if (!isAccepted) return;
-      this.rememberSent(fingerprint);
+      this.sentReports.add(report);
       if (this.shouldBlock) void peopleOf(services).block(this.subject.id);
       runInAction(() => {
         this.isSubmitted = true;
@@ -122,27 +122,5 @@ export class ReportController implements PageController {
     return kind === 'post'
       ? FeedPost.reportPost({ postId: id, category, opinion, screenshot })
       : User.reportUser({ sourceId: id, category, opinion, screenshot });
-  }
-
-  private get sentFingerprintsKey() {
-    return this.services.currentUser.userKey(`_report_${this.subject.kind}_list`);
-  }
-
-  private get sentFingerprints(): readonly string[] {
-    return this.services.store.getStringList(this.sentFingerprintsKey);
-  }
-
-  /** Two reports have the same fingerprint if the user enters the same things on the same day. */
-  private createFingerprint({ title }: Reason): string {
-    const { subject, description, evidence } = this;
-    const today = formatDate(new Date(), 'yyyy-M-d');
-    const picturePaths = evidence.pictures.map(({ path }) => path);
-    return JSON.stringify([subject.id, today, title, description, picturePaths]);
-  }
-
-  private rememberSent(fingerprint: string): void {
-    const others = this.sentFingerprints.filter((other) => other !== fingerprint);
-    const latest = [...others, fingerprint].slice(-MAX_REMEMBERED_REPORTS);
-    void this.services.store.setStringList(this.sentFingerprintsKey, latest);
   }
 }

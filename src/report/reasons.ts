@@ -25,11 +25,7 @@ export function reasonsOf(kind: ReportKind): Reason[] {
     { title: 'reportReasonSpam', hint: `reportReasonSpamHint${suffix}` },
     { title: 'reportReasonBullying', hint: 'reportReasonBullyingHint' },
     { title: 'reportReasonMinors', hint: 'reportReasonMinorsHint' },
-    {
-      title: 'reportReasonPortrait',
-      hint: 'reportReasonPortraitHint',
-      needsEvidence: kind !== 'comment',
-    },
+    { title: 'reportReasonPortrait', hint: 'reportReasonPortraitHint', needsEvidence: kind !== 'comment' },
     { title: 'reportReasonPolitics', hint: 'reportReasonPoliticsHint' },
     { title: 'reportReasonDrugs', hint: 'reportReasonDrugsHint' },
     ...(kind === 'post' ? [rumors] : []),
