@@ -4,11 +4,13 @@ import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RootScreen, TabName } from '@/app/navigation/RootScreen';
 import type { RootTab } from '@/app/navigation/RootTab';
+import { isTeenModeOn } from '@/app/navigation/teenMode';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { enableFetchCode } from '@/device/fetchCode';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
+import { DoublePress } from './DoublePress';
 import { trackLifecycle } from './lifecycle';
 import { OnlineReporter } from './OnlineReporter';
 import { SplashAd } from './SplashAd';
@@ -22,10 +24,10 @@ export class RootController implements RootScreen, PageController {
   shownTab: TabName = 'map';
   readonly drawer = new SlidingPanelState();
   readonly splashAd = new SplashAd();
-  private readonly requestedGuides = new Set<Guide>();
+  private readonly requestedGuides = observable.set<Guide>();
   private readonly onlineReporter: OnlineReporter;
-  private lastTabTap?: { name: TabName; time: number } = undefined;
-  private lastBackTime = Number.NEGATIVE_INFINITY;
+  private readonly tabTaps = new DoublePress<TabName>(DOUBLE_TAP_MS);
+  private readonly backPresses = new DoublePress(DOUBLE_BACK_MS);
 
   constructor(
     private readonly services: Services,
@@ -33,11 +35,7 @@ export class RootController implements RootScreen, PageController {
   ) {
     this.onlineReporter = new OnlineReporter(services.store);
     services.root = this;
-    makeAutoObservable<this, 'requestedGuides'>(
-      this,
-      { requestedGuides: observable },
-      { autoBind: true, deep: false },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
@@ -82,12 +80,9 @@ export class RootController implements RootScreen, PageController {
   }
 
   onTabTapped(name: TabName): void {
-    const time = performance.now();
-    const isSecondTap = name === this.lastTabTap?.name && time - this.lastTabTap.time < DOUBLE_TAP_MS;
-    // A third quick tap starts a new double tap.
-    this.lastTabTap = isSecondTap ? undefined : { name, time };
-    if (this.services.store.getBool('teenage_mode')) navigator.showOpenFailure('locked');
-    else if (isSecondTap && name === this.shownTab) this.currentTab?.onDoubleTap?.(this.services);
+    const isDoubleTap = this.tabTaps.press(name);
+    if (isTeenModeOn(this.services.store)) navigator.showOpenFailure('locked');
+    else if (isDoubleTap && name === this.shownTab) this.currentTab?.onDoubleTap?.(this.services);
     else this.showTab(name);
   }
 
@@ -107,14 +102,8 @@ export class RootController implements RootScreen, PageController {
 
   /** The root screen can't be closed. Pressing back twice within a second closes the app. */
   back(): void {
-    const now = performance.now();
-    if (this.drawer.isOpen) {
-      this.drawer.hidePanel();
-    } else if (now - this.lastBackTime <= DOUBLE_BACK_MS) {
-      this.services.leaveApp();
-    } else {
-      this.lastBackTime = now;
-      showToast(t('backAgainToExit'));
-    }
+    if (this.drawer.isOpen) this.drawer.hidePanel();
+    else if (this.backPresses.press()) this.services.leaveApp();
+    else showToast(t('backAgainToExit'));
   }
 }

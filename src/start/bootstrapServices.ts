@@ -3,7 +3,7 @@ import { configureApi } from '@/api/client/environment';
 import { AppLinks } from '@/app/links/AppLinks';
 import { LocationService } from '@/app/location/LocationService';
 import { navigator } from '@/app/navigation/Navigator';
-import { isOpenToTeenagers } from '@/app/navigation/teenMode';
+import { isOpenToTeenagers, isTeenModeOn } from '@/app/navigation/teenMode';
 import { AdController } from '@/app/phone/AdController';
 import { AnalyticsService } from '@/app/phone/AnalyticsService';
 import { DeviceInfoService } from '@/app/phone/DeviceInfoService';
@@ -155,5 +155,5 @@ function connectApi({ device, currentUser, deviceInfo, im, store, cache }: Servi
 
 function connectNavigator({ store }: Services): void {
   navigator.showOpenFailure = showOpenFailure;
-  navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
+  navigator.isLocked = (name) => isTeenModeOn(store) && !isOpenToTeenagers(name);
 }

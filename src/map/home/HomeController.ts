@@ -1,6 +1,7 @@
 import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import { guides } from '@/app/navigation/guides';
 import type { PageController } from '@/app/navigation/Layer';
+import { isTeenModeOn } from '@/app/navigation/teenMode';
 import type { Services } from '@/app/services';
 import { openAppSettings } from '@/device/appSettings';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
@@ -104,7 +105,7 @@ export class HomeController implements PageController {
   }
 
   get isTeenMode(): boolean {
-    return this.services.store.getBool('teenage_mode');
+    return isTeenModeOn(this.services.store);
   }
 
   get mayBrowse(): boolean {

@@ -3,6 +3,7 @@ import { PasswordInput } from '@/account/password/PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from '@/account/password/serverKey';
 import { User } from '@/api/client/user';
 import { navigator } from '@/app/navigation/Navigator';
+import { isTeenModeOn } from '@/app/navigation/teenMode';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
@@ -39,7 +40,7 @@ export class TeenModeController {
     >,
   ) {
     this.action = new BlockingAction(services.reportError);
-    this.step = services.store.getBool('teenage_mode') ? 'pin' : 'explanation';
+    this.step = isTeenModeOn(services.store) ? 'pin' : 'explanation';
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
