@@ -31,10 +31,10 @@ describe('the phone number in the account settings', () => {
     ['138001380001', '138****80001'],
     ['1380013800', '***********'],
     ['', '***********'],
-  ])('%j is shown as %s', async (phone, shown) => {
+  ])('%j is shown as %s', async (phoneNumber, shown) => {
     const { services } = await startTestAccount({
       preferences: { token: 'token-9', user_status: 1 },
-      replies: { profile: { userId: 9, imUid: 'quon-9', phone } },
+      replies: { profile: { userId: 9, imUid: 'quon-9', phone: phoneNumber } },
     });
     expect(new AccountSettingsController(services).maskedPhone).toBe(shown);
   });
@@ -72,17 +72,20 @@ describe('linking an account', () => {
 });
 
 describe('unlinking an account', () => {
-  it('needs a confirmation', async () => {
+  it.each([
+    ['happens once the user has confirmed it', true],
+    ['doesn’t happen if the user cancels it', false],
+  ])('%s', async (_, isConfirmed) => {
     const unbind = vi.fn(() => ({}));
     const { account } = await openAccountSettings({ getConnectInfo: () => ({ bindQq: true }), unbind });
     await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
     const unlinking = account.toggle('bindQq', 'QQ');
     await vi.waitFor(() => expect(openDialogs()).toHaveLength(1));
     expect(unbind).not.toHaveBeenCalled();
-    navigator.close(navigator.top, true);
+    navigator.close(navigator.top, isConfirmed);
     await unlinking;
-    expect(account.isLinked('bindQq')).toBe(false);
-    expect(unbind).toHaveBeenCalledOnce();
+    expect(account.isLinked('bindQq')).toBe(!isConfirmed);
+    expect(unbind).toHaveBeenCalledTimes(isConfirmed ? 1 : 0);
   });
 
   it('asks for confirmation only once after a double tap', async () => {

@@ -15,11 +15,7 @@ const visibilitySwitches: SwitchRowData[] = [
   { name: 'hiddenIncity', title: 'privacyHideFromActive', note: 'privacyHideFromActiveHint' },
   { name: 'HiddenLikingList', title: 'privacyHideLikes', note: 'privacyHideLikesHint' },
   { name: 'hiddenOnline', title: 'privacyHideOnline', note: 'privacyHideOnlineHint' },
-  {
-    name: 'hiddenLocation',
-    title: 'privacyHideDistance',
-    note: 'privacyHideDistanceHint',
-  },
+  { name: 'hiddenLocation', title: 'privacyHideDistance', note: 'privacyHideDistanceHint' },
 ];
 
 const MAX_BLOCKED_PEOPLE = { member: 200, nonMember: 50 };
