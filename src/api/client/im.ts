@@ -1,5 +1,5 @@
 import * as schema from '@/api/schema/gen/im/v1/im_pb';
-import { callApi } from './callApi';
+import { callApi, type Unanswered } from './callApi';
 
 const message = schema.Message.method;
 const user = schema.User.method;
@@ -74,22 +74,17 @@ export const ImConversation = {
       { channelId, channelType },
       { guard: channelId !== '', unanswered: 'throw' },
     ),
-  clearUnread: (channelId: string, channelType: schema.ChannelType, { throwIfUnanswered = false } = {}) =>
-    callApi(
-      conversation.clearUnread,
-      { channelId, channelType },
-      { unanswered: throwIfUnanswered ? 'throw' : undefined },
-    ),
+  clearUnread: (
+    channelId: string,
+    channelType: schema.ChannelType,
+    options: { unanswered?: Unanswered } = {},
+  ) => callApi(conversation.clearUnread, { channelId, channelType }, options),
 };
 
 export const ImChannel = {
-  getInfo: (channelId: string, { throwIfUnanswered = false } = {}) =>
-    callApi(
-      channel.getInfo,
-      { channelId, channelType },
-      { cache: `simple_by_im_${channelId}`, unanswered: throwIfUnanswered ? 'throw' : undefined },
-    ),
-  syncMsg: (range: MessageRange, { throwIfUnanswered = false } = {}) =>
+  getInfo: (channelId: string, options: { unanswered?: Unanswered } = {}) =>
+    callApi(channel.getInfo, { channelId, channelType }, { cache: `simple_by_im_${channelId}`, ...options }),
+  syncMsg: (range: MessageRange, options: { unanswered?: Unanswered } = {}) =>
     callApi(
       channel.syncMsg,
       {
@@ -100,7 +95,7 @@ export const ImChannel = {
         limit: range.limit,
         pullMode: range.pullMode,
       },
-      { unanswered: throwIfUnanswered ? 'throw' : undefined },
+      options,
     ),
   /** Starts a photo exchange with the user `toUserId`, or returns the state of the exchange `exchangeId`. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>

@@ -1,6 +1,6 @@
 import * as schema from '@/api/schema/gen/product/v1/product_pb';
 import { userKey } from './caching';
-import { callApi } from './callApi';
+import { callApi, type Unanswered } from './callApi';
 import { apiEnvironment } from './environment';
 
 const product = schema.Product.method;
@@ -17,12 +17,8 @@ export const Product = {
     return callApi(product.getCoin, {}, { throttle: true, onReply });
   },
   getMemberInfo: () => callApi(product.getMemberInfo, {}, { throttle: true, cache: userKey('_vip_info') }),
-  getShadowList: ({ throwIfUnanswered = false } = {}) =>
-    callApi(
-      product.getShadowList,
-      {},
-      { cache: userKey('_my_shadow'), unanswered: throwIfUnanswered ? 'throw' : undefined },
-    ),
+  getShadowList: (options: { unanswered?: Unanswered } = {}) =>
+    callApi(product.getShadowList, {}, { cache: userKey('_my_shadow'), ...options }),
   /** Moves a pin (an extra position of the user on the map). The position 0, 0 removes it. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>
     callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { unanswered: 'throw' }),

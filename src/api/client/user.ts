@@ -3,7 +3,7 @@ import { type Code, ConnectError } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
 import { DEADLINE_MS } from './buildCallOptions';
 import { fetchPage, userKey } from './caching';
-import { callApi } from './callApi';
+import { callApi, type Unanswered } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
 import { isRefusal } from './rpcErrors';
@@ -53,14 +53,14 @@ export const User = {
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
   /** Returns the signed-in user's information for the profile editor. */
-  getInfo: ({ throwIfUnanswered = false } = {}) =>
+  getInfo: (options: { unanswered?: Unanswered } = {}) =>
     callApi(
       user.getInfo,
       {},
       {
-        unanswered: throwIfUnanswered ? 'throw' : undefined,
         cache: userKey('_user_info'),
         onReply: ({ mbti }) => apiEnvironment().store.setInt('my_mbti', mbti),
+        ...options,
       },
     ),
   /** Replaces the whole profile except the private album, which only `updateAlbum` changes. */

@@ -31,11 +31,11 @@ const fetchRemoteValue: {
   visible: async (postId) => (await ownPost(postId))?.visible,
   replyPerm: async (postId) => (await ownPost(postId))?.replyPerm,
   alias: async (_userId, { imUid = '' }) => {
-    const info = await ImChannel.getInfo(imUid, { throwIfUnanswered: true });
+    const info = await ImChannel.getInfo(imUid, { unanswered: 'throw' });
     return info && { alias: info.remark };
   },
   pinPlace: async (number) => {
-    const pins = await Product.getShadowList({ throwIfUnanswered: true });
+    const pins = await Product.getShadowList({ unanswered: 'throw' });
     const pin = pins?.list.find(({ shadowNumber }) => shadowNumber === number);
     return pin && { latitude: pin.latitude, longitude: pin.longitude };
   },

@@ -61,7 +61,7 @@ export const mutations = {
    * profile is fetched first. Otherwise, changes from other devices would be lost.
    */
   profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
-    const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
+    const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ unanswered: 'throw' }));
     return User.updateInfo({
       ...profile,
       ...changes,
@@ -74,7 +74,7 @@ export const mutations = {
    * can only replace the whole album, so the current album is fetched first.
    */
   albumPhoto: async (fileName: string, url: string) => {
-    const { privateAlbum } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
+    const { privateAlbum } = requireReply(await User.getInfo({ unanswered: 'throw' }));
     const others = privateAlbum.filter((photo) => photoKey(photo) !== fileName);
     const isInAlbum = others.length < privateAlbum.length;
     const shouldBeInAlbum = url !== '';
@@ -119,7 +119,7 @@ export const mutations = {
    */
   read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) => {
     if (await hasNewerMessages(channelId, newestSeq, { exceptFrom: reader })) return true;
-    return ImConversation.clearUnread(channelId, channelType, { throwIfUnanswered: true });
+    return ImConversation.clearUnread(channelId, channelType, { unanswered: 'throw' });
   },
   /** Sends a read receipt for the last message that was read. */
   receipt: (channelId: string, messageId: string) => ImMessage.read(channelId, messageId),
@@ -194,7 +194,7 @@ async function fetchSendersAfter(channelId: string, messageSeq: number): Promise
     pullMode: PullMode.PullModeUp,
   };
   const { messages } = requireReply(
-    await ImChannel.syncMsg({ channelId, ...range }, { throwIfUnanswered: true }),
+    await ImChannel.syncMsg({ channelId, ...range }, { unanswered: 'throw' }),
   );
   return messages.map(({ fromUid }) => fromUid);
 }

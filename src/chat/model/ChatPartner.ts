@@ -82,7 +82,7 @@ export class ChatPartner {
   /** Loads `info`. Resolves to false if the server refuses. Rejects if the server doesn't respond. */
   refresh(): Promise<boolean> {
     const { channelId } = this.context.channel;
-    return this.load(() => ImChannel.getInfo(channelId, { throwIfUnanswered: true }));
+    return this.load(() => ImChannel.getInfo(channelId, { unanswered: 'throw' }));
   }
 
   /** Shows the partner as blocked immediately. Resolves to false if the server refuses. */
@@ -104,7 +104,7 @@ export class ChatPartner {
   async identify(): Promise<boolean> {
     if (this.userId === 0) {
       const { services, channel } = this.context;
-      // Don't pass `throwIfUnanswered` here. Without this option, the request shows its errors to the user,
+      // Don't pass `unanswered: 'throw'` here. Without this option, the request shows its errors to the user,
       // who is waiting for the result.
       const fetchInfo = () => ImChannel.getInfo(channel.channelId);
       await new BlockingAction(services.reportError).run(() => this.load(fetchInfo));

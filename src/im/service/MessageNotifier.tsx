@@ -147,7 +147,7 @@ export class MessageNotifier {
     const name = alias || nickname;
     if (name || channel.channelType !== ChannelType.group) return { name, avatar };
     // Fetch the group's name, because the phone doesn't know it yet when the first message arrives.
-    const request = ImChannel.getInfo(channel.channelId, { throwIfUnanswered: true });
+    const request = ImChannel.getInfo(channel.channelId, { unanswered: 'throw' });
     const info = await request.catch(() => undefined);
     return info ? { name: info.name, avatar: info.logo } : { name, avatar };
   }

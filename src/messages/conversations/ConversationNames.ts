@@ -41,7 +41,7 @@ export class ConversationNames {
     if (groupsBeingFetched.has(channelId)) return;
     groupsBeingFetched.add(channelId);
     const info = await im.retryUntilAnswered(
-      () => ImChannel.getInfo(channelId, { throwIfUnanswered: true }),
+      () => ImChannel.getInfo(channelId, { unanswered: 'throw' }),
       signal,
     );
     if (info && !signal.aborted) {
