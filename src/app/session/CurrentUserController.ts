@@ -183,16 +183,12 @@ export class CurrentUserController implements ApiSession {
    */
   async logout(options: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
-    const { token, userId } = this;
+    const { userId } = this;
     const { avatar, nickname, imUid } = this.profile;
     const finalOptions = this.withPendingDeletion(options);
     const reason = logoutReason(finalOptions);
     this.loggingOut = true;
-    // If the app is closed during a requested logout, it completes the logout at its next start. If the
-    // server has ended the session, the next start uses the old token once more instead. The server refuses
-    // it again, and the user still sees why they were logged out.
-    if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
-    if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
+    await this.recordLogout(reason);
     await this.attempt(() => this.session.end(this.reportError));
     for (const callback of this.logoutCallbacks) await this.attempt(callback);
     // Don't wait for the server, because it may be unreachable.
@@ -207,6 +203,15 @@ export class CurrentUserController implements ApiSession {
         : survivesLogout(userId, reason === 'sessionEnded');
     await this.removeAccountData(userId, survives);
     setTimeout(() => this.finishLogout(finalOptions.message), LOGOUT_INDICATOR_MS);
+  }
+
+  /** Stores what the next start of the app needs to complete the logout if the app is closed now. */
+  private async recordLogout(reason: LogoutReason): Promise<void> {
+    const { token, userId } = this;
+    // If the server has ended the session, the next start uses the old token once more instead. The server
+    // refuses it again, and the user still sees why they were logged out.
+    if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
+    if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
   }
 
   /** Returns the options of the pending account deletion if the session has ended because of it. */

@@ -4,29 +4,14 @@ import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '../services';
 import { sessionScoped } from '../session/sessionScoped';
 import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
+import {
+  type PendingSubmission,
+  restoreSubmission,
+  type StoredSubmission,
+  storeSubmission,
+} from './PendingSubmission';
 import type { SubmissionKind } from './SubmissionKind';
 import { sendOnce } from './sendOnce';
-
-/** A submission that the server hasn't confirmed yet. */
-interface PendingSubmission {
-  readonly name: string;
-  readonly input: unknown;
-  /** Unix time in milliseconds. */
-  readonly firstSentAt: number;
-  /**
-   * Whether the user was told that the submission failed. The input is back in the form, and the app doesn't
-   * send it again automatically.
-   */
-  readonly needsManualRetry?: true;
-}
-
-/** The stored form of a pending submission. The property names are stored on phones and can't change. */
-interface StoredSubmission {
-  readonly name: string;
-  readonly what: unknown;
-  readonly since: number;
-  readonly isLeft?: true;
-}
 
 /** Older submissions are sent only if the user submits them again. */
 const MAX_AGE_MS = 24 * 60 * 60 * 1000;
@@ -230,23 +215,9 @@ export class Submissions {
   }
 
   private save(): void {
-    this.storage.save([...this.pending.values()].map(toStored));
+    this.storage.save([...this.pending.values()].map(storeSubmission));
   }
 }
-
-const restoreSubmission = ({ name, what, since, isLeft }: StoredSubmission): PendingSubmission => ({
-  name,
-  input: what,
-  firstSentAt: since,
-  needsManualRetry: isLeft,
-});
-
-const toStored = ({ name, input, firstSentAt, needsManualRetry }: PendingSubmission): StoredSubmission => ({
-  name,
-  what: input,
-  since: firstSentAt,
-  isLeft: needsManualRetry,
-});
 
 const keyOf = (name: string, input: unknown) => `${name} ${JSON.stringify(input)}`;
 
