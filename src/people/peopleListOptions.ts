@@ -1,4 +1,5 @@
-import { type Page, pagedListOptions } from '@/ui_kit/lists/PagedList';
+import type { Page } from '@/ui_kit/lists/PagedList';
+import { pagedListOptions } from '@/ui_kit/lists/pagedListOptions';
 import type { People } from './People';
 import type { PersonReply } from './Person';
 

@@ -9,7 +9,8 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { isSameLocation } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
-import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
+import { PagedList } from '@/ui_kit/lists/PagedList';
+import { pagedListOptions } from '@/ui_kit/lists/pagedListOptions';
 import { CITY_TAB_PLACES, type Region } from '../Region';
 
 const USERS_MAX_AGE_MS = 120_000;

@@ -1,4 +1,4 @@
-import { compareStructural, makeAutoObservable, reaction } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import { guides } from '@/app/navigation/guides';
 import type { PageController } from '@/app/navigation/Layer';
 import { isTeenModeOn } from '@/app/navigation/teenMode';
@@ -27,8 +27,6 @@ export class HomeController implements PageController {
   /** Once the nearby list has been opened, it stays mounted and keeps its scroll position. */
   isListMounted = false;
   isFilterPanelOpen = false;
-  /** Whether the menu for hiding people or places on the map is open. */
-  areDisplayOptionsOpen = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
   readonly pins: Pins;
@@ -49,11 +47,11 @@ export class HomeController implements PageController {
     homes.set(this.services, this);
     void this.filter.restore();
     void this.map.markers.restore();
-    void this.pins.load();
     const { location, device } = this.services;
     if (this.hasLocationConsent) void location.checkPermission();
     return [
       ...this.map.ready(),
+      this.pins.keepUpdated(),
       device.lifecycle.refreshWhenOutdated(this.refreshAfterAbsence),
       // The map isn't updated in teen mode or without the location permission. Refresh it when it can show
       // people again.
@@ -77,13 +75,6 @@ export class HomeController implements PageController {
         () => {
           if (this.view === 'near') this.showGuide();
         },
-      ),
-      // Reload the user's pins (extra positions on the map) after a purchase or a reconnect. The user may
-      // have changed them on another device in the meantime.
-      reaction(
-        () => [this.pinCount, this.services.im.syncCount],
-        () => this.pins.load(),
-        { equals: compareStructural },
       ),
     ];
   }
@@ -144,10 +135,6 @@ export class HomeController implements PageController {
       void this.filter.restore().then(this.nearbyList.start);
     }
     this.showGuide();
-  }
-
-  showDisplayOptions(isShown: boolean): void {
-    this.areDisplayOptionsOpen = isShown;
   }
 
   /**

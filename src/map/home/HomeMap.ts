@@ -132,32 +132,37 @@ export class HomeMap {
     return this.camera.flyTo({ centre: toWorld(position), zoom });
   }
 
-  /**
-   * Moves the map to the user and loads the people there, unless the user moves the map in the meantime. If
-   * no position is given, locates the phone first.
-   */
+  /** Shows that the phone is being located until `showSurroundings` has finished. */
   private async moveToUser(zoom: number, knownPosition?: Position): Promise<void> {
     if (this.isLocating) return;
     this.isLocating = true;
     const minBusyTime = new Promise((resolve) => setTimeout(resolve, MIN_BUSY_MS));
-    this.camera.stop();
-    this.hasUserMovedMap = false;
-    const { location } = this.services;
-    const { signal } = this.closing;
-    const showsDefaultCity = location.position === undefined;
     try {
-      const position = knownPosition ?? (await findUserPosition(location, signal));
-      if (signal.aborted) return;
-      if (position) await this.flyToUser(position, zoom, showsDefaultCity);
-      else this.showLocatingError();
-      // If the user has moved the map, `onMoveEnd` loads the people there.
-      if (!this.hasUserMovedMap && !signal.aborted) await this.loader.load({ savesToCache: true });
+      await this.showSurroundings(zoom, knownPosition);
       await minBusyTime;
     } finally {
       runInAction(() => {
         this.isLocating = false;
       });
     }
+  }
+
+  /**
+   * Moves the map to the user and loads the people there, unless the user moves the map in the meantime. If
+   * no position is given, locates the phone first.
+   */
+  private async showSurroundings(zoom: number, knownPosition?: Position): Promise<void> {
+    const { location } = this.services;
+    const { signal } = this.closing;
+    const showsDefaultCity = location.position === undefined;
+    this.camera.stop();
+    this.hasUserMovedMap = false;
+    const position = knownPosition ?? (await findUserPosition(location, signal));
+    if (signal.aborted) return;
+    if (position) await this.flyToUser(position, zoom, showsDefaultCity);
+    else this.showLocatingError();
+    // If the user has moved the map, `onMoveEnd` loads the people there.
+    if (!this.hasUserMovedMap && !signal.aborted) await this.loader.load({ savesToCache: true });
   }
 
   /**

@@ -9,8 +9,16 @@ import { openPinList } from '../pins/PinListSheet';
 import type { HomeController } from './HomeController';
 import styles from './MapButtons.module.css';
 
-export const MapButtons = observer(function MapButtons({ home }: { home: HomeController }) {
-  const { map, filter, areDisplayOptionsOpen } = home;
+interface MapButtonsProps {
+  home: HomeController;
+  /** Whether the menu for hiding people or places on the map is open. */
+  areOptionsOpen: boolean;
+  setOptionsOpen: (areOpen: boolean) => void;
+}
+
+export const MapButtons = observer(function MapButtons(props: MapButtonsProps) {
+  const { home, areOptionsOpen, setOptionsOpen } = props;
+  const { map, filter } = home;
   const { showsPeople, showsPlaces } = map.markers;
   return (
     <div className={styles.buttons} data-faint={map.isGestureActive}>
@@ -24,7 +32,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           icon="select"
           label="users"
           isOn={!(showsPeople && showsPlaces)}
-          onClick={() => home.showDisplayOptions(!areDisplayOptionsOpen)}
+          onClick={() => setOptionsOpen(!areOptionsOpen)}
         />
         <MapButton
           icon="filter"
@@ -32,7 +40,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           isOn={filter.current.isOpen}
           onClick={filter.openFilterPage}
         />
-        <DisplayOptions home={home} isShown={areDisplayOptionsOpen} />
+        <DisplayOptions home={home} isShown={areOptionsOpen} />
       </div>
       <div className={styles.card}>
         <MapButton

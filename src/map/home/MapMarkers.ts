@@ -89,14 +89,7 @@ export class MapMarkers {
     { savesToCache = false, updatesPositions = false } = {},
   ): Promise<LoadResult> {
     const { generation } = this;
-    this.hasFailed = false;
-    await this.filter.restore();
-    const request = Search.queryMapHome({ ...region, ...this.filter.requestFields });
-    this.latestRequest = request;
-    const reply = await this.profiles.mergeReply(request, ({ userList }) => userList);
-    runInAction(() => {
-      if (request === this.latestRequest) this.hasFailed = !reply;
-    });
+    const reply = await this.fetch(region);
     if (!reply) return 'failed';
     if (generation !== this.generation) return 'outdated';
     const options = this.isOutdated
@@ -107,6 +100,18 @@ export class MapMarkers {
       void this.services.cache.cacheReplyJson(CACHE_KEY, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
     return reply.userList.length > 0 ? 'found' : 'nobody';
+  }
+
+  private async fetch(region: MapRegion): Promise<QueryMapHomeReply | undefined> {
+    this.hasFailed = false;
+    await this.filter.restore();
+    const request = Search.queryMapHome({ ...region, ...this.filter.requestFields });
+    this.latestRequest = request;
+    const reply = await this.profiles.mergeReply(request, ({ userList }) => userList);
+    runInAction(() => {
+      if (request === this.latestRequest) this.hasFailed = !reply;
+    });
+    return reply;
   }
 
   /** Shows or hides the people or the places on the map. Returns false instead of hiding both. */

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useServices } from '@/app/services';
 import { t, texts } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -20,6 +20,7 @@ import { PersonMarker, PinMarker, PlaceMarker } from './markers';
 export const MapView = observer(function MapView({ home }: { home: HomeController }) {
   const { map } = home;
   const { settings } = useServices();
+  const [areOptionsOpen, setOptionsOpen] = useState(false);
   useEffect(() => void home.startMap(), [home]);
   useAutoRetry(map.markers.hasFailed, map.onMoveEnd);
   return (
@@ -30,9 +31,9 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
         loadTile={mapTiles(settings.isDark, texts.language)}
         onGestureChange={(isActive) => {
           map.onGestureChange(isActive);
-          home.showDisplayOptions(false);
+          setOptionsOpen(false);
         }}
-        onTap={() => home.showDisplayOptions(false)}
+        onTap={() => setOptionsOpen(false)}
         onMoveEnd={() => map.onMoveEnd()}
       >
         <Markers home={home} />
@@ -40,7 +41,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
       <CentreMarker home={home} />
       <div className={styles.fade} />
       <MapAttribution className={styles.attribution} />
-      <MapButtons home={home} />
+      <MapButtons home={home} areOptionsOpen={areOptionsOpen} setOptionsOpen={setOptionsOpen} />
     </div>
   );
 });

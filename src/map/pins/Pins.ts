@@ -1,4 +1,4 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx';
+import { compareStructural, makeAutoObservable, observable, reaction, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/cachedReply';
 import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
@@ -45,6 +45,18 @@ export class Pins {
 
   get unplaced(): Pin | undefined {
     return this.list.find((pin) => !pin.position);
+  }
+
+  /**
+   * Loads the pins now, and again after a purchase or a reconnect, because the user may have changed them on
+   * another device. Returns a disposer.
+   */
+  keepUpdated(): () => void {
+    const { currentUser, im } = this.services;
+    return reaction(() => [currentUser.pinCount, im.syncCount], this.load, {
+      equals: compareStructural,
+      fireImmediately: true,
+    });
   }
 
   /** Shows the cached pins until the server responds. */

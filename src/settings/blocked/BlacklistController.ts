@@ -8,7 +8,8 @@ import { t } from '@/app/texts/texts';
 import { fetchBlockedPeople } from '@/people/BlockList';
 import { type People, peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
+import { PagedList } from '@/ui_kit/lists/PagedList';
+import { pagedListOptions } from '@/ui_kit/lists/pagedListOptions';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 
 type BlockedUser = UserBlacklist & { isFromCache: boolean };

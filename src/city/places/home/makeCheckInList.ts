@@ -6,7 +6,8 @@ import type { TimeOrLabel } from '@/app/timeLabels';
 import type { Post } from '@/feed/store/Post';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
-import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
+import { PagedList } from '@/ui_kit/lists/PagedList';
+import { pagedListOptions } from '@/ui_kit/lists/pagedListOptions';
 
 /** A post, as shown on the page of a place. */
 export interface CheckIn {
