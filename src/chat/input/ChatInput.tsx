@@ -26,7 +26,7 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   const { keyboard } = panels;
   const { barRef, panelAreaRef } = usePanelAnimation(panels);
   useEffect(() => watchKeyboard(keyboard, input), [keyboard, input]);
-  usePastedFiles(target.functions.find(({ title }) => title === 'album')?.run);
+  usePastedFiles(target.functions.find(({ acceptsFiles }) => acceptsFiles)?.run);
   useTypeAnywhere(input);
   useBackHandler(panels.panel && (() => panels.close()));
   return (

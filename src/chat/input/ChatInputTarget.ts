@@ -51,10 +51,8 @@ export interface ChatFunction {
   title: TextKey;
   icon: string;
   isNew?: boolean;
-  /**
-   * `files` are files that the user has pasted or dropped into the chat. Only the album function accepts
-   * them.
-   */
+  /** Whether `run` accepts files that the user has pasted or dropped into the chat. */
+  acceptsFiles?: boolean;
   run(files?: readonly File[]): Promise<void>;
 }
 

@@ -41,18 +41,21 @@ export function chatFunctions(
     if (!(await sender.ensureCanSend())) return;
     for (const content of await choose()) void sender.sendContent(content);
   });
-  const takePhoto = () => choosing.run(() => openCamera(services));
-  const chooseFromAlbum = (files?: readonly File[]) =>
-    choosing.run(() => openAlbum(services, isWithPerson, files));
+  const camera = { title: 'takePhoto', run: () => choosing.run(() => openCamera(services)) } as const;
+  const album = {
+    title: 'album',
+    acceptsFiles: true,
+    run: (files?: readonly File[]) => choosing.run(() => openAlbum(services, isWithPerson, files)),
+  } as const;
   if (!isWithPerson) {
     return [
-      { place: 'panel', title: 'takePhoto', icon: 'assets/images/post_camera_29.svg', run: takePhoto },
-      { place: 'panel', title: 'album', icon: 'assets/images/post_album_29.svg', run: chooseFromAlbum },
+      { ...camera, place: 'panel', icon: 'assets/images/post_camera_29.svg' },
+      { ...album, place: 'panel', icon: 'assets/images/post_album_29.svg' },
     ];
   }
   return [
-    { place: 'bar', title: 'takePhoto', icon: 'assets/svgs/convo_camera.svg', run: takePhoto },
-    { place: 'bar', title: 'album', icon: 'assets/svgs/convo_album.svg', run: chooseFromAlbum },
+    { ...camera, place: 'bar', icon: 'assets/svgs/convo_camera.svg' },
+    { ...album, place: 'bar', icon: 'assets/svgs/convo_album.svg' },
     {
       place: 'bar',
       title: 'location',

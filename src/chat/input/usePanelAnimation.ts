@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { display } from '@/device/display';
+import { listAboveBar } from '../list/messageElements';
 import { isAtNewest } from '../list/useListScroll';
 import type { InputPanels } from './InputPanels';
 
@@ -30,7 +31,7 @@ export function usePanelAnimation({ reservesSpace, keyboard }: InputPanels) {
 function slide(bar: HTMLElement, rise: number): void {
   if (rise === 0 || display.prefersLessMotion) return;
   move(bar, rise, 0);
-  const list = bar.parentElement!.querySelector<HTMLElement>('[role="log"]')!;
+  const list = listAboveBar(bar);
   const messages = list.firstElementChild!;
   const messagesRise = measureRise(messages, list, rise);
   // Don't slide the messages if the user has scrolled up, because the browser then keeps them in place.

@@ -10,5 +10,10 @@ export const findRows = (parent: ParentNode) => [
   ...parent.querySelectorAll(`[data-testid^="${rowTestId('')}"]`),
 ];
 
+const LIST = '[role="log"]';
+
 /** Returns the message list that contains an element, or null if the element was removed. */
-export const listAround = (element: Element) => element.closest('[role="log"]');
+export const listAround = (element: Element) => element.closest(LIST);
+
+/** Returns the message list above the input bar. Both have the same parent element. */
+export const listAboveBar = (bar: Element) => bar.parentElement!.querySelector<HTMLElement>(LIST)!;

@@ -169,7 +169,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   get isWatched(): boolean {
-    return this.readReceipts.isWatching;
+    return this.readReceipts.isWatched;
   }
 
   get isCovered(): boolean {

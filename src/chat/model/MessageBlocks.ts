@@ -52,7 +52,10 @@ export class MessageBlocks {
     if (count > 0) this.all = [...added, ...this.all];
   }
 
-  /** Adds a message after `previous`, or before all others if `previous` is undefined. */
+  /**
+   * Adds a message after `previous`, or before all others if `previous` is undefined. A message that becomes
+   * the newest one is live.
+   */
   insertAfter(previous: string | undefined, clientMsgNo: string): void {
     if (previous === this.newest) {
       this.append(clientMsgNo);

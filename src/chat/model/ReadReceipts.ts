@@ -81,7 +81,7 @@ export class ReadReceipts {
   }
 
   /** Whether the user would see a new message immediately. */
-  get isWatching(): boolean {
+  get isWatched(): boolean {
     const areMessagesHidden = this.partner?.wantsVerification ?? false;
     return this.visibility.isFullyShown && this.isAtNewest && !areMessagesHidden;
   }
@@ -90,7 +90,7 @@ export class ReadReceipts {
   private get newestSeen(): MessageRecord | undefined {
     // Wait until the partner's data is loaded. It determines whether the messages are hidden from the user.
     const isPartnerLoaded = !this.partner || this.partner.info !== undefined;
-    return this.isWatching && isPartnerLoaded ? this.newestUnread : undefined;
+    return this.isWatched && isPartnerLoaded ? this.newestUnread : undefined;
   }
 
   /** Reports only the newest message, because that marks all earlier ones as read, too. */

@@ -31,7 +31,7 @@ const SAVE_BUTTON_MS = 5000;
  * How many photos and videos the user can reach by swiping in each direction. A higher limit would delay the
  * viewer, because the app first checks which expired files are cached.
  */
-const MAX_NEIGHBOURS = 40;
+const MAX_NEIGHBORS = 40;
 
 /** Opens the full-screen viewer at a photo or video. The user can swipe to others from the same chat. */
 export async function openChatViewer(
@@ -42,7 +42,7 @@ export async function openChatViewer(
   const all = chat.messages.all.flatMap((message) => itemOf(chat, message) ?? []);
   const isShown = ({ clientMsgNo }: ChatItem) => clientMsgNo === shown.clientMsgNo;
   const index = all.findIndex(isShown);
-  const near = all.slice(Math.max(0, index - MAX_NEIGHBOURS), index + MAX_NEIGHBOURS + 1);
+  const near = all.slice(Math.max(0, index - MAX_NEIGHBORS), index + MAX_NEIGHBORS + 1);
   const { top } = navigator;
   const areAvailable = await Promise.all(near.map((item) => isAvailable(services, item)));
   // Do nothing if the user has tapped again or opened another page in the meantime.

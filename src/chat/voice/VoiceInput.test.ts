@@ -230,6 +230,21 @@ describe('VoiceInput', () => {
       await expectNoQuestion(page);
     });
 
+    it('isn’t offered on the login page if the user logs out while it is being sent', async () => {
+      const page = await interruptRecording();
+      const { currentUser, reportError } = page.services;
+      const sending = createDeferred<boolean>();
+      page.sent.mockReturnValueOnce(sending.promise);
+      navigator.close(navigator.top, true);
+      await vi.waitFor(() => expect(page.sent).toHaveBeenCalled());
+      await currentUser.session.end(reportError);
+      sending.resolve(false);
+      await page.question;
+      expect(navigator.openLayers).toEqual([]);
+      currentUser.session = new SessionScope();
+      await reopenAndAnswer(page, true);
+    });
+
     it('can still be sent after the next login if an earlier attempt has failed', async () => {
       const page = await interruptRecording();
       const { currentUser, reportError } = page.services;

@@ -43,18 +43,15 @@ export class VoiceSender {
     const { store, device, currentUser } = this.services;
     const { signal } = currentUser.session;
     const saved = await this.save(voice);
-    const { seconds, localPath } = saved;
-    if (localPath) {
-      const stored: StoredVoice = { timeTrad: seconds, localPath };
-      void store.setString(this.unsentKey, JSON.stringify(stored));
-    }
-    const title = `${t('voice')} ${seconds}''`;
+    this.storeUnsent(saved);
+    const title = `${t('voice')} ${saved.seconds}''`;
     // Not dismissible: tapping a notification must not discard the recording.
-    const wantsToSend = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
+    const question = { title, confirmText: t('send'), barrierDismissible: false };
+    const wantsToSend = !signal.aborted && (await showConfirmDialog(question));
     // If the user has logged out, the recording stays stored until they log in again.
     if (signal.aborted) return;
     if (wantsToSend && !(await this.trySend(saved))) return this.askToSend(saved);
-    if (!wantsToSend && localPath) await device.files.remove(localPath);
+    if (!wantsToSend && saved.localPath) await device.files.remove(saved.localPath);
     await store.remove(this.unsentKey);
   }
 
@@ -64,6 +61,12 @@ export class VoiceSender {
     const stored = store.readJson<StoredVoice | undefined>(this.unsentKey, undefined);
     const sound = stored && (await device.files.find(stored.localPath));
     if (sound) await this.askToSend({ seconds: stored.timeTrad, localPath: stored.localPath, sound });
+  }
+
+  private storeUnsent({ seconds, localPath }: Voice): void {
+    if (!localPath) return;
+    const stored: StoredVoice = { timeTrad: seconds, localPath };
+    void this.services.store.setString(this.unsentKey, JSON.stringify(stored));
   }
 
   /** Resolves to false if the recording isn't saved on the phone, or if it can't be sent. */

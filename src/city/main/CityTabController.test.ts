@@ -80,7 +80,7 @@ describe('the City tab', () => {
     expect(calls).toEqual([]);
   });
 
-  it('replaces the cached places if the user has travelled to another region', async () => {
+  it('replaces the cached places if the user has traveled to another region', async () => {
     const { city } = await startCity({
       preferences: located,
       replies: { my_area: beijing, ...cachedPlaces },
@@ -149,7 +149,7 @@ describe('when the user selects a region on the City tab', () => {
 });
 
 describe('when the user returns to the City tab from another app', () => {
-  it('the places are refreshed if the user has travelled within the region', async () => {
+  it('the places are refreshed if the user has traveled within the region', async () => {
     const { city, calls, moveUser, enterState } = await startCity({ preferences: located });
     openController(() => city);
     await city.refresh();
@@ -159,7 +159,7 @@ describe('when the user returns to the City tab from another app', () => {
     await expect.poll(() => calls).toContain('QueryClubByCodeAndGeo');
   });
 
-  it('the tab shows the region to which the user has travelled', async () => {
+  it('the tab shows the region to which the user has traveled', async () => {
     const options: CityOptions = { preferences: located, region: zhejiang };
     const { city, moveUser, enterState } = await startCity(options);
     openController(() => city);
@@ -194,7 +194,7 @@ describe('when the user returns to the City tab from another app', () => {
   });
 });
 
-it('the City tab doesn’t look up the region again when the user moves only a few metres', async () => {
+it('the City tab doesn’t look up the region again when the user moves only a few meters', async () => {
   const { city, calls, moveUser } = await startCity({ preferences: located });
   for (const latitude of [30.2001, 30.2002, 30.2003]) {
     await moveUser(latitude, 120.1);

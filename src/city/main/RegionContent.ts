@@ -81,10 +81,10 @@ export class RegionContent {
     if (this.usersRequestedAt === undefined) return this.refresh();
     const { places, users, posts } = this;
     const usersAgeMs = Math.abs(Date.now() - this.usersRequestedAt);
-    const hasUserTravelled = !isSameLocation(this.placesRequestedFrom, this.services.location.position);
+    const hasUserTraveled = !isSameLocation(this.placesRequestedFrom, this.services.location.position);
     await Promise.all([
       (users.failed || usersAgeMs > USERS_MAX_AGE_MS) && this.refreshUsers(),
-      (places.failed || hasUserTravelled) && this.refreshPlaces(),
+      (places.failed || hasUserTraveled) && this.refreshPlaces(),
       posts.failed && posts.prependNew(),
     ]);
   }
