@@ -252,11 +252,23 @@ describe('a post that the server reports as missing', () => {
   });
 });
 
-it('a newly published post that can’t be reloaded causes no error message', async () => {
-  const { posts, toasts } = await createFilledStore({ getDetail: failRequest });
-  posts.addPublished(makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: OWN_ID } }));
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(toasts).toEqual([]);
+describe('a newly published post', () => {
+  /** After this time, the API client has stopped retrying a failed request. */
+  const RETRIES_MS = 2000;
+  const published = makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: OWN_ID } });
+
+  it.each([
+    ['can’t be reloaded', failRequest],
+    ['isn’t found by the server yet', failWithNotFound],
+  ])('stays visible without an error message if it %s', async (_, getDetail) => {
+    const { posts, toasts, calls, ui } = await createFilledStore({ getDetail });
+    ui.hasJustTapped = true;
+    posts.addPublished(published);
+    await vi.advanceTimersByTimeAsync(RETRIES_MS);
+    expect(calls.at(-1)!.path).toContain('GetDetail');
+    expect(toasts).toEqual([]);
+    expect(posts.isAvailable(30)).toBe(true);
+  });
 });
 
 describe('the relative time of a post (“5 minutes ago”)', () => {

@@ -23,6 +23,22 @@ describe('a list of posts', () => {
     expect(list.items).toEqual([31, 30, 10, 11]);
   });
 
+  it('still shows the user’s new post after older posts have loaded', async () => {
+    const posts = createStore();
+    const pages: Record<number, PostPage> = {
+      0: { last: 9, list: [listedPost(10)] },
+      9: { last: 0, list: [listedPost(11)] },
+    };
+    const list = makePostList(posts, {
+      load: async (cursor) => pages[cursor],
+      includesPublished: () => true,
+    });
+    await list.refresh();
+    posts.addPublished(listedPost(30));
+    await list.loadMore();
+    expect(list.items).toEqual([30, 10, 11]);
+  });
+
   it('shows the user’s new post only once, even if the server returns the post as well', async () => {
     const posts = createStore();
     const response = createDeferred<PostPage>();

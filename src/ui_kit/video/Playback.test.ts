@@ -159,6 +159,7 @@ describe('Playback', () => {
   });
 });
 
+const flushPromises = () => new Promise(setImmediate);
 const networkError = () => new TypeError('Failed to fetch');
 const fetch = vi.fn(async () => new Response());
 
@@ -168,7 +169,8 @@ describe('Playback after an error', () => {
   it('doesn’t retry if the video itself is broken, not the connection to the server', async () => {
     const { dispatch, playback } = connectPlayback();
     dispatch('error');
-    await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+    expect(fetch).toHaveBeenCalledOnce();
+    await flushPromises();
     expect(playback.hasFailed).toBe(true);
     expect(retryOnReconnect).not.toHaveBeenCalled();
   });
