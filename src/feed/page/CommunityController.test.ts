@@ -23,11 +23,14 @@ const allPosts = [
   { postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } },
 ];
 
-/**
- * Opens the follow feed of a user who follows Ann. The server lists the posts of the users in `followedIds`.
- */
-async function openFollowFeed() {
-  const followedIds = new Set([ANN]);
+interface FakeServer {
+  /** The users whom the signed-in user follows. The server lists their posts. */
+  followedIds?: Set<number>;
+  /** Delays the server's response to a follow. */
+  followDelay?: Promise<void>;
+}
+
+async function startCommunity({ followedIds = new Set([ANN]), followDelay }: FakeServer = {}) {
   const listFollowedPosts = () =>
     allPosts
       .filter(({ author, forwardUser }) => followedIds.has((forwardUser ?? author).userId))
@@ -41,7 +44,8 @@ async function openFollowFeed() {
         getListByFollow: () => ({ list: listFollowedPosts() }),
       });
       router.service(Relation, {
-        follow({ sourceId }) {
+        async follow({ sourceId }) {
+          await followDelay;
           followedIds.add(sourceId);
           return {};
         },
@@ -52,21 +56,23 @@ async function openFollowFeed() {
       });
     },
   });
-  const {
-    controller: community,
-    cover,
-    uncover,
-    end,
-  } = openController(() => new CommunityController(services));
-  onTestFinished(end);
-  community.selectTab(FOLLOW);
+  const page = openController(() => new CommunityController(services));
+  onTestFinished(page.end);
+  const community = page.controller;
   const shownIds = () => community.follow.items;
-  await vi.waitFor(() => expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]));
   const leaveAndReturn = () => {
-    cover();
-    uncover();
+    page.cover();
+    page.uncover();
   };
-  return { followedIds, people: peopleOf(services), shownIds, leaveAndReturn };
+  return { community, people: peopleOf(services), followedIds, shownIds, leaveAndReturn };
+}
+
+/** Opens the follow feed of a user who follows Ann. */
+async function openFollowFeed() {
+  const feed = await startCommunity();
+  feed.community.selectTab(FOLLOW);
+  await vi.waitFor(() => expect(feed.shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]));
+  return feed;
 }
 
 describe('the follow feed', () => {
@@ -101,31 +107,16 @@ describe('the follow feed', () => {
   });
 
   it('loads posts as soon as the server has confirmed the user’s first follow', async () => {
-    const followResponse = createDeferred();
-    let isFollowing = false;
-    const post = makePostPublicInfo({ postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } });
-    const { services } = await startTestApp({
-      backEnd: (router) => {
-        router.service(Post, {
-          getListByPublic: () => ({}),
-          getListByFollow: () => ({ list: isFollowing ? [post] : [] }),
-        });
-        router.service(Relation, {
-          async follow() {
-            await followResponse.promise;
-            isFollowing = true;
-            return {};
-          },
-        });
-      },
+    const followDelay = createDeferred();
+    const { community, people, shownIds } = await startCommunity({
+      followedIds: new Set(),
+      followDelay: followDelay.promise,
     });
-    const { controller: community, end } = openController(() => new CommunityController(services));
-    onTestFinished(end);
-    void peopleOf(services).follow(ANN);
+    void people.follow(ANN);
     community.selectTab(FOLLOW);
     await vi.waitFor(() => expect(community.follow.empty).toBe(true));
-    followResponse.resolve();
-    await vi.waitFor(() => expect(community.follow.items).toEqual([ANNS_POST]));
+    followDelay.resolve();
+    await vi.waitFor(() => expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]));
   });
 });
 

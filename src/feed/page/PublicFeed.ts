@@ -203,15 +203,16 @@ export class PublicFeed implements RefreshableList {
   private async loadPage(cursor: number): Promise<PostPage | undefined> {
     try {
       const page = await this.posts.load(this.options.load(cursor));
-      if (page && isCacheablePage(page)) {
-        const cursors = { from: cursor, last: page.last };
-        void this.options.cache?.cacheReplyJson(CACHED_PAGE_CURSOR_KEY, cursors);
-      }
+      if (page && isCacheablePage(page)) this.storeCursors({ from: cursor, last: page.last });
       return page;
     } catch (error) {
       console.error(error);
       return undefined;
     }
+  }
+
+  private storeCursors(cursors: { from: number; last: number }): void {
+    void this.options.cache?.cacheReplyJson(CACHED_PAGE_CURSOR_KEY, cursors);
   }
 
   private show({ list, last }: PostPage): void {

@@ -87,7 +87,7 @@ export class PostDraft {
     return {
       id,
       text: input.text,
-      mentions: input.mentioned,
+      mentions: input.remainingMentions,
       media: media.map(({ path }) => path),
       video,
       place,

@@ -121,7 +121,7 @@ export class CommentPanelController {
     const { comments, draft } = this;
     const image = await draft.uploadImage();
     const { replyTo, input } = draft;
-    const written = { content: input.text, image, mentions: input.mentioned };
+    const written = { content: input.text, image, mentions: input.remainingMentions };
     this.replyChoice.keepForNextComment();
     const commentId = await draft.send({ ...written, postId: comments.postId, replyId: replyTo?.id });
     if (!commentId) {

@@ -1,4 +1,5 @@
 import { SpeedMeter } from '../gestures/SpeedMeter';
+import { glide, zoomIn } from './gestureAnimations';
 import type { MapCamera, View } from './MapCamera';
 import type { WorldPoint } from './mercator';
 
@@ -17,11 +18,6 @@ const TRACKPAD_PER_ZOOM = 100;
  * event.
  */
 const WHEEL_END_MS = 200;
-/** After a fast drag, the map continues to glide. Within this time, it loses two thirds of its speed. */
-const GLIDE_SECONDS = 0.3;
-/** The map stops gliding below this speed, in pixels per second. */
-const MIN_GLIDE_SPEED = 15;
-const ZOOM_IN_SECONDS = 0.25;
 /** The browser sends a click within this time after the finger is lifted. */
 const CLICK_DELAY_MS = 50;
 
@@ -154,6 +150,8 @@ export class MapGestures {
   };
 
   private startGesture(): void {
+    // The end of this touch also ends a wheel gesture just before it.
+    clearTimeout(this.wheelTimer);
     this.hasStoppedGliding = this.isGliding;
     this.stopAnimation();
     this.mapCorner = this.element.getBoundingClientRect();
@@ -219,8 +217,10 @@ export class MapGestures {
     this.firstTap = this.isSecondTap ? undefined : { time: performance.now(), x, y };
     if (this.hasStoppedGliding) this.ignoreNextClick();
     this.events.onTap?.();
-    if (this.isSecondTap) void this.zoomIn(point, x, y).then(() => this.endMove());
-    else this.endMove();
+    if (this.isSecondTap) {
+      this.hasMoved = true;
+      void zoomIn(this.camera, point, x, y).then(() => this.endMove());
+    } else this.endMove();
   }
 
   private ignoreNextClick(): void {
@@ -271,29 +271,8 @@ export class MapGestures {
   }
 
   private async glide(): Promise<void> {
-    const { speed, lastPosition } = this.speedMeter;
-    const startSpeed = Math.hypot(speed.x, speed.y);
-    if (!lastPosition || startSpeed <= MIN_GLIDE_SPEED) return;
-    const point = this.camera.pointAt(lastPosition.x, lastPosition.y);
     this.isGliding = true;
-    await this.camera.animate((seconds) => {
-      const remainingSpeed = Math.exp(-seconds / GLIDE_SECONDS);
-      const distance = GLIDE_SECONDS * (1 - remainingSpeed);
-      const x = lastPosition.x + speed.x * distance;
-      const y = lastPosition.y + speed.y * distance;
-      this.setView(this.camera.viewWithPointAt(point, x, y));
-      return startSpeed * remainingSpeed > MIN_GLIDE_SPEED;
-    });
+    await glide(this.camera, this.speedMeter);
     this.isGliding = false;
-  }
-
-  private zoomIn(point: WorldPoint, x: number, y: number): Promise<void> {
-    const startZoom = this.camera.zoom;
-    return this.camera.animate((seconds) => {
-      const share = Math.min(seconds / ZOOM_IN_SECONDS, 1);
-      const easedShare = 1 - (1 - share) ** 3;
-      this.setView(this.camera.viewWithPointAt(point, x, y, startZoom + easedShare));
-      return share < 1;
-    });
   }
 }

@@ -89,10 +89,10 @@ describe('RichInputState', () => {
   it('can mention two people with the same nickname', () => {
     const userIds = [1, 2, 1];
     for (const userId of userIds) input.addMention({ nickname: 'Leo', userId });
-    const pieces = parseRichText(input.text, { mentions: input.mentioned });
+    const pieces = parseRichText(input.text, { mentions: input.remainingMentions });
     const mentionedIds = pieces.flatMap((piece) => (piece.kind === 'mention' ? piece.userId : []));
     expect(mentionedIds).toEqual(userIds);
-    expect(Object.values(input.mentioned)).toEqual([1, 2]);
+    expect(Object.values(input.remainingMentions)).toEqual([1, 2]);
     expect(input.text.replaceAll(WORD_JOINER, '')).toBe('@Leo @Leo @Leo ');
   });
 

@@ -51,7 +51,7 @@ export class RichInputState {
   }
 
   /** Like `mentions`, but only with the people who are still mentioned in the text. */
-  get mentioned(): Record<string, number> {
+  get remainingMentions(): Record<string, number> {
     return Object.fromEntries(
       this.pieces.flatMap((piece) =>
         piece.kind === 'mention' && piece.userId ? [[piece.text.slice(1), piece.userId]] : [],
