@@ -2,15 +2,13 @@ import { observer } from 'mobx-react-lite';
 import type { MouseEvent } from 'react';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { Icon } from '@/ui_kit/images/Icon';
 import { formatCount } from '@/ui_kit/text/formatCount';
-import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { PostEntry } from '../store/PostStore';
 import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postNavigation';
 import { CountButton } from './CountButton';
 import { LikeButton } from './LikeButton';
+import { MoreButton } from './MoreButton';
 import styles from './PostCard.module.css';
 
 interface PostActionsProps {
@@ -54,9 +52,7 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
       >
         {likeCount ? formatCount(likeCount) : t('like')}
       </LikeButton>
-      <Pressable className={styles.more} isSmall label={t('more')} onClick={() => openPostMoreSheet(entry)}>
-        <Icon name="assets/images/icon_more_18.svg" width={18} />
-      </Pressable>
+      <MoreButton className={styles.more} entry={entry} />
     </footer>
   );
 });

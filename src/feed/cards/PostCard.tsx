@@ -4,13 +4,12 @@ import { parseAgeMs } from '@/app/serverTimeLabels';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { usePeople } from '@/people/People';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
-import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { Forward, Post } from '../store/Post';
 import { openPostPage } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
+import { MoreButton } from './MoreButton';
 import { PostActions } from './PostActions';
 import { PostBody } from './PostBody';
 import styles from './PostCard.module.css';
@@ -113,8 +112,8 @@ const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps)
   const { forwarderId } = forward;
   const { isSelf: isOwnForward } = usePeople().get(forwarderId);
   const userId = namesAuthor ? post.authorId : forwarderId;
-  // The button opens a menu in which the user can delete the forwarded post.
-  const hasMoreButton = isPostHidden && isOwnForward;
+  // In the menu, the user can delete the forwarded post.
+  const hasMenu = isPostHidden && isOwnForward;
   return (
     <div className={styles.forward}>
       <Icon name="assets/images/post_forward_15.svg" width={15} />
@@ -128,15 +127,7 @@ const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps)
         showsVerified={false}
       />
       {!namesAuthor && t('forwarded')}
-      {hasMoreButton && (
-        <Pressable
-          className={styles.forwardMore}
-          label={t('more')}
-          onClick={() => openPostMoreSheet({ post, forward })}
-        >
-          <Icon name="assets/images/icon_more_18.svg" width={18} />
-        </Pressable>
-      )}
+      {hasMenu && <MoreButton className={styles.forwardMore} entry={{ post, forward }} />}
     </div>
   );
 });

@@ -22,7 +22,7 @@ export interface ViewerItem {
  */
 export class Viewer<Item extends ViewerItem = ViewerItem> {
   phase: 'new' | 'open' | 'closing' | 'closed' = 'new';
-  /** Controls the current item if it is a video. */
+  /** Controls the current video. Stays set when the user turns from a video to a photo. */
   playback?: Playback = undefined;
 
   constructor(
