@@ -1,5 +1,4 @@
 import { computed, reaction } from 'mobx';
-import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 import type { Position } from '@/device/positioning';
 
 const EARTH_RADIUS_M = 6_378_137;
@@ -46,18 +45,14 @@ const MAX_SHOWN_KM = 10_000;
  * distance is over 10,000 km and `showFar` isn't set.
  */
 export function formatDistanceFromMe(
-  store: KeyValueStore,
+  { position: ownPosition }: { readonly position?: Position },
   latitude: number,
   longitude: number,
   { showFar = false } = {},
 ): string {
-  const user = {
-    latitude: store.getDouble('location_latitude'),
-    longitude: store.getDouble('location_longtitude'),
-  };
-  const place = { latitude, longitude };
-  if (isUnknown(user) || isUnknown(place)) return '';
-  const kilometres = distanceBetween(user, place) / 1000;
+  const isPlaceKnown = latitude !== 0 || longitude !== 0;
+  if (!ownPosition || !isPlaceKnown) return '';
+  const kilometres = distanceBetween(ownPosition, { latitude, longitude }) / 1000;
   return kilometres > MAX_SHOWN_KM && !showFar ? '' : `${kilometres.toFixed(2)}km`;
 }
 
@@ -65,5 +60,3 @@ export const roundToMetre = ({ latitude, longitude }: Position): Position => ({
   latitude: Number(latitude.toFixed(5)),
   longitude: Number(longitude.toFixed(5)),
 });
-
-const isUnknown = ({ latitude, longitude }: Position) => latitude === 0 && longitude === 0;

@@ -18,10 +18,10 @@ interface PostHeadProps {
 
 export const PostHead = observer(function PostHead(props: PostHeadProps) {
   const { post, releaseTime, isOnAuthorProfile } = props;
-  const { store } = useServices();
+  const { location } = useServices();
   const { isSelf, isFollowing } = usePeople().get(post.authorId);
   const canFollow = !isSelf && !isFollowing && !isOnAuthorProfile;
-  const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, regionName(post.address)];
+  const facts = [formatDistanceFromMe(location, post.lat, post.lng), releaseTime, regionName(post.address)];
   return (
     <header className={styles.head}>
       <div className={styles.author}>

@@ -16,7 +16,7 @@ import type { MapPerson, MapPlace } from './mergeMarkers';
 
 export const PersonMarker = observer(function PersonMarker({ person }: { person: MapPerson }) {
   const { userId, pinNumber, latitude, longitude, isNew } = person;
-  const { store } = useServices();
+  const { location } = useServices();
   const { avatar, alias, nickname, vipLevel, isVerified } = usePeople().get(userId);
   return (
     <Marker className={styles.person} isNew={isNew} testId={`user_marker_${userId}`}>
@@ -26,7 +26,7 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
         size={37}
         userId={userId}
         pinNumber={pinNumber}
-        distance={formatDistanceFromMe(store, latitude, longitude)}
+        distance={formatDistanceFromMe(location, latitude, longitude)}
         clickable
         name={alias || nickname}
       />
@@ -39,7 +39,7 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
 
 export const PlaceMarker = observer(function PlaceMarker({ place }: { place: MapPlace }) {
   const { id, logoUrl, isNew, latitude, longitude } = place;
-  const distance = formatDistanceFromMe(useServices().store, latitude, longitude);
+  const distance = formatDistanceFromMe(useServices().location, latitude, longitude);
   return (
     <Marker className={styles.place} isNew={isNew} testId={`club_marker_${id}`}>
       <Pressable

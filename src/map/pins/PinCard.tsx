@@ -67,10 +67,10 @@ export const PinPicture = observer(function PinPicture() {
 });
 
 const PinPlace = observer(function PinPlace({ pin: { position, city } }: { pin: Pin }) {
-  const { store } = useServices();
+  const { location } = useServices();
   if (!position) return <div className={styles.place} />;
   const { latitude, longitude } = roundToMetre(position);
-  const distance = formatDistanceFromMe(store, latitude, longitude, { showFar: true });
+  const distance = formatDistanceFromMe(location, latitude, longitude, { showFar: true });
   return (
     <div className={styles.place}>
       <p className={styles.distance}>{distance && t('pinDistance', { x: distance })}</p>

@@ -95,7 +95,7 @@ const OpenedPost = observer(function OpenedPost({ opened, revalidator }: OpenedP
 });
 
 const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprint<'club'> }) {
-  const { store } = useServices();
+  const { location } = useServices();
   const { club_id: placeId, icon, name, address, latitude, longitude, timestamp } = place;
   return (
     <Pressable
@@ -109,7 +109,7 @@ const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprin
         <b>{name}</b>
         <small>{t('viewedAt', { x: relativeTimeText(timestamp) })}</small>
         <span>{address}</span>
-        <small>{formatDistanceFromMe(store, latitude, longitude)}</small>
+        <small>{formatDistanceFromMe(location, latitude, longitude)}</small>
       </span>
     </Pressable>
   );

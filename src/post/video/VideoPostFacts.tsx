@@ -61,10 +61,10 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
 });
 
 const Author = observer(function Author({ post: { authorId, lat, lng, releasedAt } }: { post: Post }) {
-  const { store } = useServices();
+  const { location } = useServices();
   const people = usePeople();
   const { isSelf, isFollowing } = people.get(authorId);
-  const facts = [formatDistanceFromMe(store, lat, lng), relativeTimeText(releasedAt)];
+  const facts = [formatDistanceFromMe(location, lat, lng), relativeTimeText(releasedAt)];
   return (
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} showsVerified />
