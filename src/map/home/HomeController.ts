@@ -70,6 +70,7 @@ export class HomeController implements PageController {
       onUserTravel(location, () => {
         if (this.isListMounted) void this.nearbyList.refetchLoaded();
       }),
+      // The guide to the list waits for the location permission. `startMap` shows the guide to the map.
       reaction(
         () => this.locationAccess,
         () => {
@@ -165,7 +166,9 @@ export class HomeController implements PageController {
   private showGuide(): void {
     const { root, store } = this.services;
     const { view, locationAccess, mayBrowse } = this;
-    if (locationAccess !== 'granted' || (view === 'near' && mayBrowse)) return;
+    // The guide to the list shows how to unlock the list.
+    const isUnneeded = view === 'near' && mayBrowse;
+    if (locationAccess !== 'granted' || isUnneeded) return;
     if (!store.getBool(guides[view].dismissedKey)) root?.showGuide(view);
   }
 
