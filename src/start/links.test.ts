@@ -86,6 +86,8 @@ describe('a link from another app or a website', () => {
     services.links.onRootOpened();
     openLink(link);
     expect(navigator.openLayers).toHaveLength(1);
+    // The form for a new place opens only after the place has loaded.
+    expect(overlay.loading.isRunning).toBe(false);
   });
 
   type Source = 'website' | 'WeChat message';

@@ -219,8 +219,8 @@ export class MutationQueue {
   private async execute(mutation: PendingMutation): Promise<'confirmed' | 'refused' | 'unanswered'> {
     const { name, subject, value, confirmedValue, createdAt, unconfirmedValues } = mutation;
     const unconfirmed = unconfirmedValues && { confirmedValue, unconfirmedValues };
-    const isRestored = value === confirmedValue && !unconfirmed;
-    if (isRestored) return 'confirmed';
+    const isUndone = value === confirmedValue && !unconfirmed;
+    if (isUndone) return 'confirmed';
     const isExpired = Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(mutation);
     if (isExpired) return 'refused';
     try {
