@@ -49,6 +49,8 @@ const Body = observer(function Body({ city }: CityProps) {
   );
 });
 
+const buttonSize = { width: 181, height: 42, radius: 21, labelSize: 14 };
+
 /**
  * Shown if the app has no location permission, or if the phone can't find its position, for example indoors.
  */
@@ -59,17 +61,10 @@ const NoRegionView = observer(function NoRegionView({ city }: CityProps) {
       <Icon name="assets/images/city_location_15.svg" width={48} color="var(--faint)" />
       <h2>{t(isAllowed ? 'locationNotFound' : 'locationUnavailable')}</h2>
       {!isAllowed && <p>{t('locationUnavailableHint')}</p>}
-      <AppButton width={181} height={42} radius={21} labelSize={14} onClick={() => void city.allowLocation()}>
+      <AppButton {...buttonSize} onClick={() => void city.allowLocation()}>
         {t(isAllowed ? 'retry' : 'regionEnableLocation')}
       </AppButton>
-      <AppButton
-        kind="secondary"
-        width={181}
-        height={42}
-        radius={21}
-        labelSize={14}
-        onClick={() => void city.openRegionSwitcher()}
-      >
+      <AppButton {...buttonSize} kind="secondary" onClick={() => void city.openRegionSwitcher()}>
         {t('selectRegion')}
       </AppButton>
     </section>
