@@ -12,7 +12,7 @@ export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 export const badPhone = () => invalidArgument('手机号格式不正确', 'Invalid phone number');
 export const wrongCode = () => invalidArgument('验证码错误或已过期', 'Wrong or expired verification code');
 const wrongPassword = () => invalidArgument('手机号或密码错误', 'Wrong phone number or password');
-const notAuthorised = () =>
+const notAuthorized = () =>
   invalidArgument('授权已失效，请重新登录', 'Authorization expired. Please log in again');
 
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
@@ -58,7 +58,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     const { phone, code, channel, openId } = request;
     const method = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
     if (!isPhone(phone)) throw badPhone();
-    if (!identityProviders.confirms(channel, openId)) throw notAuthorised();
+    if (!identityProviders.confirms(channel, openId)) throw notAuthorized();
     const owner = users.withLogin(method, openId);
     if (owner && owner.phone !== phone) throw linkedToOtherUser();
     await checkCode(phone, code, context);
@@ -93,18 +93,18 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
 
     loginBySec({ token }, context) {
       const phone = identityProviders.carrierNumber(token);
-      if (!phone) throw notAuthorised();
+      if (!phone) throw notAuthorized();
       return logIn(findOrCreateUser(phone), context);
     },
 
     loginByQQ({ openId }, context) {
-      if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
+      if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorized();
       return logInWithOpenId(users.withLogin('qq', openId), openId, context);
     },
 
     loginByWechat({ code }, context) {
       const openId = identityProviders.wechatIdentity(code);
-      if (!openId) throw notAuthorised();
+      if (!openId) throw notAuthorized();
       return logInWithOpenId(users.withLogin('wechat', openId), openId, context);
     },
 

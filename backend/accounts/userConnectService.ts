@@ -5,7 +5,7 @@ import { callerOf } from '../gateway/authentication';
 import { invalidArgument } from '../gateway/errors';
 import { linkLoginMethod } from './linkLoginMethod';
 
-const notAuthorised = () => invalidArgument('授权已失效，请重试', 'Authorization expired. Try again');
+const notAuthorized = () => invalidArgument('授权已失效，请重试', 'Authorization expired. Try again');
 
 /** Links the caller's account to a WeChat or QQ account, and removes such links. */
 export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof UserConnect>> {
@@ -18,7 +18,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
 
     bindQQ({ openId }, context) {
       const { userId } = callerOf(context);
-      if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
+      if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorized();
       linkLoginMethod(backend, userId, 'qq', openId);
       return {};
     },
@@ -26,7 +26,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
     bindWechat({ code }, context) {
       const { userId } = callerOf(context);
       const openId = identityProviders.wechatIdentity(code);
-      if (!openId) throw notAuthorised();
+      if (!openId) throw notAuthorized();
       linkLoginMethod(backend, userId, 'wechat', openId);
       return {};
     },

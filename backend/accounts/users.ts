@@ -7,7 +7,7 @@ import {
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Language } from '../formatting';
-import { positionOrUnknown, unknownPosition } from '../places/regions';
+import { type Position, positionOrUnknown, unknownPosition } from '../places/regions';
 import type { Collection, Index, Store } from '../storage/store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
@@ -130,7 +130,7 @@ export class Users {
    * Records that a user is active. If `place` is missing, the user keeps their last position.
    * `unknownPosition` removes it.
    */
-  setPresence(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
+  setPresence(id: number, at: number, place?: Position, language?: Language): void {
     const last = this.presence(id);
     const { lat, lng } = positionOrUnknown(place ?? last ?? unknownPosition);
     this.presences.put(id, { at, lat, lng, language: language ?? last?.language });

@@ -1,6 +1,6 @@
 import { createContextKey, type HandlerContext } from '@connectrpc/connect';
 import { type Language, languageOf } from '../formatting';
-import { isPosition } from '../places/regions';
+import { isPosition, type Position } from '../places/regions';
 import { sessionExpired } from './errors';
 
 /** The user who sends a request, and the data that their device sends with each request. */
@@ -9,7 +9,7 @@ export interface Caller {
   token: string;
   language: Language;
   /** Undefined if the device doesn't know or share its position. */
-  position?: { lat: number; lng: number };
+  position?: Position;
   /** False if the user has switched to another device: only the device in use sends its position. */
   sendsPosition?: boolean;
 }

@@ -1,3 +1,7 @@
+const MAX_PAGE_SIZE = 100;
+
+const limitSize = (size: number) => Math.min(Math.max(size, 1), MAX_PAGE_SIZE);
+
 /** A page of a list. `last` is the cursor for the next page, or 0 if this is the last page. */
 export interface Page<T> {
   last: number;
@@ -51,7 +55,14 @@ function itemsAfter<T>(
   // Some lists request their first page with -1.
   const start = last > 0 ? items.findIndex((item) => positionOf(item) < last) : 0;
   if (start < 0) return [];
-  let end = start + Math.min(Math.max(size, 1), 100);
+  let end = start + limitSize(size);
   while (end < items.length && positionOf(items[end]!) === positionOf(items[end - 1]!)) end += 1;
   return items.slice(start, end);
+}
+
+/** Returns a page of a list whose pages are numbered from 1. */
+export function pageByNumber<T>(items: T[], { page, pageSize }: { page: number; pageSize: number }): T[] {
+  const size = limitSize(pageSize);
+  const start = (Math.max(page, 1) - 1) * size;
+  return items.slice(start, start + size);
 }

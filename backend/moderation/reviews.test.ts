@@ -100,11 +100,11 @@ test('an account that is deleted during its face check isn’t marked as verifie
 describe('users near a new user', () => {
   let newcomer: TestUser;
   let sendCommand: MockInstance<Messenger['command']>;
-  let neighbour: { id: number };
+  let neighbor: { id: number };
   beforeEach(() => {
     newcomer = server.createUser();
-    neighbour = server.createUser();
-    for (const { id } of [newcomer, neighbour])
+    neighbor = server.createUser();
+    for (const { id } of [newcomer, neighbor])
       server.backend.users.setPresence(id, Date.now(), { lat: 40, lng: 20 });
     sendCommand = vi.spyOn(server.backend.messenger, 'command');
   });
@@ -115,13 +115,13 @@ describe('users near a new user', () => {
     server.approve('picture', avatar);
   }
 
-  const commandsForNeighbour = () =>
-    sendCommand.mock.calls.filter(([userId]) => userId === neighbour.id).map(([, command]) => command);
+  const commandsForNeighbor = () =>
+    sendCommand.mock.calls.filter(([userId]) => userId === neighbor.id).map(([, command]) => command);
 
   test('are notified about the newcomer once, when the newcomer’s first avatar is approved', async () => {
     await getAvatarApproved('first');
     await getAvatarApproved('second');
-    expect(commandsForNeighbour()).toEqual([CmdType.NewUser]);
+    expect(commandsForNeighbor()).toEqual([CmdType.NewUser]);
   });
 
   const hidingSettings = ['hiddenMap', 'hiddenNearby'];
@@ -130,7 +130,7 @@ describe('users near a new user', () => {
     async (setting) => {
       await server.client(UserSetting, newcomer.token).updateUserSetting({ [setting]: true });
       await getAvatarApproved('first');
-      expect(commandsForNeighbour()).toEqual([]);
+      expect(commandsForNeighbor()).toEqual([]);
     },
   );
 });

@@ -6,7 +6,7 @@ import { dateText } from '../formatting';
 import { pictureWidths } from '../media/media';
 import { visiblePosition } from '../people/visiblePosition';
 import type { Club } from '../places/clubs';
-import { distanceKm } from '../places/regions';
+import { distanceKm, type Position } from '../places/regions';
 import { maySee } from '../posts/permissions';
 import type { Post } from '../posts/posts';
 import type { WithNotices } from './notices';
@@ -68,7 +68,7 @@ export function announceUnfollowing({ notices, now }: WithNotices, userId: numbe
 function notifyNearby(
   { users, relations, messenger }: WithNotices,
   from: number,
-  where: { lat: number; lng: number },
+  where: Position,
   command: CmdType,
   param: JsonObject,
 ): void {

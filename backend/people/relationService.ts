@@ -4,7 +4,7 @@ import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import type { Backend } from '../backend';
 import { SECOND } from '../clock';
 import { type Caller, callerOf } from '../gateway/authentication';
-import { pageOf } from '../gateway/pagination';
+import { pageByNumber, pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
 import { follow, removeFollower } from './follow';
 import { matchesName, userCard } from './userCard';
@@ -91,8 +91,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
           matchesName(backend, caller, user, word) &&
           !relations.eitherBlocks(userId, user.id),
       );
-      const start = (Math.max(page, 1) - 1) * MENTIONS_PER_PAGE;
-      const shown = found.slice(start, start + MENTIONS_PER_PAGE);
+      const shown = pageByNumber(found, { page, pageSize: MENTIONS_PER_PAGE });
       return { totalCount: found.length, users: shown.map((user) => userCard(backend, caller, user)) };
     },
 

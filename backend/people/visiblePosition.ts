@@ -1,14 +1,9 @@
 import { isSettingOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import type { Pin } from '../payments/pins';
-import { distanceKm, isPosition } from '../places/regions';
+import { distanceKm, isPosition, type Position } from '../places/regions';
 import type { Post } from '../posts/posts';
 import type { Stores } from '../stores';
-
-export interface Point {
-  lat: number;
-  lng: number;
-}
 
 /** The size of the grid cells that hide exact positions, in degrees of latitude. This is about 400 meters. */
 const CELL_DEGREES = 0.004;
@@ -18,7 +13,7 @@ const CELL_DEGREES = 0.004;
  * order of lists and searches on the map must depend on this position only. Otherwise, somebody could find
  * the exact position by comparing the distances from many fake positions.
  */
-export function visiblePosition(stores: Stores, user: User): Point | undefined {
+export function visiblePosition(stores: Stores, user: User): Position | undefined {
   const seen = stores.users.presence(user.id);
   return seen && isPosition(seen) && !isSettingOn(stores, user, 'hiddenLocation')
     ? approximate(seen, user.id)
@@ -29,7 +24,7 @@ export function visiblePosition(stores: Stores, user: User): Point | undefined {
  * The approximate position of the author when they wrote the post, even if the post names another place.
  * Undefined if the post or its author is hidden on the map.
  */
-export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
+export function visibleOrigin(stores: Stores, post: Post): Position | undefined {
   const author = stores.users.getExisting(post.author);
   const isHidden =
     post.hiddenInMap ||
@@ -54,7 +49,7 @@ export const visiblePins = (stores: Stores, user: User): Pin[] =>
 export function nearestVisible(
   backend: Stores,
   user: User,
-  here: Point,
+  here: Position,
 ): { km: number; pin: number } | undefined {
   const distances = visiblePins(backend, user).map((pin) => ({ km: distanceKm(here, pin), pin: pin.number }));
   const position = visiblePosition(backend, user);
@@ -67,7 +62,7 @@ export function nearestVisible(
  * requests can't reveal where in the cell the user is. Each user gets a different point, so that users in the
  * same cell don't overlap on the map.
  */
-function approximate({ lat, lng }: Point, userId: number): Point {
+function approximate({ lat, lng }: Position, userId: number): Position {
   /** Moves a coordinate to a place in its cell that depends only on the user. */
   const snap = (value: number, cellSize: number, multiplier: number) => {
     const offset = ((userId * multiplier) % 97) / 97;

@@ -1,8 +1,11 @@
 import { readTable } from '../storage/readTable';
 
-export interface City {
+export interface Position {
   lat: number;
   lng: number;
+}
+
+export interface City extends Position {
   /** Code of the province (in China) or the country, as in the app's region picker. */
   adminCode: string;
   region: string;
@@ -33,11 +36,11 @@ export const isInChina = (adminCode: string): boolean => adminCode.length === 6;
 export const unknownPosition = { lat: 0, lng: 0 };
 
 /** Whether these are valid coordinates. 0, 0 stands for an unknown position. */
-export const isPosition = ({ lat, lng }: { lat: number; lng: number }): boolean =>
+export const isPosition = ({ lat, lng }: Position): boolean =>
   (lat !== 0 || lng !== 0) && Math.abs(lat) <= 90 && Math.abs(lng) <= 180;
 
 /** The position in a request, or `unknownPosition` if it isn't valid. */
-export const positionOrUnknown = ({ lat, lng }: { lat: number; lng: number }) =>
+export const positionOrUnknown = ({ lat, lng }: Position) =>
   isPosition({ lat, lng }) ? { lat, lng } : unknownPosition;
 
 /** The nearest city, at any distance. Undefined for an unknown position. */
@@ -77,7 +80,7 @@ const simplify = (name: string) =>
 
 const EARTH_RADIUS_KM = 6378.137;
 
-export function distanceKm(a: { lat: number; lng: number }, b: { lat: number; lng: number }): number {
+export function distanceKm(a: Position, b: Position): number {
   const radians = Math.PI / 180;
   const dLat = (b.lat - a.lat) * radians;
   const dLng = (b.lng - a.lng) * radians;

@@ -10,6 +10,7 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Profile } from '../accounts/users';
 import { HOUR } from '../clock';
+import type { Position } from '../places/regions';
 import { TestBackend, type TestUser } from '../testBackend';
 
 const shanghai = { lat: 31.23, lng: 121.47 };
@@ -26,7 +27,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.end());
 
-/** Creates a user at this distance to the north of Shanghai's centre. */
+/** Creates a user at this distance to the north of Shanghai's center. */
 function createUserAt(km: number, profile: Partial<Profile> = {}): TestUser {
   const user = server.createUser();
   const lat = shanghai.lat + km / KM_PER_DEGREE;
@@ -213,7 +214,7 @@ test('the hashtag search finds users by the hashtags in their profiles, ignoring
 });
 
 describe('the list of a city’s users', () => {
-  function createUserIn(city: { lat: number; lng: number }, hoursSinceOnline = 0): TestUser {
+  function createUserIn(city: Position, hoursSinceOnline = 0): TestUser {
     const user = server.createUser();
     server.backend.users.setPresence(user.id, Date.now() - hoursSinceOnline * HOUR, city);
     return user;

@@ -6,7 +6,8 @@ import { DAY } from '../clock';
 import type { Caller } from '../gateway/authentication';
 import { pictureWidths } from '../media/media';
 import { userCard } from '../people/userCard';
-import { type Point, visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
+import { visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
+import type { Position } from '../places/regions';
 import { maySee } from '../posts/permissions';
 import { coverOf, typeOf } from '../posts/posts';
 import { matchesFilter } from './userFilter';
@@ -30,7 +31,7 @@ export function queryMap(
   };
 }
 
-type AreaTest = (point: Point) => boolean;
+type AreaTest = (point: Position) => boolean;
 
 function usersIn(
   isInArea: AreaTest,
@@ -56,7 +57,7 @@ function markerIn(
   isInArea: AreaTest,
   backend: Backend,
   user: User,
-): (Point & { shadowNumber: number }) | undefined {
+): (Position & { shadowNumber: number }) | undefined {
   const position = visiblePosition(backend, user);
   if (position && isInArea(position)) return { ...position, shadowNumber: 0 };
   const pin = visiblePins(backend, user).find(isInArea);

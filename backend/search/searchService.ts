@@ -4,10 +4,10 @@ import { type Search, SearchPlaceCategory } from '@/api/schema/gen/search/v1/sea
 import type { Backend } from '../backend';
 import { dateTimeText, distanceLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
-import { pageOf } from '../gateway/pagination';
+import { pageByNumber, pageOf } from '../gateway/pagination';
 import { pictureWidths } from '../media/media';
 import { ALL_REGIONS, distanceKm } from '../places/regions';
-import { callerFrom, pageByNumber } from './requests';
+import { callerFrom } from './callerFrom';
 import { queryMap } from './searchMap';
 import { sparkleMethods } from './sparkleMethods';
 import { findableUsers, userMethods } from './userMethods';

@@ -2,10 +2,10 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import type { Search } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
+import { pageByNumber } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
 import { userCard } from '../people/userCard';
 import { isReachable } from '../people/userStatus';
-import { pageByNumber } from './requests';
 
 /** Methods that return the users with a running Sparkle (a paid boost). */
 export function sparkleMethods(

@@ -6,13 +6,13 @@ import { isSettingOn } from '../accounts/switches';
 import { SERVICE_USER_ID, SYSTEM_USER_ID, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
-import { pageOf } from '../gateway/pagination';
+import { pageByNumber, pageOf } from '../gateway/pagination';
 import { matchesName, userCard } from '../people/userCard';
 import { isOnline, isReachable, isVerified } from '../people/userStatus';
-import { nearestVisible, type Point, visiblePins } from '../people/visiblePosition';
-import { ALL_REGIONS, cityAt, unknownPosition } from '../places/regions';
+import { nearestVisible, visiblePins } from '../people/visiblePosition';
+import { ALL_REGIONS, cityAt, type Position, unknownPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
-import { callerFrom, pageByNumber } from './requests';
+import { callerFrom } from './callerFrom';
 import { matchesFilter } from './userFilter';
 
 const MAX_ACTIVE_USERS = 20;
@@ -37,7 +37,7 @@ export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, 
    * users come first.
    */
   const usersIn = (caller: Caller, adminCode: string) => {
-    const isThere = ({ lat, lng }: Point) =>
+    const isThere = ({ lat, lng }: Position) =>
       adminCode === ALL_REGIONS || cityAt(lat, lng)?.adminCode === adminCode;
     const isIn = (user: User) =>
       [users.presence(user.id) ?? unknownPosition, ...visiblePins(backend, user)].some(isThere);

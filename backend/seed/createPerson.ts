@@ -4,7 +4,7 @@ import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { DAY, MINUTE } from '../clock';
 import type { Language } from '../formatting';
-import { findCity } from '../places/regions';
+import { findCity, type Position } from '../places/regions';
 import type { SeedPerson } from './people';
 import type { Random } from './random';
 
@@ -38,7 +38,7 @@ export function createPerson(
   backend: Backend,
   person: SeedPerson,
   account: Pick<User, 'phone' | 'password'>,
-  place: { lat: number; lng: number },
+  place: Position,
   random: Random,
 ): User {
   const { users, now } = backend;
@@ -120,7 +120,7 @@ function contactsOf({ face, language }: SeedPerson, random: Random): Record<stri
 }
 
 /** A position within a few kilometers of the city's center. */
-export function randomPositionIn(name: string, random: Random): { lat: number; lng: number } {
+export function randomPositionIn(name: string, random: Random): Position {
   const { lat, lng } = findCity(name)!;
   const off = () => (random.next() - 0.5) * 0.16 * random.next();
   return { lat: lat + off(), lng: lng + off() };

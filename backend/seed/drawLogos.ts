@@ -8,7 +8,7 @@ const folder = fileURLToPath(new URL('./logos/', import.meta.url));
 const icons = new URL('../../node_modules/@phosphor-icons/core/assets/fill/', import.meta.url);
 
 /** The colors of the gradient, from the upper left to the lower right, and the color of the icon. */
-const colours = [
+const colors = [
   ['#2b2d6b', '#14163c', '#ffd66b'],
   ['#2f7a64', '#164a3e', '#ffe2b8'],
   ['#8f7bff', '#5b45d6', '#ffffff'],
@@ -20,15 +20,15 @@ const colours = [
 ];
 
 const logos = [
-  ...places.map(({ slug, icon }, index) => ({ slug, icon, colour: colours[(index * 3) % colours.length]! })),
-  { slug: 'health-check', icon: 'heartbeat', colour: ['#3ecf9b', '#12a07a', '#ffffff'] },
+  ...places.map(({ slug, icon }, index) => ({ slug, icon, color: colors[(index * 3) % colors.length]! })),
+  { slug: 'health-check', icon: 'heartbeat', color: ['#3ecf9b', '#12a07a', '#ffffff'] },
 ];
 
 mkdirSync(folder, { recursive: true });
-for (const { slug, icon, colour } of logos) {
+for (const { slug, icon, color } of logos) {
   const file = `${folder}${slug}.jpg`;
   if (existsSync(file)) continue;
-  const [from, to, front] = colour;
+  const [from, to, front] = color;
   const glyph = readFileSync(new URL(`${icon}-fill.svg`, icons), 'utf8').replace(
     '<svg ',
     `<svg x="68" y="68" width="164" height="164" color="${front}" `,

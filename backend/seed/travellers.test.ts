@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
+import type { Position } from '../places/regions';
 import { TestBackend, type TestUser } from '../testBackend';
 import { populateNearby } from './travellers';
 
@@ -14,7 +15,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.end());
 
-const callerIn = (position: { lat: number; lng: number }) =>
+const callerIn = (position: Position) =>
   ({ userId: user.id, token: user.token, language: 'en', position }) as const;
 
 describe('if no other users are nearby, the server', () => {

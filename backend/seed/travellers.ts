@@ -5,7 +5,7 @@ import type { Backend } from '../backend';
 import { HOUR, MINUTE } from '../clock';
 import type { Language } from '../formatting';
 import type { Caller } from '../gateway/authentication';
-import { type City, cityAt, distanceKm, isInChina } from '../places/regions';
+import { type City, cityAt, distanceKm, isInChina, type Position } from '../places/regions';
 import { createPerson } from './createPerson';
 import { draftsFromTopics } from './drafts';
 import { travellers } from './people';
@@ -75,18 +75,18 @@ export function populateNearby(backend: Backend): (visitor: Caller) => Promise<v
   };
 }
 
-function isAlone({ users }: Backend, here: { lat: number; lng: number }): boolean {
-  const others = [...users.all.values()].filter(({ id }) => {
+function isAlone({ users }: Backend, here: Position): boolean {
+  const peopleNearby = [...users.all.values()].filter(({ id }) => {
     const there = users.presence(id);
     return there !== undefined && distanceKm(here, there) < NEARBY_KM;
   });
-  return others.length < MIN_PEOPLE_NEARBY;
+  return peopleNearby.length < MIN_PEOPLE_NEARBY;
 }
 
 /**
  * Creates all people before the first `await`, so that a parallel request finds them and doesn't create more.
  */
-async function populate(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
+async function populate(backend: Backend, here: Position): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
   const randomPosition = () => ({
     lat: here.lat + (random.next() - 0.5) * 0.08,
@@ -118,7 +118,7 @@ function createPlaces(
   { clubs }: Backend,
   { adminCode, name, english }: City,
   language: Language,
-  randomPosition: () => { lat: number; lng: number },
+  randomPosition: () => Position,
   owner: number,
 ): void {
   for (const { category, logo, cover, ...names } of places) {

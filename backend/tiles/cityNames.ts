@@ -9,7 +9,7 @@ const FONT_SIZE = 13;
 const byZoom = new Map<string, Name[]>();
 
 /** The names of cities on a tile. A name that crosses the edge appears on both tiles. */
-export function cityNames(tile: TilePosition, language: Language): Omit<Label, 'colour'>[] {
+export function cityNames(tile: TilePosition, language: Language): Omit<Label, 'color'>[] {
   const { z } = tile;
   if (z < 4 || z > 12) return [];
   const key = `${z} ${language}`;

@@ -18,7 +18,7 @@ export interface Label {
   /** In degrees. */
   rotation?: number;
   size: number;
-  colour: string;
+  color: string;
 }
 
 export const textWidth = (text: string, size: number) =>
@@ -27,7 +27,7 @@ export const textWidth = (text: string, size: number) =>
 /**
  * Draws a label as SVG. The outline has the color of the land, so that the label stays readable on streets.
  */
-export function drawLabel({ text, x, y, rotation = 0, size, colour }: Label, halo: string): string {
+export function drawLabel({ text, x, y, rotation = 0, size, color }: Label, halo: string): string {
   let left = -textWidth(text, 50);
   const letters = [...text].map((letter) => {
     const [advance, path] = glyphOf(letter);
@@ -36,5 +36,5 @@ export function drawLabel({ text, x, y, rotation = 0, size, colour }: Label, hal
   });
   const place = `translate(${x.toFixed(1)} ${y.toFixed(1)}) rotate(${rotation.toFixed(1)}) scale(${size / 100})`;
   const shapes = letters.join('');
-  return `<g transform="${place}"><g stroke="${halo}" stroke-width="26">${shapes}</g><g fill="${colour}">${shapes}</g></g>`;
+  return `<g transform="${place}"><g stroke="${halo}" stroke-width="26">${shapes}</g><g fill="${color}">${shapes}</g></g>`;
 }

@@ -4,7 +4,7 @@ import { drawLabel } from './drawLabel';
 import { drawTile } from './drawTile';
 
 /** The color of the map at a position, at a zoom level without streets and names. */
-async function colourAt({ lat, lng }: { lat: number; lng: number }): Promise<string> {
+async function colorAt({ lat, lng }: { lat: number; lng: number }): Promise<string> {
   const z = 5;
   const x = ((lng + 180) / 360) * 2 ** z;
   const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * 2 ** z;
@@ -26,7 +26,7 @@ async function colourAt({ lat, lng }: { lat: number; lng: number }): Promise<str
 
 /** The SVG paths of the letters, as they appear in a tile. */
 function lettersOf(text: string): string {
-  const label = drawLabel({ text, x: 0, y: 0, size: 1, colour: 'red' }, 'white');
+  const label = drawLabel({ text, x: 0, y: 0, size: 1, color: 'red' }, 'white');
   return label.match(/<g fill="red">(.+?)<\/g>/)![1]!;
 }
 
@@ -36,12 +36,12 @@ describe('drawTile', () => {
 
   // An outline that jumps from 180 to -180 degrees would cover the whole latitude with land.
   it.each([
-    ['Lapland', { position: { lat: 67.4, lng: 26.6 }, colour: LAND }],
-    ['Chukotka (beyond the date line)', { position: { lat: 66.6, lng: -174 }, colour: LAND }],
-    ['Fiji (at the date line)', { position: { lat: -16.6, lng: 179.3 }, colour: LAND }],
-    ['the sea at the latitude of Chukotka', { position: { lat: 67.5, lng: 2 }, colour: SEA }],
-  ])('draws %s in the right colour', async (_, { position, colour }) => {
-    expect(await colourAt(position)).toBe(colour);
+    ['Lapland', { position: { lat: 67.4, lng: 26.6 }, color: LAND }],
+    ['Chukotka (beyond the date line)', { position: { lat: 66.6, lng: -174 }, color: LAND }],
+    ['Fiji (at the date line)', { position: { lat: -16.6, lng: 179.3 }, color: LAND }],
+    ['the sea at the latitude of Chukotka', { position: { lat: 67.5, lng: 2 }, color: SEA }],
+  ])('draws %s in the right color', async (_, { position, color }) => {
+    expect(await colorAt(position)).toBe(color);
   });
 
   it.each([
@@ -56,9 +56,9 @@ describe('drawTile', () => {
     },
   );
 
-  it('labels the neighbourhoods on the outskirts of a city', () => {
+  it('labels the neighborhoods on the outskirts of a city', () => {
     const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', pixelRatio: 1 });
-    const colourOfQuarterNames = '#56647d';
-    expect(outskirts).toContain(colourOfQuarterNames);
+    const colorOfQuarterNames = '#56647d';
+    expect(outskirts).toContain(colorOfQuarterNames);
   });
 });

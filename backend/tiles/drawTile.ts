@@ -8,7 +8,7 @@ import { borderPath, isLand, landPath, type TilePosition } from './worldMap';
 
 export type MapStyle = 'dark' | 'light';
 
-const colours = {
+const colors = {
   dark: {
     sea: '#0a2a5c',
     land: '#0e1a33',
@@ -52,24 +52,24 @@ export interface Tile extends TilePosition {
 }
 
 export function drawTile(tile: Tile): string {
-  const colour = colours[tile.style];
+  const color = colors[tile.style];
   const land = landPath(tile);
   const size = 256 * tile.pixelRatio;
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 256 256" fill="none" stroke-linejoin="round" stroke-linecap="round">
     <clipPath id="land"><path d="${land}"/></clipPath>
-    <rect width="256" height="256" fill="${colour.sea}"/>
-    <path d="${land}" fill="${colour.land}"/>
+    <rect width="256" height="256" fill="${color.sea}"/>
+    <path d="${land}" fill="${color.land}"/>
     <g clip-path="url(#land)">
       ${land && drawStreetMap(tile)}
       ${land && drawStreetNames(tile)}
     </g>
-    ${drawLine(borderPath(tile), colour.border, 0.8)}
+    ${drawLine(borderPath(tile), color.border, 0.8)}
     ${drawCityNames(tile)}
   </svg>`;
 }
 
 function drawStreetMap(tile: Tile): string {
-  const colour = colours[tile.style];
+  const color = colors[tile.style];
   const { roads, streets, lanes, rivers, parks, buildings } = drawStreets(tile);
   const zoomFactor = 2 ** (tile.z - 14);
   const laneWidth = Math.min(1.4 * zoomFactor, 9);
@@ -77,31 +77,31 @@ function drawStreetMap(tile: Tile): string {
   const roadWidth = Math.min(Math.max(3 * zoomFactor, 0.8), 22);
   const riverWidth = Math.max(24 * zoomFactor, 0.6);
   return `
-    <path d="${buildings}" fill="${colour.building}"/>
-    <path d="${parks}" fill="${colour.park}"/>
-    ${drawLine(lanes, colour.lane, laneWidth)}
-    ${drawLine(rivers, colour.sea, riverWidth)}
-    ${drawLine(streets, colour.edge, streetWidth + 1)}
-    ${drawLine(streets, colour.street, streetWidth)}
-    ${drawLine(roads, colour.edge, roadWidth + 1.6)}
-    ${drawLine(roads, colour.road, roadWidth)}`;
+    <path d="${buildings}" fill="${color.building}"/>
+    <path d="${parks}" fill="${color.park}"/>
+    ${drawLine(lanes, color.lane, laneWidth)}
+    ${drawLine(rivers, color.sea, riverWidth)}
+    ${drawLine(streets, color.edge, streetWidth + 1)}
+    ${drawLine(streets, color.street, streetWidth)}
+    ${drawLine(roads, color.edge, roadWidth + 1.6)}
+    ${drawLine(roads, color.road, roadWidth)}`;
 }
 
-const drawLine = (path: string, colour: string, width: number): string =>
-  path && `<path d="${path}" stroke="${colour}" stroke-width="${width.toFixed(2)}"/>`;
+const drawLine = (path: string, color: string, width: number): string =>
+  path && `<path d="${path}" stroke="${color}" stroke-width="${width.toFixed(2)}"/>`;
 
 /** Draws the names of streets, rivers, parks and quarters. Leaves out names that would reach into the sea. */
 function drawStreetNames(tile: Tile): string {
-  const colour = colours[tile.style];
+  const color = colors[tile.style];
   return streetNames(tile, tile.language)
     .filter((name) => pointsOf(name).every((point) => isLand(tile, point)))
-    .map((name) => drawLabel({ ...name, colour: colour[`${name.kind}Name`] }, colour.land))
+    .map((name) => drawLabel({ ...name, color: color[`${name.kind}Name`] }, color.land))
     .join('');
 }
 
 function drawCityNames(tile: Tile): string {
-  const colour = colours[tile.style];
+  const color = colors[tile.style];
   return cityNames(tile, tile.language)
-    .map((name) => drawLabel({ ...name, colour: colour.name }, colour.land))
+    .map((name) => drawLabel({ ...name, color: color.name }, color.land))
     .join('');
 }

@@ -1,24 +1,24 @@
 import { type Label, textWidth } from './drawLabel';
 import type { Point } from './streets';
 
-type UncolouredLabel = Omit<Label, 'colour'>;
+type UncoloredLabel = Omit<Label, 'color'>;
 
 /**
  * Adds a margin around the name of a city. Otherwise, the name of a quarter directly below would look like a
  * part of the city's name.
  */
-export const withMargin = <Name extends UncolouredLabel>(name: Name): Name => ({
+export const withMargin = <Name extends UncoloredLabel>(name: Name): Name => ({
   ...name,
   size: 2 * name.size,
 });
 
 /** Removes labels that would overlap others. */
-export const withoutOverlaps = <Name extends UncolouredLabel>(
+export const withoutOverlaps = <Name extends UncoloredLabel>(
   names: Name[],
-  others: UncolouredLabel[],
+  others: UncoloredLabel[],
 ): Name[] => names.filter((name) => !others.some((other) => touches(name, other)));
 
-function touches(one: UncolouredLabel, other: UncolouredLabel): boolean {
+function touches(one: UncoloredLabel, other: UncoloredLabel): boolean {
   const reach = (one.size + other.size) / 2 + 4;
   const points = pointsOf(other);
   return pointsOf(one).some(({ x, y }) =>
@@ -27,7 +27,7 @@ function touches(one: UncolouredLabel, other: UncolouredLabel): boolean {
 }
 
 /** Some points along the center line of a label. */
-export function pointsOf({ text, size, rotation = 0, x, y }: UncolouredLabel): Point[] {
+export function pointsOf({ text, size, rotation = 0, x, y }: UncoloredLabel): Point[] {
   const half = textWidth(text, size) / 2;
   const angle = (rotation * Math.PI) / 180;
   return [-1, -0.5, 0, 0.5, 1].map((part) => ({

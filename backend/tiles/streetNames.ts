@@ -16,7 +16,7 @@ import {
 } from './streets';
 import { TILE_PIXELS, type TilePosition } from './worldMap';
 
-export type PlaceLabel = Omit<Label, 'colour'> & { kind: 'street' | 'park' | 'quarter' | 'river' };
+export type PlaceLabel = Omit<Label, 'color'> & { kind: 'street' | 'park' | 'quarter' | 'river' };
 
 const STREET_NAMES_ZOOM = 13;
 /** The first zoom level that shows the names of quarters. */
@@ -84,18 +84,18 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
     // staggered.
     const eastward = {
       line: row,
-      isLabelled: (column + 2 * row) % blocksPerLabel === 0,
+      isLabeled: (column + 2 * row) % blocksPerLabel === 0,
       nameSeeds: [row, Math.floor(x / UNITS_PER_NAME) + 0.5] as const,
       pointAt: (distance: number): GridPoint => [x + distance, y],
     };
     const southward = {
       line: column,
-      isLabelled: (row + 2 * column + 1) % blocksPerLabel === 0,
+      isLabeled: (row + 2 * column + 1) % blocksPerLabel === 0,
       nameSeeds: [column + 0.3, Math.floor(y / UNITS_PER_NAME)] as const,
       pointAt: (distance: number): GridPoint => [x, y + distance],
     };
-    for (const { line, isLabelled, nameSeeds, pointAt } of [eastward, southward]) {
-      if (!isLabelled || isRoad(line) || !exists(...pointAt(block / 3), isTown)) continue;
+    for (const { line, isLabeled, nameSeeds, pointAt } of [eastward, southward]) {
+      if (!isLabeled || isRoad(line) || !exists(...pointAt(block / 3), isTown)) continue;
       const text = nameFor(placeNames[kind], ...nameSeeds, language);
       for (const { start, end } of stretches)
         labels.push(labelAlong('street', text, toPixels(...pointAt(start)), toPixels(...pointAt(end))));
@@ -118,8 +118,8 @@ function labelStretches(block: number, pixelsPerUnit: number): { start: number; 
     (Math.floor(position * crossingsPerUnit) + 0.5) / crossingsPerUnit;
   return Array.from({ length: count }, (_, n) => {
     const position = ((n + 0.5) / count) * block;
-    const centre = blockPixels > 4 * NAME_DISTANCE ? position : betweenCrossings(position);
-    return { start: centre - halfLength, end: centre + halfLength };
+    const center = blockPixels > 4 * NAME_DISTANCE ? position : betweenCrossings(position);
+    return { start: center - halfLength, end: center + halfLength };
   });
 }
 
@@ -163,7 +163,7 @@ function parkAndQuarterLabels(
   for (const { column, row } of blocksOf(area, PARKS_PER_UNIT)) {
     const gridX = column * gap;
     const gridY = row * gap;
-    const centre = toPixels(gridX + gap / 2, gridY + gap / 2);
+    const center = toPixels(gridX + gap / 2, gridY + gap / 2);
     const hasQuarterName =
       column % 2 === 0 &&
       row % 2 === 0 &&
@@ -174,11 +174,11 @@ function parkAndQuarterLabels(
     if (isPark(gridX, gridY)) {
       const text = nthName(placeNames.parks, column + 5 * row)[language];
       if (textWidth(text, PARK_NAME_SIZE) < gapPixels)
-        labels.push({ kind: 'park', text, size: PARK_NAME_SIZE, ...centre });
+        labels.push({ kind: 'park', text, size: PARK_NAME_SIZE, ...center });
     } else if (hasQuarterName) {
       const text = nthName(placeNames.quarters, (column + 5 * row) / 2)[language];
       if (textWidth(text, QUARTER_NAME_SIZE) < 1.4 * gapPixels)
-        labels.push({ kind: 'quarter', text, size: QUARTER_NAME_SIZE, ...centre });
+        labels.push({ kind: 'quarter', text, size: QUARTER_NAME_SIZE, ...center });
     }
   }
   return labels;

@@ -1,13 +1,8 @@
-export interface Place {
+import type { Position } from '../places/regions';
+
+export interface Place extends Position {
   name: string;
   address: string;
-  lat: number;
-  lng: number;
-}
-
-export interface Point {
-  lat: number;
-  lng: number;
 }
 
 /** The words from which the names and addresses of shops are combined. */
@@ -62,7 +57,7 @@ export const otherShops: Shops = {
 };
 
 /** Invents shops around a position. Nearby positions get the same shops. */
-export function shopsAround(here: Point, { kinds, streets, write }: Shops): Place[] {
+export function shopsAround(here: Position, { kinds, streets, write }: Shops): Place[] {
   const seed = Math.round(here.lat * 100) * 31 + Math.round(here.lng * 100);
   return kinds.map((kind, n) => {
     const direction = (n * 2.4 + seed) % (2 * Math.PI);

@@ -1,8 +1,8 @@
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import type { Backend } from '../backend';
-import { type City, distanceKm, searchCity } from '../places/regions';
+import { type City, distanceKm, type Position, searchCity } from '../places/regions';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
-import { chineseShops, otherShops, type Place, type Point, type Shops, shopsAround } from './inventedShops';
+import { chineseShops, otherShops, type Place, type Shops, shopsAround } from './inventedShops';
 
 const MAX_RESULTS = 10;
 
@@ -25,7 +25,7 @@ function searchChina({ backend, response, query }: HttpRequest): void {
   const pois = findPlaces(backend, word, here, chineseShops).map((place) => ({
     name: place.name,
     address: place.address,
-    distance: kilometres(distanceKm(here, place)),
+    distance: kilometers(distanceKm(here, place)),
     lonlat: `${decimal(place.lng)},${decimal(place.lat)}`,
   }));
   sendJson(response, {
@@ -56,7 +56,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
 }
 
 /** Finds matching cities, places that users have added, and nearby shops. An empty text finds only shops. */
-function findPlaces({ clubs }: Backend, text: string, here: Point, shops: Shops): Place[] {
+function findPlaces({ clubs }: Backend, text: string, here: Position, shops: Shops): Place[] {
   const word = text.trim();
   const query = foldForSearch(word);
   const city = searchCity(word);
@@ -80,7 +80,7 @@ function parse(text: string | null): Record<string, unknown> {
   }
 }
 
-const kilometres = (km: number) => (km < 1 ? `${Math.round(km * 1000)}m` : `${km.toFixed(1)}km`);
+const kilometers = (km: number) => (km < 1 ? `${Math.round(km * 1000)}m` : `${km.toFixed(1)}km`);
 
 /** Clients expect coordinates with a decimal point. */
 const decimal = (degrees: number) => degrees.toFixed(6);

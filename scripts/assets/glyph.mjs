@@ -6,8 +6,8 @@ const GRID = 256;
  * Draws a Phosphor icon of the given size around a point. Two-tone icons need two colors, for lines and for
  * areas.
  */
-export function glyph(name, size, x, y, colour) {
-  const [lines, areas] = [colour].flat();
+export function glyph(name, size, x, y, color) {
+  const [lines, areas] = [color].flat();
   const weight = name.match(/-(bold|fill|duotone)$/)?.[1] ?? 'regular';
   const file = new URL(import.meta.resolve(`@phosphor-icons/core/${weight}/${name}.svg`));
   const paths = readFileSync(file, 'utf8')

@@ -9,7 +9,7 @@ import { glyph } from './glyph.mjs';
 const here = (path) => new URL(path, import.meta.url);
 const assets = here('../../assets/');
 
-const colours = {
+const colors = {
   text: '#141519', // the app's code replaces it with the theme's colors
   both: '#7F848E', // readable in both themes
   dark: '#505259',
@@ -40,9 +40,9 @@ const backgrounds = {
  * background.
  */
 function icon(row) {
-  const [name, box, shape, size, colour, background] = row.split(/\s+/);
+  const [name, box, shape, size, color, background] = row.split(/\s+/);
   const [width, height = width] = box.split('x').map(Number);
-  const shown = glyph(shape, Number(size), width / 2, height / 2, colours[colour]);
+  const shown = glyph(shape, Number(size), width / 2, height / 2, colors[color]);
   return { name, width, height, drawing: background ? backgrounds[background](shown, width) : shown };
 }
 

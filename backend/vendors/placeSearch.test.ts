@@ -1,0 +1,51 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { TestBackend } from '../testBackend';
+
+let server: TestBackend;
+beforeAll(async () => {
+  server = await TestBackend.start();
+});
+afterAll(() => server.end());
+
+describe('the place search in China', () => {
+  async function search(keyWord: string): Promise<{ name: string; lonlat: string }[]> {
+    const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));
+    const response = await fetch(`${server.web}/search/v2/search?postStr=${postStr}&type=query&tk=x`);
+    return ((await response.json()) as { pois: { name: string; lonlat: string }[] }).pois;
+  }
+
+  test('finds a city', async () => {
+    const [first] = await search('深圳');
+    expect(first).toMatchObject({ name: '深圳', lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/) });
+  });
+
+  test('returns nearby places if the search field is empty', async () => {
+    // The place search requires a keyword, so the app sends this word if the field is empty.
+    expect(await search('门')).toHaveLength(10);
+  });
+});
+
+describe('the place search outside China', () => {
+  interface FoundPlace {
+    displayName: { text: string };
+    location: { latitude: number };
+  }
+
+  async function search(textQuery: string): Promise<FoundPlace[]> {
+    const locationBias = { circle: { center: { latitude: 51.5, longitude: 0 } } };
+    const body = JSON.stringify({ textQuery, locationBias });
+    const response = await fetch(`${server.web}/search/v1/places:searchText`, { method: 'POST', body });
+    return ((await response.json()) as { places: FoundPlace[] }).places;
+  }
+
+  test('finds a city by the beginning of its name, ignoring accents and case', async () => {
+    expect((await search('são pau'))[0]).toMatchObject({ displayName: { text: 'São Paulo' } });
+  });
+
+  test('returns nearby places if the search field is empty', async () => {
+    // The place search requires a keyword, so the app sends this word if the field is empty.
+    const places = await search('door');
+    expect(places).toHaveLength(10);
+    for (const { location } of places) expect(location.latitude).toBeCloseTo(51.5, 1);
+  });
+});
