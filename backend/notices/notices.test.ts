@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Comment, Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { CmdType, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
-import { Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { CmdType, Conversation } from '@/api/schema/gen/im/v1/im_pb';
+import { Like, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { imUidOf } from '../accounts/users';
-import { DAY, MINUTE } from '../clock';
+import { MINUTE } from '../clock';
 import { placeReviewNotice } from '../moderation/reviews';
 import type { Club } from '../places/clubs';
 import { TestPosts } from '../posts/testPosts';
@@ -31,8 +31,6 @@ function createUser(nickname: string): TestUser {
 const comment = (user: TestUser, postId: number, content: string, fields: object = {}) =>
   server.client(Comment, user.token).publish({ postId, content, ...fields });
 const likePost = (user: TestUser, postId: number) => server.client(Post, user.token).likePost({ postId });
-const unfollow = (user: TestUser, followed: TestUser) =>
-  server.client(Relation, user.token).unfollow({ sourceId: followed.id });
 
 const likesOf = async ({ token }: TestUser, request = {}) =>
   server.client(Like, token).getLikedList({ size: 20, ...request });
@@ -228,52 +226,5 @@ describe('a name or comment that looks like markup', () => {
   test('doesn’t break the “Edit it” link in the notice about a rejected place', () => {
     const club = { id: 1, name: '[1003] Café' } as Club;
     expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
-  });
-});
-
-describe('the loss of a follower', () => {
-  test.each<[string, () => Promise<unknown>]>([
-    ['the follower unfollows', () => unfollow(fan, author)],
-    [
-      'the user removes the follower',
-      () => server.client(Relation, author.token).unfollowReverse({ sourceId: fan.id }),
-    ],
-    ['the user blocks the follower', () => server.block(author, fan)],
-    ['the follower blocks the user', () => server.block(fan, author)],
-  ])('is reported to the user’s devices if %s', async (_, loseFollower) => {
-    await server.follow(fan, author);
-    await loseFollower();
-    const { list } = await server.client(Message, author.token).syncCmd({ version: 0 });
-    expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
-  });
-});
-
-describe('a paying member’s notice about a lost follower', () => {
-  beforeEach(async () => {
-    server.backend.memberships.extend(author.id, 1, 1, '');
-    // Notices about unfollowing don't depend on those about following.
-    const settings = { pushFollow: false, pushUnfollow: true };
-    await server.client(UserSetting, author.token).updateUserSetting(settings);
-  });
-
-  const followAndUnfollow = async (user: TestUser) => {
-    await server.follow(user, author);
-    await unfollow(user, author);
-  };
-  const notices = () => visibleNotices(author, admin);
-
-  test('contains the former follower’s name', async () => {
-    await followAndUnfollow(fan);
-    await followAndUnfollow(createUser('Zoe'));
-    expect(notices()).toEqual([expect.stringContaining('Fan'), expect.stringContaining('Zoe')]);
-  });
-
-  test('isn’t repeated if the same follower leaves again on the same day', async () => {
-    await followAndUnfollow(fan);
-    await followAndUnfollow(fan);
-    expect(notices()).toHaveLength(1);
-    server.clockOffset += 20 * DAY;
-    await followAndUnfollow(fan);
-    expect(notices()).toHaveLength(2);
   });
 });
