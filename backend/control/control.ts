@@ -54,12 +54,13 @@ const lists: Record<string, (backend: Backend) => unknown> = {
 const commands: Record<string, (backend: Backend, body: RequestBody) => unknown> = {
   review({ reviews }, body) {
     const kind = body.readChoice('kind', reviewKinds);
-    reviews.decide(kind, String(body.get('id')), body.get('approved') !== false);
+    const isRejected = body.get('approved') === false;
+    reviews.decide(kind, String(body.get('id')), !isRejected);
   },
 
   'review-after'({ reviews }, body) {
-    const seconds = body.get('seconds');
-    reviews.approveAfterMs = typeof seconds === 'number' ? seconds * SECOND : undefined;
+    const seconds = body.readOptionalNumber('seconds');
+    reviews.approveAfterMs = seconds === undefined ? undefined : seconds * SECOND;
   },
 
   ban({ bans, messenger, now }, body) {

@@ -9,6 +9,7 @@ import {
 } from '@connectrpc/connect';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from '../backend';
+import { MINUTE } from '../clock';
 import { languageOf } from '../formatting';
 import { type Listener, listen } from '../listen';
 import { unknownPosition } from '../places/regions';
@@ -124,7 +125,7 @@ function recordPresence(backend: Backend, beforeCall: (caller: Caller) => Promis
 /** Package, service and method of a call, such as "/feed.v1.Post/LikePost". */
 const pathOf = ({ url }: { url: string }) => new URL(url).pathname;
 
-const PRESENCE_INTERVAL_MS = 60_000;
+const PRESENCE_INTERVAL_MS = MINUTE;
 
 /**
  * Each call counts as activity of the user. If neither their position nor their language has changed, the

@@ -6,6 +6,7 @@ import { ExchangeContent, FlameContent } from '@/im/contents';
 import { isJsonMap, type JsonMap, parseJsonMap } from '@/im/contents/json';
 import { stringify } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
+import { SECOND } from '../clock';
 import type { Stores } from '../stores';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
@@ -53,7 +54,7 @@ export class Chats {
     this.log = new MessageLog(backend.store);
     this.views = new Views(backend.store);
     this.groups = new Groups(backend.store);
-    this.commands = new Commands(backend.store, this.devices);
+    this.commands = new Commands(backend.store, this.devices, backend.now);
   }
 
   /** Sends a user's message if the rules allow it. `origin` is the sending device, which gets no copy. */
@@ -153,7 +154,7 @@ export class Chats {
       to: outgoing.to,
       channelType: group ? ChannelType.ChannelTypeGroup : ChannelType.ChannelTypePerson,
       clientMsgNo: outgoing.clientMsgNo || randomUUID(),
-      time: outgoing.time ?? Math.floor(this.backend.now() / 1000),
+      time: outgoing.time ?? Math.floor(this.backend.now() / SECOND),
       kind: Number(type),
       content: stringify(ownContent),
       quotes: mayQuote ? quoted.id : undefined,

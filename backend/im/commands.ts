@@ -4,6 +4,7 @@ import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
 import { CmdContent } from '@/im/contents';
+import { type Clock, SECOND } from '../clock';
 import type { Collection, Store } from '../storage/store';
 import type { Devices } from './devices';
 
@@ -42,14 +43,18 @@ export class Commands {
   constructor(
     private readonly store: Store,
     private readonly devices: Devices,
+    private readonly now: Clock,
   ) {
     this.stored = store.collection('im_commands');
     this.byUser = this.stored.indexBy((command) => command.uid);
   }
 
   send(uid: string, cmd: CmdType, param: JsonObject = {}): void {
+    const time = Math.floor(this.now() / SECOND);
     const packet =
-      cmd === CmdType.NewVisitor ? commandPacket(uid, CmdType.SyncCmd, {}) : commandPacket(uid, cmd, param);
+      cmd === CmdType.NewVisitor
+        ? commandPacket(uid, time, CmdType.SyncCmd, {})
+        : commandPacket(uid, time, cmd, param);
     for (const device of this.devices.of(uid)) device.deliver(packet);
     if (!LIVE_ONLY.has(cmd)) this.storeCommand(uid, cmd, param);
   }
@@ -87,7 +92,7 @@ export class Commands {
 const keyOf = ({ uid, cmd, param, version }: StoredCommand): string =>
   `${uid} ${cmd} ${cmd === CmdType.NewVisitor ? version : JSON.stringify(param)}`;
 
-function commandPacket(uid: string, cmd: CmdType, param: JsonObject): RecvPacket {
+function commandPacket(uid: string, messageTime: number, cmd: CmdType, param: JsonObject): RecvPacket {
   return {
     type: PacketType.recv,
     flags: MessageFlag.noPersist,
@@ -100,7 +105,7 @@ function commandPacket(uid: string, cmd: CmdType, param: JsonObject): RecvPacket
     clientMsgNo: randomUUID(),
     messageId: '0',
     messageSeq: 0,
-    messageTime: Math.floor(Date.now() / 1000),
+    messageTime,
     topic: '',
     payload: JSON.stringify({ cmd: CmdType[cmd], param, type: CmdContent.type }),
   };

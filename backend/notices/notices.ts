@@ -17,6 +17,8 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSet
   post: { channel: systemAccounts.admin, setting: 'pushPost' },
 };
 
+export const channelOf = (kind: NoticeKind): SystemAccount => kinds[kind].channel;
+
 /** Tells the user `to` what the user `from` has done. */
 interface Notice {
   kind: NoticeKind;
@@ -53,7 +55,7 @@ export class Notices {
     const { users, relations, messenger } = this.backend;
     const name = relations.remark(to, from) || users.getExisting(from).profile.nickname;
     const texts = writeTexts(escapeMarkup(name));
-    const messageId = messenger.sendSystemMessage(kinds[kind].channel, to, texts);
+    const messageId = messenger.sendSystemMessage(channelOf(kind), to, texts);
     this.sent.put(keyOf(notice), { messageId });
   }
 

@@ -47,12 +47,12 @@ export const visiblePins = (stores: Stores, user: User): Pin[] =>
  * number, or 0 for the user.
  */
 export function nearestVisible(
-  backend: Stores,
+  stores: Stores,
   user: User,
   here: Position,
 ): { km: number; pin: number } | undefined {
-  const distances = visiblePins(backend, user).map((pin) => ({ km: distanceKm(here, pin), pin: pin.number }));
-  const position = visiblePosition(backend, user);
+  const distances = visiblePins(stores, user).map((pin) => ({ km: distanceKm(here, pin), pin: pin.number }));
+  const position = visiblePosition(stores, user);
   if (position) distances.unshift({ km: distanceKm(here, position), pin: 0 });
   return distances.sort((a, b) => a.km - b.km)[0];
 }
