@@ -4,9 +4,9 @@ import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { filterDeletedAccounts } from '@/people/filterDeletedAccounts';
 import { type People, peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
+import { removeDeletedAccounts } from '@/people/removeDeletedAccounts';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** The people whom the user follows, and the user's followers. */
@@ -59,7 +59,7 @@ function makePeopleList(
       people,
       (last = 0) => fetchPage(last),
       (reply) => ({
-        items: filterDeletedAccounts(reply, unfollow).map(({ userId }) => userId),
+        items: removeDeletedAccounts(reply, unfollow).map(({ userId }) => userId),
         nextCursor: reply.last || undefined,
       }),
     ),

@@ -1,9 +1,9 @@
 import { SnsRelation } from '@/api/client/sns';
 import type { NewUserFollow } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
-import { filterDeletedAccounts } from '@/people/filterDeletedAccounts';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
+import { removeDeletedAccounts } from '@/people/removeDeletedAccounts';
 import { NoticeList } from './NoticeList';
 
 export function newFans(services: Services): NoticeList<NewUserFollow> {
@@ -12,7 +12,7 @@ export function newFans(services: Services): NoticeList<NewUserFollow> {
     people,
     (last = 0) => SnsRelation.getNewFollower(last),
     (reply) => ({
-      items: filterDeletedAccounts(reply, (userId) => people.removeFollower(userId)),
+      items: removeDeletedAccounts(reply, (userId) => people.removeFollower(userId)),
       nextCursor: reply.last || undefined,
     }),
   );

@@ -3,7 +3,6 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { isUnderReview } from '@/app/addresses';
 import { t } from '@/app/texts/texts';
 import { LikeButton } from '@/feed/cards/LikeButton';
-import { usePostStore } from '@/feed/store/postStoreOf';
 import { usePeople } from '@/people/People';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -105,20 +104,18 @@ const CommentActions = observer(function CommentActions({ comment, comments }: C
 });
 
 const LikedByAuthorTag = observer(function LikedByAuthorTag({ comment, comments }: CommentPartProps) {
-  const posts = usePostStore();
-  const isOwnPost = posts.people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
   // On the user's own post, the tag appears as soon as they like the comment.
-  const isLikedByAuthor = isOwnPost ? comment.like : comment.likedByAuthor;
+  const isLikedByAuthor = comments.isOnOwnPost ? comment.like : comment.likedByAuthor;
   return isLikedByAuthor && <span className={styles.tag}>{t('likedByAuthor')}</span>;
 });
 
 /** The author, time and region of a comment, and a menu. */
 const CommentHead = observer(function CommentHead({ comment, comments, isReply }: CommentRowProps) {
-  const posts = usePostStore();
+  const people = usePeople();
   const { author, releaseTime, ipRegion } = comment;
   const { userId = 0, nickname = '', vipLevel = 0, showVip } = author ?? {};
-  const isPostAuthor = userId === posts.post(comments.postId)?.authorId;
-  const region = ipRegion && !posts.people.get(userId).isSelf && ` · IP: ${regionName(ipRegion)}`;
+  const isPostAuthor = userId === comments.postAuthorId;
+  const region = ipRegion && !people.get(userId).isSelf && ` · IP: ${regionName(ipRegion)}`;
   return (
     <header className={styles.head}>
       <UserNameText

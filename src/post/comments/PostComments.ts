@@ -100,6 +100,16 @@ export class PostComments {
     if (!signal.aborted) this.highlight(commentId);
   }
 
+  /** Undefined until the post has loaded. */
+  get postAuthorId(): number | undefined {
+    return this.posts.post(this.postId)?.authorId;
+  }
+
+  /** Whether the signed-in user is the author of the post. */
+  get isOnOwnPost(): boolean {
+    return this.posts.people.get(this.postAuthorId ?? 0).isSelf;
+  }
+
   /** Whether the post and its comments are loaded, and no request is running or has failed. */
   get isIdle(): boolean {
     const { list, posts, postId } = this;

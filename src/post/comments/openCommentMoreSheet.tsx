@@ -3,7 +3,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { usePostStore } from '@/feed/store/postStoreOf';
+import { usePeople } from '@/people/People';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
@@ -24,11 +24,9 @@ interface CommentMoreSheetProps {
  * The comment's author and the post's author can delete a comment. Everybody except its author can report it.
  */
 const CommentMoreSheet = observer(function CommentMoreSheet({ comment, comments }: CommentMoreSheetProps) {
-  const posts = usePostStore();
   const { reportError } = useServices();
   const close = useClose();
-  const isOwn = posts.people.get(comment.author?.userId ?? 0).isSelf;
-  const isUnderOwnPost = posts.people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
+  const isOwn = usePeople().get(comment.author?.userId ?? 0).isSelf;
   const remove = async () => {
     if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return;
     if (!(await new BlockingAction(reportError).run(() => comments.remove(comment)))) return;
@@ -41,7 +39,7 @@ const CommentMoreSheet = observer(function CommentMoreSheet({ comment, comments 
   };
   return (
     <ActionSheet>
-      {(isOwn || isUnderOwnPost) && <ActionRow onClick={remove}>{t('deleteComment')}</ActionRow>}
+      {(isOwn || comments.isOnOwnPost) && <ActionRow onClick={remove}>{t('deleteComment')}</ActionRow>}
       {!isOwn && (
         <ActionRow isDestructive onClick={report}>
           {t('reportComment')}

@@ -4,7 +4,6 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { useLikeBursts } from '@/feed/cards/useLikeBursts';
-import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { preloadIcons, preloadPictures } from '@/ui_kit/images/assets';
@@ -13,6 +12,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { CommentList, CommentScroller } from '../comments/CommentList';
+import { usePostMenu } from '../usePostMenu';
 import { CommentPanel } from '../writing/CommentPanel';
 import { PostDetailBar } from './PostDetailBar';
 import { PostDetailBody, type PostDetailBodyProps } from './PostDetailBody';
@@ -40,17 +40,14 @@ export default observer(function PostDetailPage(props: PageProps<'/community_pos
   // Without a loaded post, the page shows a retry button instead of retrying automatically.
   useAutoRetry(post !== undefined && page.hasFailed, page.loadDetail);
   const { hearts, burst } = useLikeBursts();
-  const close = useClose<{ isDelete: true }>();
-  const openMore = async () => {
-    const result = post && (await openPostMoreSheet({ post }));
-    if (result?.isDelete) close(result);
-  };
+  const close = useClose();
+  const openMenu = usePostMenu(post);
   const onLike = (event: MouseEvent) => {
     if (!post?.like) burst(event);
     page.togglePostLike();
   };
   const moreButton = (
-    <Pressable label={t('more')} onClick={openMore}>
+    <Pressable label={t('more')} onClick={openMenu}>
       <Icon name="assets/images/button_more_44.svg" width={44} />
     </Pressable>
   );

@@ -3,7 +3,6 @@ import { useRef } from 'react';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import type { Post } from '@/feed/store/Post';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
@@ -15,6 +14,7 @@ import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
 import type { PostDetailController } from '../page/PostDetailController';
+import { usePostMenu } from '../usePostMenu';
 import { CommentPanel } from '../writing/CommentPanel';
 import { CommentsSheet } from './CommentsSheet';
 import { VideoBar } from './VideoBar';
@@ -25,16 +25,13 @@ import { CenteredLoadingLogo, VideoStage } from './VideoStage';
 
 export default observer(function VideoPostPage(props: PageProps<'/community_post_video'>) {
   const page = usePageController((services) => new VideoPostController(services, props));
-  const close = useClose<{ isDelete: true }>();
+  const close = useClose();
   const { detail, playback } = page;
   const { post, visibility } = detail;
   // Without a loaded post, the page shows a retry button instead of retrying automatically.
   useAutoRetry(post !== undefined && detail.hasFailed, detail.loadDetail);
   useStatusBarTone('light');
-  const openMore = async () => {
-    const result = post && (await openPostMoreSheet({ post }));
-    if (result?.isDelete) close(result);
-  };
+  const openMenu = usePostMenu(post);
   const isVisible = post && visibility === 'ok';
   return (
     <SwipeBackView onSwiped={close}>
@@ -47,7 +44,7 @@ export default observer(function VideoPostPage(props: PageProps<'/community_post
           />
         </div>
         {isVisible ? (
-          <VideoPost page={page} post={post} onMore={openMore} />
+          <VideoPost page={page} post={post} onMore={openMenu} />
         ) : (
           <MissingPost detail={detail} />
         )}

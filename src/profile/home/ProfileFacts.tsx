@@ -29,7 +29,7 @@ export const ProfileFacts = observer(function ProfileFacts({ details }: { detail
       )}
       <dl className={styles.facts}>
         <Fact name={t('iAm')} value={personalitySummary(details)} />
-        <Fact name={t('job')} value={industryLabel(industry).replace(/ ?\/ ?/g, ' / ')} />
+        <Fact name={t('job')} value={withSpacesAroundSlashes(industryLabel(industry))} />
         <Fact name={t('livesIn')} value={regionName(district)} />
         <Fact name={t('hometown')} value={regionName(hometown)} />
         <Fact name={t('bloodType')} value={bloodTypeLabel(bloodType)} />
@@ -43,6 +43,9 @@ export const ProfileFacts = observer(function ProfileFacts({ details }: { detail
     </>
   );
 });
+
+/** The English labels already have these spaces, the Chinese ones don't. */
+const withSpacesAroundSlashes = (label: string) => label.replace(/ ?\/ ?/g, ' / ');
 
 const Fact = ({ name, value }: { name: string; value: string }) =>
   value && (

@@ -90,7 +90,7 @@ const ClosedProfile = ({ title, text, children }: ClosedProps) => (
       <Icon name="assets/images/share_icon_block_32.svg" width={32} />
     </span>
     <h2>{title}</h2>
-    {text && text !== title && <p>{text}</p>}
+    {text && <p>{text}</p>}
     {children}
   </div>
 );

@@ -6,10 +6,11 @@ interface Account {
 }
 
 /**
- * Removes deleted accounts from a list of followers or followed people, and calls `unfollow` for each of
- * them. A cached reply doesn't trigger `unfollow`, because the account may have been restored since.
+ * Removes deleted accounts from a list of followers or followed people, and calls `unfollow` for each of them,
+ * so that the server removes them as well. A cached reply doesn't trigger `unfollow`, because the account may
+ * have been restored since.
  */
-export function filterDeletedAccounts<Entry extends Account>(
+export function removeDeletedAccounts<Entry extends Account>(
   reply: { readonly list: readonly Entry[] },
   unfollow: (userId: number) => unknown,
 ): Entry[] {
