@@ -6,9 +6,9 @@ interface Account {
 }
 
 /**
- * Removes deleted accounts from a list of followers or followed people, and calls `unfollow` for each of them,
- * so that the server removes them as well. A cached reply doesn't trigger `unfollow`, because the account may
- * have been restored since.
+ * Removes deleted accounts from a list of followers or followed people. Also calls `unfollow` for each of
+ * them, so that the server removes them as well. A cached reply doesn't trigger `unfollow`, because the
+ * account may have been restored since.
  */
 export function removeDeletedAccounts<Entry extends Account>(
   reply: { readonly list: readonly Entry[] },

@@ -3,8 +3,8 @@ import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import type { Post } from '@/feed/store/Post';
 
 /**
- * Returns a function that opens the menu of a post on the post's own page. The page closes if the user deletes
- * the post.
+ * Returns a function that opens the menu of a post on the post's own page. If the user deletes the post, the
+ * page closes.
  */
 export function usePostMenu(post: Post | undefined): () => Promise<void> {
   const close = useClose<{ isDelete: true }>();

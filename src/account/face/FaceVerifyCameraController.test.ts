@@ -32,8 +32,8 @@ afterEach(() => {
 });
 
 /**
- * Opens the camera page. `dialogTitles` lists the dialogs that the page has shown. The user confirms the first
- * dialog, and leaves the next one open.
+ * Opens the camera page. `dialogTitles` lists the dialogs that the page has shown. The user confirms the
+ * first dialog, and leaves the next one open.
  */
 function openCameraPage() {
   const dialogTitles: unknown[] = [];

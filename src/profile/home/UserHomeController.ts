@@ -41,7 +41,7 @@ export class UserHomeController implements PageController {
   private readonly people: People;
   private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
-  /** Increases with every load. If an earlier load is still running, its result is ignored. */
+  /** Increases with every load, so that an earlier load that is still running can stop. */
   private generation = 0;
   private readonly visiting = new SingleFlight(() => this.profile.visit());
 
